@@ -1,0 +1,11 @@
+// The expected outcome of a write that arrives while the open account is closing or frozen.
+
+export const ACCOUNT_CLOSING_MESSAGE = 'The account is closing; this change was not saved.';
+
+export class CommandAdmissionClosedError extends Error {
+  override readonly name = 'CommandAdmissionClosedError';
+
+  constructor(message: string = ACCOUNT_CLOSING_MESSAGE) {
+    super(message);
+  }
+}
