@@ -1,0 +1,32 @@
+// A counter that moves whenever a statement may have changed app data. Readers remember it when they load
+// and load again when it has moved; writes of the pending-changes queue alone leave it where it is.
+
+let epoch = 0;
+
+export const getAppDataWriteEpoch = (): number => epoch;
+
+export function bumpAppDataWriteEpoch(): void {
+  epoch += 1;
+}
+
+export function countIfAppDataWrite(sql: string): void {
+  if (!isRead(sql) && !isControl(sql) && !touchesOnlyQueue(sql)) bumpAppDataWriteEpoch();
+}
+
+const isRead = (sql: string) =>
+  /^\s*(SELECT|PRAGMA)\b/i.test(sql) ||
+  (/^\s*WITH\b/i.test(sql) && !/\b(INSERT|UPDATE|DELETE|REPLACE)\b/i.test(sql));
+
+const isControl = (sql: string) =>
+  /^\s*(BEGIN|COMMIT|ROLLBACK|END|SAVEPOINT|RELEASE|ANALYZE|VACUUM)\b/i.test(sql);
+
+const NAMED_TABLE =
+  /\b(?:INSERT\s+(?:OR\s+\w+\s+)?INTO|REPLACE\s+INTO|DELETE\s+FROM|UPDATE|FROM|JOIN)\s+"?([A-Za-z_]\w*)"?/gi;
+const NOT_A_TABLE = new Set(['set', 'select', 'values', 'where']);
+
+function touchesOnlyQueue(sql: string): boolean {
+  const tables = [...sql.matchAll(NAMED_TABLE)]
+    .map((match) => match[1]?.toLowerCase() ?? '')
+    .filter((name) => !NOT_A_TABLE.has(name));
+  return tables.length > 0 && tables.every((name) => name === '__pending_changes');
+}

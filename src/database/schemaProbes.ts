@@ -1,0 +1,50 @@
+// Tells whether a table, an index or columns exist, over the connection that migrations and repairs use.
+
+import type { ResultSetConnection } from './types';
+
+export function tableExists(connection: ResultSetConnection, table: string): Promise<boolean> {
+  return existsInSchema(connection, 'table', table);
+}
+
+export function indexExists(connection: ResultSetConnection, index: string): Promise<boolean> {
+  return existsInSchema(connection, 'index', index);
+}
+
+/** True only when the table exists and has every column, spelled exactly so. A failed look counts as false. */
+export async function hasColumns(
+  connection: ResultSetConnection,
+  table: string,
+  columns: string[],
+): Promise<boolean> {
+  try {
+    const present = await columnNames(connection, table);
+    return present.size > 0 && columns.every((column) => present.has(column));
+  } catch {
+    return false;
+  }
+}
+
+export async function columnNames(connection: ResultSetConnection, table: string): Promise<Set<string>> {
+  const rows = await selectRows<{ name: string }>(connection, `PRAGMA table_info(${table})`);
+  return new Set(rows.map((row) => row.name));
+}
+
+export async function selectRows<Row>(
+  connection: ResultSetConnection,
+  sql: string,
+  params: Parameters<ResultSetConnection['executeSql']>[1] = [],
+): Promise<Row[]> {
+  const [result] = await connection.executeSql<Row>(sql, params);
+  const rows: Row[] = [];
+  for (let i = 0; i < (result?.rows.length ?? 0); i++) rows.push(result?.rows.item(i) as Row);
+  return rows;
+}
+
+async function existsInSchema(connection: ResultSetConnection, type: 'table' | 'index', name: string) {
+  const [row] = await selectRows<{ cnt: number }>(
+    connection,
+    `SELECT count(*) AS cnt FROM sqlite_master WHERE type='${type}' AND name=?`,
+    [name],
+  );
+  return (row?.cnt ?? 0) > 0;
+}
