@@ -1,0 +1,7 @@
+import { useSyncExternalStore } from 'react';
+import { type DeadSessionMode, getDeadSessionMode, subscribeDeadSessionMode } from '../../services/auth/deadSessionMode';
+
+/** The open account's dead-session record while it needs a new sign-in, else null. */
+export function useDeadSessionState(): DeadSessionMode | null {
+  return useSyncExternalStore(subscribeDeadSessionMode, getDeadSessionMode, getDeadSessionMode);
+}
