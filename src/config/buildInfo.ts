@@ -1,12 +1,10 @@
 // Which build this is. Everything in the interface names the version through here.
 
-export const APP_VERSION = "3.13.1";
+export const APP_VERSION = '3.13.1';
 /** "dev" in a development build. */
-export const BUILD_NUMBER: string = "856";
-export const BUILD_TIME = "2026-11-16T18:23:51.214Z";
+export const BUILD_NUMBER: string = '856';
+export const BUILD_TIME = '2026-11-16T18:23:51.214Z';
 
 export function versionLabel(version: string, buildNumber: string): string {
-	return buildNumber === "dev"
-		? `Vima v${version}`
-		: `Vima v${version} (${buildNumber})`;
+  return buildNumber === 'dev' ? `Vima v${version}` : `Vima v${version} (${buildNumber})`;
 }

@@ -27,47 +27,45 @@ export const SEARCH_DEBOUNCE_MS = 300;
 // --- Local database ---------------------------------------------------------------------------
 
 /** The single database from before there was one file per account. */
-export const DB_NAME = "vimalocalstore.db";
+export const DB_NAME = 'vimalocalstore.db';
 /** Names of the older shared database, in the order in which they are looked for. */
-export const LEGACY_SHARED_DB_NAMES = [DB_NAME, "brevanvima.db"] as const;
+export const LEGACY_SHARED_DB_NAMES = [DB_NAME, 'brevanvima.db'] as const;
 /** The number of the last migration. */
 export const DB_SCHEMA_VERSION = 67;
 /** The server schema version that requests declare in `DbSchemaVersion`. */
-export const OSTREL_DB_SCHEMA_VERSION = "10";
+export const OSTREL_DB_SCHEMA_VERSION = '10';
 /** The entity tag of a record that never had a server version. */
 export const DEFAULT_ETAG_VERSION = 'W/"JzAwMDAwMDAwJw=="';
 
 // --- Display ----------------------------------------------------------------------------------
 
-export const DATE_FORMAT = "M/dd/yy";
-export const TIME_FORMAT = "h:mm a";
-export const DATE_TIME_FORMAT = "M/dd/yy h:mm a";
-export const LONG_DATE_FORMAT = "EEEE, MMMM d, yyyy";
-export const MEDIUM_DATE_FORMAT = "MMM d, yyyy";
+export const DATE_FORMAT = 'M/dd/yy';
+export const TIME_FORMAT = 'h:mm a';
+export const DATE_TIME_FORMAT = 'M/dd/yy h:mm a';
+export const LONG_DATE_FORMAT = 'EEEE, MMMM d, yyyy';
+export const MEDIUM_DATE_FORMAT = 'MMM d, yyyy';
 
 /** Height of a day's header in the sessions list. */
 export const SECTION_HEADER_H = 40;
 export const MINIMUM_SESSION_NOTES_CHARACTERS = 100;
 /** Stands in for a learner without a known name; name formatting treats it as no name. */
-export const UNKNOWN_PATIENT_NAME = "Unknown Patient";
+export const UNKNOWN_PATIENT_NAME = 'Unknown Patient';
 
 // --- Graph reports ----------------------------------------------------------------------------
 
-export type GraphOrientation = "Portrait" | "Landscape";
+export type GraphOrientation = 'Portrait' | 'Landscape';
 
 export interface GraphLayout {
-	graphsPerPage: number;
-	orientation: GraphOrientation;
+  graphsPerPage: number;
+  orientation: GraphOrientation;
 }
 
 export const DEFAULT_GRAPH_LAYOUT: Readonly<GraphLayout> = {
-	graphsPerPage: 6,
-	orientation: "Portrait",
+  graphsPerPage: 6,
+  orientation: 'Portrait',
 };
 
-export const GRAPHS_PER_PAGE_OPTIONS: Readonly<
-	Record<GraphOrientation, readonly number[]>
-> = {
-	Portrait: [1, 3, 4, 6, 8],
-	Landscape: [1, 2, 3, 6],
+export const GRAPHS_PER_PAGE_OPTIONS: Readonly<Record<GraphOrientation, readonly number[]>> = {
+  Portrait: [1, 3, 4, 6, 8],
+  Landscape: [1, 2, 3, 6],
 };

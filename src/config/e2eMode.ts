@@ -6,7 +6,7 @@ let seedScenario: string | null = null;
 let dashboardUrl: string | null = null;
 
 export function setE2eDisableSync(value: unknown): void {
-	isSyncDisabled = value === true || value === "true";
+  isSyncDisabled = value === true || value === 'true';
 }
 
 /** Nothing is exchanged with any server. */
@@ -19,16 +19,16 @@ export const isE2eOfflineAuth = (): boolean => isSyncDisabled;
 export const isE2eAnimationDisabled = (): boolean => isSyncDisabled;
 
 export function setE2eSeedScenario(value: unknown): void {
-	seedScenario = nonEmptyText(value);
+  seedScenario = nonEmptyText(value);
 }
 
 export const getE2eSeedScenario = (): string | null => seedScenario;
 
 export function setE2eDashboardUrl(value: unknown): void {
-	dashboardUrl = nonEmptyText(value);
+  dashboardUrl = nonEmptyText(value);
 }
 
 export const getE2eDashboardUrl = (): string | null => dashboardUrl;
 
 const nonEmptyText = (value: unknown): string | null =>
-	typeof value === "string" && value !== "" ? value : null;
+  typeof value === 'string' && value !== '' ? value : null;

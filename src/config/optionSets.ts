@@ -5,69 +5,69 @@ export type OptionSetCodes = Readonly<Record<number, string>>;
 
 /** `statuscode` of a session (`kvt_encounterassignment`) */
 export const SESSION_STATUS_CODES: OptionSetCodes = {
-	2: "Inactive",
-	8625999: "PendingDelete",
-	862590000: "Scheduled",
-	862590002: "Completed",
-	862590006: "Incomplete",
-	862590007: "ReadytoSubmit",
-	862590008: "Submitted",
-	862590009: "InProgress",
-	862590010: "Canceled",
-	862590011: "Draft",
+  2: 'Inactive',
+  8625999: 'PendingDelete',
+  862590000: 'Scheduled',
+  862590002: 'Completed',
+  862590006: 'Incomplete',
+  862590007: 'ReadytoSubmit',
+  862590008: 'Submitted',
+  862590009: 'InProgress',
+  862590010: 'Canceled',
+  862590011: 'Draft',
 };
 
 export const SESSION_STATUS_COMPLETED = 862590002;
 
 /** `statuscode` of `msemr_observationcomponent` */
 export const OBSERVATION_COMPONENT_STATUS_CODES: OptionSetCodes = {
-	1: "Active",
-	2: "Inactive",
-	862590000: "Incomplete",
-	862590001: "InProgress",
-	862590002: "Completed",
+  1: 'Active',
+  2: 'Inactive',
+  862590000: 'Incomplete',
+  862590001: 'InProgress',
+  862590002: 'Completed',
 };
 
 /** `kvt_validationstatus` of a session */
 export const VALIDATION_STATUS_CODES: OptionSetCodes = {
-	862590000: "Passed",
-	862590001: "Failed",
-	862590002: "Pending",
-	862590003: "Error",
-	862590004: "Validating",
-	862590005: "Generating",
+  862590000: 'Passed',
+  862590001: 'Failed',
+  862590002: 'Pending',
+  862590003: 'Error',
+  862590004: 'Validating',
+  862590005: 'Generating',
 };
 
 /** `kvt_servicetype` of a session */
 export const SESSION_SERVICE_TYPE_CODES: OptionSetCodes = {
-	862590000: "Assignment",
-	862590001: "Service",
+  862590000: 'Assignment',
+  862590001: 'Service',
 };
 
 /** `kvt_servicetype` of `msemr_healthcareservice` */
 export const SERVICE_TYPE_CODES: OptionSetCodes = {
-	0: "Undefined",
-	862590000: "InitialAssessment",
-	862590001: "FollowupAssessment",
-	862590002: "DirectTreatment",
-	862590003: "DirectionofTechnician",
-	862590004: "FamilyTraining",
-	862590005: "MultipleFamilyGroupTraining",
-	862590006: "GroupBehaviorTreatment",
-	862590007: "GroupBehaviorTreatmentwithProtocolModification",
-	862590008: "AdaptiveBehaviorTreatmentwithProtocolModification",
-	862590009: "FunctionalAnalysisofSevereMaladaptiveBehaviors",
-	862590010: "DirectTreamentofSevereMaladaptiveBehaviors",
-	862590011: "BehaviorIdentificationSupportingAssessment",
-	862590012: "DirectTreatmentbyBCBA",
-	862590013: "NonBillable",
+  0: 'Undefined',
+  862590000: 'InitialAssessment',
+  862590001: 'FollowupAssessment',
+  862590002: 'DirectTreatment',
+  862590003: 'DirectionofTechnician',
+  862590004: 'FamilyTraining',
+  862590005: 'MultipleFamilyGroupTraining',
+  862590006: 'GroupBehaviorTreatment',
+  862590007: 'GroupBehaviorTreatmentwithProtocolModification',
+  862590008: 'AdaptiveBehaviorTreatmentwithProtocolModification',
+  862590009: 'FunctionalAnalysisofSevereMaladaptiveBehaviors',
+  862590010: 'DirectTreamentofSevereMaladaptiveBehaviors',
+  862590011: 'BehaviorIdentificationSupportingAssessment',
+  862590012: 'DirectTreatmentbyBCBA',
+  862590013: 'NonBillable',
 };
 
 /** `kvt_locationtype` of `msemr_location` */
 export const LOCATION_TYPE_CODES: OptionSetCodes = {
-	862590000: "Home",
-	862590001: "School",
-	862590002: "Office",
-	862590003: "Other",
-	862590004: "Telecare",
+  862590000: 'Home',
+  862590001: 'School',
+  862590002: 'Office',
+  862590003: 'Other',
+  862590004: 'Telecare',
 };

@@ -2,37 +2,37 @@
 
 /** Data items of the session note template. */
 export const SESSION_DATA_ITEMS = {
-	participantRoles: 862590500,
-	participantContacts: 862590501,
-	skillTargetCount: 862590510,
-	skillAreas: 862590511,
-	interventionTechniques: 862590512,
-	problemBehaviors: 862590513,
-	targetComments: 862590514,
-	sessionInsights: 862590515,
-	sessionSummaryChecklist: 862590520,
+  participantRoles: 862590500,
+  participantContacts: 862590501,
+  skillTargetCount: 862590510,
+  skillAreas: 862590511,
+  interventionTechniques: 862590512,
+  problemBehaviors: 862590513,
+  targetComments: 862590514,
+  sessionInsights: 862590515,
+  sessionSummaryChecklist: 862590520,
 } as const;
 
 export const DIRECT_TREATMENT_ENCOUNTER_CLASSES: ReadonlySet<string> = new Set([
-	"directTreatment",
-	"directTreatmentByBCBA",
-	"groupBehaviorTreatment",
-	"groupBehaviorTreatmentWithProtocolModification",
+  'directTreatment',
+  'directTreatmentByBCBA',
+  'groupBehaviorTreatment',
+  'groupBehaviorTreatmentWithProtocolModification',
 ]);
 
 /** Service types that are direct treatment, as labels and as code texts. */
 export const DIRECT_TREATMENT_SERVICE_TYPES: ReadonlySet<string> = new Set([
-	"DirectTreatment",
-	"DirectTreatmentbyBCBA",
-	"GroupBehaviorTreatment",
-	"GroupBehaviorTreatmentwithProtocolModification",
-	"862590002",
-	"862590012",
-	"862590006",
-	"862590007",
+  'DirectTreatment',
+  'DirectTreatmentbyBCBA',
+  'GroupBehaviorTreatment',
+  'GroupBehaviorTreatmentwithProtocolModification',
+  '862590002',
+  '862590012',
+  '862590006',
+  '862590007',
 ]);
 
 /** The session under the alias is not canceled; its status may be stored as label or as code. */
 export function encounterNotCancelledSql(alias: string): string {
-	return `(${alias}.statuscode IS NULL OR CAST(${alias}.statuscode AS TEXT) NOT IN ('Canceled', '862590010'))`;
+  return `(${alias}.statuscode IS NULL OR CAST(${alias}.statuscode AS TEXT) NOT IN ('Canceled', '862590010'))`;
 }

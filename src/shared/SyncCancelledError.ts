@@ -2,9 +2,9 @@
 // as a cancellation, not as a failure to report.
 
 export class SyncCancelledError extends Error {
-	override readonly name = "SyncCancelledError";
+  override readonly name = 'SyncCancelledError';
 
-	constructor() {
-		super("Sync cancelled");
-	}
+  constructor() {
+    super('Sync cancelled');
+  }
 }
