@@ -1,0 +1,20 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  resolve: {
+    alias: [{ find: /^react-native$/, replacement: 'react-native-web' }],
+    extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
+  },
+  test: {
+    include: [
+      'src/**/*.test.{ts,tsx}',
+      'host/**/*.test.ts',
+      'practice-server/**/*.test.ts',
+      'tests/support/**/*.test.ts',
+    ],
+    environment: 'node',
+    server: { deps: { inline: [/react-native/, /@react-navigation/] } },
+    testTimeout: 20_000,
+    hookTimeout: 60_000,
+  },
+});
