@@ -10,7 +10,8 @@ export interface StatementRunner {
   executeSql(sql: string, params?: SqlValue[]): Promise<unknown>;
 }
 
-const BOOKKEEPING_COLUMNS = 'version TEXT, CreatedAt DATETIME, UpdatedAt DATETIME, Deleted BOOLEAN, statecode TEXT';
+const BOOKKEEPING_COLUMNS =
+  'version TEXT, CreatedAt DATETIME, UpdatedAt DATETIME, Deleted BOOLEAN, statecode TEXT';
 
 export const CLINICAL_TABLE_STATEMENTS: readonly string[] = CLINICAL_TABLES.map(tableStatement);
 

@@ -26,7 +26,10 @@ export function buildColumnCoercers(
 }
 
 /** The kept coercers of a table: they live as long as its column types do, or as the app without types. */
-export function columnCoercersOf(table: string, columnTypes?: ColumnTypes): (column: string) => ColumnCoercer {
+export function columnCoercersOf(
+  table: string,
+  columnTypes?: ColumnTypes,
+): (column: string) => ColumnCoercer {
   let byTable = columnTypes ? coercersByTypes.get(columnTypes) : coercersWithoutTypes;
   if (!byTable) {
     byTable = new Map();

@@ -56,14 +56,15 @@ export const OPTION_SET_MAPS: Readonly<Record<string, OptionSetCodes>> = {
   },
 };
 
-export const TABLE_OPTION_SET_OVERRIDES: Readonly<Record<string, Readonly<Record<string, OptionSetCodes>>>> = {
-  kvt_encounterassignment: { statuscode: SESSION_STATUS_CODES },
-  msemr_observationcomponent: { statuscode: OBSERVATION_COMPONENT_STATUS_CODES },
-  msemr_healthcareservice: { kvt_servicetype: SERVICE_TYPE_CODES },
-  // Here the column holds the code as the server sent it.
-  kvt_templateservicetype: { kvt_servicetype: {} },
-  kvt_goallifecycleactivity: { kvt_lifecyclestatus: LIFECYCLE_STATUS_OPTIONS },
-};
+export const TABLE_OPTION_SET_OVERRIDES: Readonly<Record<string, Readonly<Record<string, OptionSetCodes>>>> =
+  {
+    kvt_encounterassignment: { statuscode: SESSION_STATUS_CODES },
+    msemr_observationcomponent: { statuscode: OBSERVATION_COMPONENT_STATUS_CODES },
+    msemr_healthcareservice: { kvt_servicetype: SERVICE_TYPE_CODES },
+    // Here the column holds the code as the server sent it.
+    kvt_templateservicetype: { kvt_servicetype: {} },
+    kvt_goallifecycleactivity: { kvt_lifecyclestatus: LIFECYCLE_STATUS_OPTIONS },
+  };
 
 export function optionSetMapFor(table: string, column: string): OptionSetCodes | undefined {
   const key = column.toLowerCase();

@@ -1,7 +1,7 @@
 // Reports that go out once for each account: a preference lists the signatures that were reported already.
 // Nothing here fails its caller; a list that can't be read counts as empty.
 
-import { preferencesStorage, type PreferencesStorage } from '../services/storage/preferencesStorage';
+import { type PreferencesStorage, preferencesStorage } from '../services/storage/preferencesStorage';
 
 const KEPT_SIGNATURES = 20;
 

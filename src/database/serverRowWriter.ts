@@ -74,7 +74,9 @@ export function mapServerRowColumns(
 ): MappedRow | null {
   const etag = record['@odata.etag'];
   const source =
-    typeof etag === 'string' && etag !== '' && columnMap.has('version') ? { ...record, version: etag } : record;
+    typeof etag === 'string' && etag !== '' && columnMap.has('version')
+      ? { ...record, version: etag }
+      : record;
   const coercerOf = columnCoercersOf(table, columnTypes);
   const filteredKeys: string[] = [];
   const values: SqlValue[] = [];
@@ -172,7 +174,12 @@ function keptStatements(table: string, columns: readonly string[], cache: Map<nu
   };
 }
 
-function buildUpsertSql(table: string, columns: readonly string[], rowCount: number, guarded: boolean): string {
+function buildUpsertSql(
+  table: string,
+  columns: readonly string[],
+  rowCount: number,
+  guarded: boolean,
+): string {
   const target = quoteIdentifier(table);
   const placeholders = columns.map(() => '?').join(', ');
   // The WHERE of the guarded form also keeps ON CONFLICT from being read as a part of the SELECT.

@@ -160,6 +160,9 @@ export function dependentTablesOf(tables: Iterable<string>): Set<string> {
 }
 
 /** A parked update of session data is not retried on schedule. */
-export function isParkedRetryWithheld(table: string | null | undefined, operation: PendingOperation): boolean {
+export function isParkedRetryWithheld(
+  table: string | null | undefined,
+  operation: PendingOperation,
+): boolean {
   return operation === 'update' && table != null && SESSION_DATA_TABLES.includes(table);
 }

@@ -31,11 +31,13 @@ export interface SqlExecutor extends SqlRunner {
   executeBatch(commands: SqlCommand[]): Promise<void>;
 }
 
-/** What the pending-changes queue needs of the service beyond `SqlExecutor`: the write lock. */
+/** What the pending-changes queue needs of the service beyond `SqlExecutor`: the write lock, and a record's row. */
 export interface LockingSqlExecutor extends SqlExecutor {
   /** For holders of the write lock; fails once the holder's connection is closing. */
   executeSqlUnlocked<Row = SqlRow>(sql: string, params?: SqlValue[]): Promise<Row[]>;
   acquireWriteLock(): Promise<() => void>;
+  /** The record's local row with every column, or null. */
+  getRecordById(tableName: string, recordId: string): Promise<SqlRow | null>;
 }
 
 /** The reduced result set that migrations and the callers of `getDatabase` read. */

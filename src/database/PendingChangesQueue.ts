@@ -1,0 +1,267 @@
+// The queue of local changes that the server doesn't have yet, over the database service's open connection.
+// Changes are merged in the order in which they were made; every write to the queue holds the write lock.
+
+import { DEFAULT_ETAG_VERSION } from '../config/constants';
+import { clinicalDataRules } from './clinicalDataRules';
+import { IN_ID_LIST, idList } from './idList';
+import { mergePendingChange, type NewChange, parseDirtyFields } from './mergePendingChange';
+import { createPendingChangesTable } from './pendingChangesTable';
+import {
+  captureConflictBase,
+  type RecordFields,
+  type RecordToUpsert,
+  type UpdateOptions,
+  updateRecordFields,
+  upsertRecords,
+} from './recordedWrites';
+import {
+  type BeforeWrite,
+  type ClaimedChange,
+  claimRow,
+  countFailedAttempt,
+  type SettleOptions,
+  settleRow,
+} from './settlePendingChange';
+import type { LockingSqlExecutor, PendingChange, PendingOperation, SqlRow, SqlRunner } from './types';
+
+type DirtyFields = Set<string> | null;
+type PendingRecord = Pick<PendingChange, 'id' | 'tableName' | 'recordId' | 'operation'>;
+
+export class PendingChangesQueue {
+  /**
+   * The table is known to exist on the open connection. The service clears it when the connection goes, and when a
+   * transaction that began without it rolls back.
+   */
+  pendingChangesTableReady = false;
+
+  /** The last change queued outside a transaction; a closing connection waits for it. */
+  enqueueChain: Promise<unknown> = Promise.resolve();
+
+  private readonly unlocked: SqlRunner;
+
+  constructor(private readonly db: LockingSqlExecutor) {
+    this.unlocked = { executeSql: (sql, params) => db.executeSqlUnlocked(sql, params) };
+  }
+
+  /** For a connection that closed: the next one starts with an unknown table and an empty chain. */
+  reset(): void {
+    this.pendingChangesTableReady = false;
+    this.enqueueChain = Promise.resolve();
+  }
+
+  async ensurePendingChangesTable(): Promise<void> {
+    if (!this.pendingChangesTableReady)
+      await this.underLock((db) => this.ensurePendingChangesTableUnlocked(db));
+  }
+
+  /** For callers that hold the write lock. */
+  async ensurePendingChangesTableUnlocked(db: SqlRunner = this.unlocked): Promise<void> {
+    if (this.pendingChangesTableReady) return;
+    await createPendingChangesTable(db);
+    this.pendingChangesTableReady = true;
+  }
+
+  enqueueChange(
+    tableName: string,
+    recordId: string,
+    operation: PendingOperation,
+    dirtyFields?: readonly string[] | null,
+    baseValues?: string | null,
+  ): Promise<void> {
+    const merge = () =>
+      this.underLock((db) =>
+        this.enqueueWithin(db, { tableName, recordId, operation, dirtyFields, baseValues }),
+      );
+    const run = this.enqueueChain.then(merge, merge);
+    this.enqueueChain = run;
+    return run;
+  }
+
+  /** Inside a transaction, on its own connection: the lock is held already. */
+  async enqueueWithin(db: SqlRunner, change: NewChange): Promise<void> {
+    await this.ensurePendingChangesTableUnlocked(db);
+    await mergePendingChange(db, change);
+  }
+
+  /** Resolves once the write lock was free and every change queued so far is stored or has failed. */
+  async settleQueuedWrites(): Promise<void> {
+    const release = await this.db.acquireWriteLock();
+    release();
+    await this.enqueueChain.catch(() => undefined);
+  }
+
+  async getPendingChanges(): Promise<PendingChange[]> {
+    await this.ensurePendingChangesTable();
+    return this.db.executeSql<PendingChange>('SELECT * FROM __pending_changes ORDER BY createdAt ASC');
+  }
+
+  async getPendingChangeCount(): Promise<number> {
+    return (await this.getPendingChangeStats()).count;
+  }
+
+  async getPendingChangeStats(): Promise<{ count: number; oldestCreatedAt: string | null }> {
+    await this.ensurePendingChangesTable();
+    const [stats] = await this.db.executeSql<{ count: number; oldestCreatedAt: string | null }>(
+      'SELECT count(*) AS count, MIN(createdAt) AS oldestCreatedAt FROM __pending_changes',
+    );
+    return stats ?? { count: 0, oldestCreatedAt: null };
+  }
+
+  /** Marks the row as on the wire; the push sends exactly what this gives. Null when the row is gone. */
+  claimPendingChange(id: string, beforeWrite?: BeforeWrite): Promise<ClaimedChange | null> {
+    return this.underLock((db) => claimRow(db, id, beforeWrite));
+  }
+
+  removePendingChange(id: string, options?: SettleOptions): Promise<void> {
+    return this.underLock((db) => settleRow(db, id, options));
+  }
+
+  async incrementPendingAttempt(
+    id: string,
+    claimedRevision?: number | null,
+    beforeWrite?: BeforeWrite,
+  ): Promise<void> {
+    if (!beforeWrite) return countFailedAttempt(this.db, id, claimedRevision);
+    await this.db.transaction(async (tx) => {
+      beforeWrite();
+      await countFailedAttempt(tx, id, claimedRevision);
+    });
+  }
+
+  /** Null when nothing is queued, when the whole row changed, and when the stored list can't be read. */
+  async getDirtyFields(tableName: string, recordId: string): Promise<DirtyFields> {
+    const [row] = await this.db.executeSql<Pick<PendingChange, 'dirtyFields'>>(
+      'SELECT dirtyFields FROM __pending_changes WHERE tableName = ? AND recordId = ?',
+      [tableName, recordId],
+    );
+    return row ? toDirtySet(row.dirtyFields) : null;
+  }
+
+  /** By the stored record id, which may differ from the given one in letter case; records without a row are absent. */
+  async getDirtyFieldsMap(
+    tableName: string,
+    recordIds: readonly string[],
+  ): Promise<Map<string, DirtyFields>> {
+    const found = new Map<string, DirtyFields>();
+    if (recordIds.length === 0) return found;
+    const collect = async (column: string, ids: Iterable<string>) => {
+      const rows = await this.db.executeSql<Pick<PendingChange, 'recordId' | 'dirtyFields'>>(
+        `SELECT recordId, dirtyFields FROM __pending_changes WHERE tableName = ? AND ${column} ${IN_ID_LIST}`,
+        [tableName, idList(ids)],
+      );
+      for (const row of rows) found.set(row.recordId, toDirtySet(row.dirtyFields));
+    };
+    await collect('recordId', recordIds);
+    const missing = new Set(recordIds.filter((id) => !found.has(id)).map((id) => id.toLowerCase()));
+    if (missing.size > 0) await collect('LOWER(recordId)', missing);
+    return found;
+  }
+
+  captureConflictBase(tableName: string, recordId: string): Promise<string | null> {
+    return captureConflictBase(this.db, tableName, recordId);
+  }
+
+  /** The row as it was before its first queued change; null when none was captured or it can't be read. */
+  async getConflictBase(tableName: string, recordId: string): Promise<SqlRow | null> {
+    try {
+      const [row] = await this.db.executeSql<Pick<PendingChange, 'baseValues'>>(
+        'SELECT baseValues FROM __pending_changes WHERE tableName = ? AND recordId = ?',
+        [tableName, recordId],
+      );
+      const base: unknown = row?.baseValues ? JSON.parse(row.baseValues) : null;
+      return typeof base === 'object' && !Array.isArray(base) ? (base as SqlRow | null) : null;
+    } catch {
+      return null;
+    }
+  }
+
+  async hasPendingObservationChangesForSession(sessionId: string): Promise<boolean> {
+    await this.ensurePendingChangesTable();
+    const [row] = await this.db.executeSql<{ n: number }>(
+      `SELECT count(*) AS n FROM __pending_changes pc
+       LEFT JOIN kvt_goaltargetobservation answer
+         ON pc.tableName = 'kvt_goaltargetobservation' AND answer.id = pc.recordId
+       LEFT JOIN msemr_observationcomponent component
+         ON component.id = CASE pc.tableName WHEN 'msemr_observationcomponent' THEN pc.recordId
+                                             ELSE answer.kvt_observationcomponent_id END
+       JOIN msemr_observation observation
+         ON observation.id = CASE pc.tableName WHEN 'msemr_observation' THEN pc.recordId
+                                               ELSE component.msemr_observation_id END
+       WHERE pc.tableName IN ('msemr_observation', 'msemr_observationcomponent', 'kvt_goaltargetobservation')
+         AND observation.kvt_encounterservice_id = ?`,
+      [sessionId],
+    );
+    return (row?.n ?? 0) > 0;
+  }
+
+  /** The queued children of an observation or of one of its components. */
+  async getPendingClinicalDescendants(tableName: string, recordId: string): Promise<PendingRecord[]> {
+    if (tableName !== 'msemr_observation' && tableName !== 'msemr_observationcomponent') return [];
+    const query = clinicalDataRules().queuedDescendantsQuery(tableName, recordId);
+    if (!query) return [];
+    await this.ensurePendingChangesTable();
+    return this.db.executeSql<PendingRecord>(query.sql, query.params);
+  }
+
+  async getEncounterAssignmentIdsWithPendingSync(assignmentIds: readonly string[]): Promise<Set<string>> {
+    if (assignmentIds.length === 0) return new Set();
+    await this.ensurePendingChangesTable();
+    return this.idsOf(
+      `SELECT DISTINCT ea.id FROM kvt_encounterassignment ea
+       JOIN __pending_changes pc
+         ON (pc.tableName = 'kvt_encounterassignment' AND pc.recordId = ea.id)
+         OR (pc.tableName = 'msemr_encounter' AND pc.recordId = ea.kvt_encounter_id)
+       WHERE ea.id ${IN_ID_LIST}`,
+      [idList(assignmentIds)],
+    );
+  }
+
+  async getEncounterAssignmentIdsNotYetOnServer(assignmentIds: readonly string[]): Promise<Set<string>> {
+    if (assignmentIds.length === 0) return new Set();
+    return this.idsOf(
+      `SELECT id FROM kvt_encounterassignment
+       WHERE id ${IN_ID_LIST} AND (version IS NULL OR version = '' OR version = ?)`,
+      [idList(assignmentIds), DEFAULT_ETAG_VERSION],
+    );
+  }
+
+  upsertRecord(table: string, recordId: string, allFields: RecordFields): Promise<void> {
+    return upsertRecords(this.db, [{ table, recordId, allFields }]);
+  }
+
+  upsertRecords(items: readonly RecordToUpsert[], beforeWrite?: BeforeWrite): Promise<void> {
+    return upsertRecords(this.db, items, beforeWrite);
+  }
+
+  updateRecordFields(
+    table: string,
+    recordId: string,
+    fields: RecordFields,
+    options?: UpdateOptions,
+  ): Promise<void> {
+    return updateRecordFields(this.db, table, recordId, fields, options);
+  }
+
+  updateRecord(table: string, recordId: string, fields: RecordFields): Promise<void> {
+    return updateRecordFields(this.db, table, recordId, fields, { enqueue: true, quoteTable: true });
+  }
+
+  private async underLock<T>(work: (db: SqlRunner) => Promise<T>): Promise<T> {
+    const release = await this.db.acquireWriteLock();
+    try {
+      return await work(this.unlocked);
+    } finally {
+      release();
+    }
+  }
+
+  private async idsOf(sql: string, params: string[]): Promise<Set<string>> {
+    const rows = await this.db.executeSql<{ id: string }>(sql, params);
+    return new Set(rows.map((row) => row.id));
+  }
+}
+
+function toDirtySet(stored: string | null): DirtyFields {
+  const names = parseDirtyFields(stored);
+  return names && new Set(names);
+}
