@@ -7,8 +7,7 @@ export type DbPortMessage = { type: 'brevan-db-port' };
 // --- Keystore ---------------------------------------------------------------------------------
 
 export type SecureDecryptResult =
-  | { ok: true; value: string }
-  | { ok: false; reason: 'unavailable' | 'undecryptable' };
+  { ok: true; value: string } | { ok: false; reason: 'unavailable' | 'undecryptable' };
 
 export interface ElectronSecureBridge {
   isAvailable(): Promise<boolean>;
@@ -29,8 +28,7 @@ export interface BrevanApiChoiceBridge {
 // --- Touch ID ---------------------------------------------------------------------------------
 
 export type TouchIdPromptResult =
-  | { ok: true }
-  | { ok: false; code: 'canceled' | 'failed' | 'unavailable'; message: string };
+  { ok: true } | { ok: false; code: 'canceled' | 'failed' | 'unavailable'; message: string };
 
 export interface ElectronTouchIdBridge {
   isAvailable(): Promise<boolean>;

@@ -1,0 +1,20 @@
+// Entry of the database worker process: answers the requests of every port that the host hands over,
+// one at a time and in the order of their arrival, whichever port they came from.
+
+import fs from 'node:fs';
+import path from 'node:path';
+import Database from 'better-sqlite3-multiple-ciphers';
+import { createDbWorkerCore } from './dbWorkerCore';
+
+// No default: encrypted databases must never land in a directory that nobody keeps track of.
+const dbDir = process.env.BREVAN_DB_DIR;
+if (!dbDir) throw new Error('dbWorker: BREVAN_DB_DIR not set');
+
+const core = createDbWorkerCore({ driver: Database, fs, path, dbDir });
+
+process.parentPort.on('message', ({ ports }) => {
+  for (const port of ports) {
+    port.on('message', ({ data }) => port.postMessage(core.handleRequest(data)));
+    port.start();
+  }
+});
