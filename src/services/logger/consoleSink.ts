@@ -1,6 +1,8 @@
-// Prints every record as one console entry. Values are handed over as they are, so that the console renders
-// objects and errors itself.
+// Prints every record as one console entry, its values unformatted, so that the console renders objects and errors
+// itself. Error reporting keeps console output as breadcrumbs: it is scrubbed like everything that leaves the device.
+import { withoutPhiFields } from './isPhiFieldName';
 import { BREADCRUMB_ONLY_KEY, type LogRecord, type LogSink, positionalArgs } from './logRecord';
+import { scrubText, scrubValue } from './scrubValue';
 import { slimRequestError } from './slimRequestError';
 
 export const consoleSink: LogSink = {
@@ -17,13 +19,13 @@ function consoleChannel({ level, context }: LogRecord): 'log' | 'warn' | 'error'
 
 function consoleParts({ category, message, context, error }: LogRecord): unknown[] {
   const positional = positionalArgs(context);
-  const parts: unknown[] = [`[${category}]`, message, ...(positional ?? [])];
+  const parts: unknown[] = [`[${category}]`, scrubText(message), ...scrubValue(positional ?? [])];
 
-  const facts = { ...context };
+  const facts = withoutPhiFields({ ...context });
   delete facts[BREADCRUMB_ONLY_KEY];
   if (positional) delete facts.args;
-  if (Object.keys(facts).length > 0) parts.push(facts);
+  if (Object.keys(facts).length > 0) parts.push(scrubValue(facts));
 
-  if (error) parts.push(slimRequestError(error));
+  if (error) parts.push(scrubValue(slimRequestError(error)));
   return parts;
 }

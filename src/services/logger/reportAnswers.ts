@@ -1,13 +1,11 @@
 // Recognise the answers of the report server by their texts. The report client words a failed answer as
 // "Server returned <status>: <body>".
-import { looksLikeHtml } from '../../shared/looksLikeHtml';
+import { isGatewayError } from '../../shared/gatewayError';
 import { errorMessage } from './errorMessage';
 
 export const NO_REPORT_DATA_MESSAGE = 'There is no data for this learner in the selected date range.';
 export const NO_EPISODE_OF_CARE_MESSAGE =
   'Could not find an episode of care for this patient. Please sync and try again.';
-
-const GATEWAY_STATUSES: readonly number[] = [502, 503, 504];
 
 export interface ReportTemplateError {
   code: 'ReportTemplateMissing' | 'ReportServiceTypeNotSupported';
@@ -37,5 +35,5 @@ export function gatewayStatusOf(error: unknown): number | undefined {
   const [, digits, body] = /^Server returned (\d{3}):(.*)$/s.exec(errorMessage(error, '')) ?? [];
   if (digits === undefined) return undefined;
   const status = Number(digits);
-  return GATEWAY_STATUSES.includes(status) || looksLikeHtml(body) ? status : undefined;
+  return isGatewayError(status, body) ? status : undefined;
 }

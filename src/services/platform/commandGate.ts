@@ -1,6 +1,6 @@
 // Admits, queues and tracks the writes of the open account, and refuses them while the account is closing or
 // frozen, so that no closing, wipe or switch cuts a write in half. A running write holds a cross-window lock.
-import { settleWithin } from '../../shared/settleWithin';
+import { settleWithin } from '../../shared/waiting';
 import { ACCOUNT_CLOSING_MESSAGE, CommandAdmissionClosedError } from './CommandAdmissionClosedError';
 
 export const COMMANDS_LOCK_NAME = 'brevan-vima.commands';
