@@ -1,0 +1,79 @@
+// `npm test`: installs what is missing, then runs every check and prints one closing line over all of them.
+// `npm test -- unit` or `npm test -- journeys` runs one suite alone.
+import { spawn } from 'node:child_process';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { installPackages, installSystemTools } from './install.mjs';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const reports = join(root, '.cache', 'reports');
+const bin = (name) => join(root, 'node_modules', '.bin', name);
+
+/** Runs a command, shows its output in one piece when it ends, and gives its exit code. */
+function run(title, command, args) {
+  return new Promise((resolve) => {
+    const started = Date.now();
+    const child = spawn(command, args, { cwd: root, env: { ...process.env, FORCE_COLOR: '0' } });
+    const output = [];
+    child.stdout.on('data', (chunk) => output.push(chunk));
+    child.stderr.on('data', (chunk) => output.push(chunk));
+    child.on('error', (error) => output.push(Buffer.from(`${error.message}\n`)));
+    child.on('close', (code) => {
+      const seconds = ((Date.now() - started) / 1000).toFixed(1);
+      console.log(`\n=== ${title}: ${code === 0 ? 'ok' : 'FAILED'} (${seconds} s)`);
+      const text = Buffer.concat(output).toString('utf8');
+      console.log(code === 0 ? text.split('\n').slice(-12).join('\n').trim() : text.trim());
+      resolve(code ?? 1);
+    });
+  });
+}
+
+/** A check without tests of its own counts as one. */
+async function check(title, command, args) {
+  const code = await run(title, command, args);
+  return { passed: code === 0 ? 1 : 0, failed: code === 0 ? 0 : 1 };
+}
+
+async function suite(title, config) {
+  const file = join(reports, `${title}.json`);
+  rmSync(file, { force: true });
+  const code = await run(title, bin('vitest'), [
+    'run',
+    '--config',
+    config,
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${file}`,
+  ]);
+  try {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(file, 'utf8'));
+    return { passed: numPassedTests, failed: Math.max(numFailedTests, code === 0 ? 0 : 1) };
+  } catch {
+    return { passed: 0, failed: 1 };
+  }
+}
+
+const only = process.argv[2];
+await installPackages();
+await installSystemTools();
+mkdirSync(reports, { recursive: true });
+
+const results = [];
+if (!only) {
+  results.push(
+    ...(await Promise.all([
+      check('format, lint and import rules', bin('biome'), ['check', '.', '--diagnostic-level=error']),
+      check('types of the interface', bin('tsc'), ['-p', 'tsconfig.json']),
+      check('types of host, practice server and tests', bin('tsc'), ['-p', 'tsconfig.node.json']),
+      check('build', process.execPath, ['scripts/build.mjs']),
+    ])),
+  );
+}
+if (!only || only === 'unit') results.push(await suite('modules', 'vitest.config.ts'));
+if (!only || only === 'journeys') results.push(await suite('journeys', 'vitest.journeys.config.ts'));
+
+const passed = results.reduce((sum, result) => sum + result.passed, 0);
+const failed = results.reduce((sum, result) => sum + result.failed, 0);
+console.log(`\n${passed} passed, ${failed} failed`);
+process.exitCode = failed > 0 ? 1 : 0;
