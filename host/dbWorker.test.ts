@@ -1,0 +1,87 @@
+// The worker process itself: what it has acknowledged survives its violent death.
+
+import { type ChildProcess, fork } from 'node:child_process';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import Database from 'better-sqlite3-multiple-ciphers';
+import { buildSync } from 'esbuild';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { DbWorkerAnswer } from './contract';
+import { createDbWorkerCore } from './dbWorkerCore';
+
+const hostDir = import.meta.dirname;
+/** Inside the project, so that the entry finds the database driver. */
+const entryDir = path.join(hostDir, '..', 'node_modules', '.cache', `db-worker-${process.pid}`);
+const entry = path.join(entryDir, 'dbWorker.mjs');
+let dataDir: string;
+
+beforeAll(() => {
+  dataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'db-worker-'));
+  buildSync({
+    entryPoints: [path.join(hostDir, 'dbWorker.ts')],
+    outfile: entry,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+    // The process's own channel stands in for the one port that the host would hand over.
+    banner: {
+      js: `process.parentPort = { on(_, listener) {
+        const port = {
+          on: (_, receive) => process.on('message', (data) => receive({ data })),
+          start() {},
+          postMessage: (answer) => process.send(answer),
+        };
+        listener({ data: null, ports: [port] });
+      } };`,
+    },
+  });
+});
+afterAll(() => {
+  fs.rmSync(entryDir, { recursive: true, force: true });
+  fs.rmSync(dataDir, { recursive: true, force: true });
+});
+
+const exitOf = (worker: ChildProcess) => new Promise((resolve) => worker.once('exit', resolve));
+
+it('keeps every acknowledged write when it is killed in the middle of a burst', async () => {
+  const dbDir = path.join(dataDir, 'brevan-db');
+  const worker = fork(entry, { env: { ...process.env, BREVAN_DB_DIR: dbDir } });
+  const exited = exitOf(worker);
+  const send = (request: object) => worker.connected && worker.send(request, () => {});
+  const acknowledged = new Set<number>();
+  worker.on('message', ({ id, ok }: DbWorkerAnswer) => {
+    if (!ok || id < 10) return;
+    acknowledged.add(id);
+    if (acknowledged.size === 500) worker.kill('SIGKILL');
+  });
+  send({ id: 1, op: 'open', name: 'a.db', key: 'k' });
+  send({ id: 2, op: 'exec', handle: 1, sql: 'CREATE TABLE trial (id INTEGER PRIMARY KEY, note TEXT)' });
+  for (let id = 10; id < 5000; id += 1) {
+    const sql = 'INSERT INTO trial VALUES (?, ?)';
+    send({ id, op: 'exec', handle: 1, sql, params: [id, 'x'.repeat(200)] });
+  }
+  await exited;
+
+  const core = createDbWorkerCore({ driver: Database, fs, path, dbDir });
+  core.handleRequest({ id: 1, op: 'open', name: 'a.db', key: 'k' });
+  const query = (sql: string) => {
+    const answer = core.handleRequest({ id: 2, op: 'exec', handle: 1, sql });
+    return answer.ok && 'rows' in answer.result ? answer.result.rows : [];
+  };
+  const stored = new Set(query('SELECT id FROM trial').map((row) => row.id));
+  expect(acknowledged.size).toBeGreaterThanOrEqual(500);
+  expect([...acknowledged].filter((id) => !stored.has(id))).toEqual([]);
+  expect(query('PRAGMA integrity_check')).toEqual([{ integrity_check: 'ok' }]);
+});
+
+it('ends at once without a directory', async () => {
+  const worker = fork(entry, { env: { PATH: process.env.PATH }, silent: true });
+  let errors = '';
+  worker.stderr?.on('data', (chunk) => {
+    errors += chunk;
+  });
+  expect(await exitOf(worker)).not.toBe(0);
+  expect(errors).toContain('dbWorker: BREVAN_DB_DIR not set');
+});
