@@ -87,6 +87,11 @@ class ErrorReporter {
     Sentry.setUser(info ? engineerUser(info) : this.ordinaryUser);
   }
 
+  /** Also while a session is being started. */
+  hasSupportSession(): boolean {
+    return this.supportSession !== null;
+  }
+
   /** For a run that found and wiped what a support session left behind when the app was restarted. */
   markSupportSessionRecovered(): void {
     setTagAndAttribute('support_session', 'recovered');

@@ -54,15 +54,15 @@ export class PreferencesStorage {
   }
 
   setString(key: string, value: string): void {
-    this.writeInBackground('setString', key, value);
+    this.writeInBackground('setString failed for', key, value);
   }
 
   setBoolean(key: string, value: boolean): void {
-    this.writeInBackground('setBoolean', key, String(value));
+    this.writeInBackground('setBoolean failed for', key, String(value));
   }
 
   setNumber(key: string, value: number): void {
-    this.writeInBackground('setNumber', key, String(value));
+    this.writeInBackground('setNumber failed for', key, String(value));
   }
 
   setObject(key: string, value: unknown): void {
@@ -130,10 +130,8 @@ export class PreferencesStorage {
     }
   }
 
-  private writeInBackground(operation: string, key: string, value: string): void {
-    this.setStringAsync(key, value).catch((error: unknown) =>
-      log.warn(`${operation} failed for`, key, error),
-    );
+  private writeInBackground(failure: string, key: string, value: string): void {
+    this.setStringAsync(key, value).catch((error: unknown) => log.warn(failure, key, error));
   }
 
   private remember(key: string, value: string): void {

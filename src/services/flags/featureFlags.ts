@@ -1,0 +1,130 @@
+// The app's features: their defaults, the ones the server controls, and the toggles that staff find on the Features
+// screen. Stored toggles and server answers are found only under these names.
+
+/** Every feature and whether it is on when nothing else says so. */
+export const FEATURE_FLAG_DEFAULTS = {
+  enableAiNarrativeValidation: false,
+  enableAiSessionIdeas: false,
+  enableAiPaperData: false,
+  enableTelecareSession: true,
+  enableSessionTimingNotifications: true,
+  enableReassessmentReport: true,
+  enableSubmitSessionOnline: true,
+  enableBCBASupervisionSessionNote: true,
+  enableBCBAFamilyTrainingSessionNote: true,
+  enableAssessmentSessionNote: true,
+  enableCloneTarget: true,
+  enableDefaultTargetConfiguration: true,
+  enablePromptLibrary: true,
+  enableTargetDefinitionLibrary: true,
+  enableCodeSystemLibrary: true,
+  enableQuickPhaseChange: true,
+  enableDarkTheme: true,
+  enableDiagnostics: false,
+  enableGeoLocation: true,
+  enablePaperData: true,
+  enableAutomaticUpdatePrompt: true,
+  enableSyncRosterObservation: false,
+  enableCareTeamNoteComposer: false,
+  enableClientProfileFields: false,
+  enableMessagesPreview: false,
+  enableAddRowCommitCircle: false,
+  enableNativeStorageFullNotice: false,
+  enableOtherIndividualsPresentRecord: false,
+  enableSessionActivityThresholds: false,
+  enableTargetComments: true,
+  enableTargetCommentsInNarrative: false,
+  enableInSessionActivityStatus: true,
+  enableSessionActivityReminder: false,
+  enableInSessionClinicalGuidance: false,
+  enableTemplateAssignmentByPayerCode: false,
+  enableTemplateAssignmentByService: false,
+  enableSessionNotesFromTemplates: false,
+  enableBrevanNoteTemplates: false,
+  enableConfiguredDocumentationSections: false,
+  enablePreserveSignedNotes: false,
+  enableGoalBankImportDefaults: false,
+  enableSessionNoteSignatures: false,
+  enableSupervisorSignatures: false,
+  enableSignatureCaptureAudit: false,
+  enableClinicalDataExclusion: false,
+  enableAbcObservation: false,
+  enableHomeDashboard: false,
+  enableRecurringSessions: false,
+  enableSessionsMonthGrid: false,
+  enableHiddenTargetsNotice: false,
+  enableAddSessionBlockedNote: false,
+  enableUnsavedTimeEditNotice: false,
+  enableNonOwnerSubmitHint: false,
+  enableDroppedClinicalDataNotice: false,
+  enableStrandedConfigRepair: true,
+  enableBrevanPush: false,
+  enableBillableHoursSummary: false,
+  enableLocalFlagMarkers: false,
+  enablePhaseProgression: false,
+  enableTaPromptingStepRules: false,
+  enableUnsyncedSessionsNotice: false,
+  enableDefaultConfigurationFromTarget: false,
+  enableDarkMode: false,
+} as const satisfies Record<string, boolean>;
+
+export type FeatureFlag = keyof typeof FEATURE_FLAG_DEFAULTS;
+export type FeatureFlagSet = Record<FeatureFlag, boolean>;
+
+export function isFeatureFlag(name: string): name is FeatureFlag {
+  return Object.hasOwn(FEATURE_FLAG_DEFAULTS, name);
+}
+
+/** The member of the server's answer that holds the flag. */
+export const SERVER_FLAG_KEYS: Readonly<Partial<Record<FeatureFlag, string>>> = {
+  enableCareTeamNoteComposer: 'feature:care-team-note-composer',
+  enableClientProfileFields: 'feature:client-profile-fields',
+  enableTargetComments: 'feature:target-comments',
+  enableTemplateAssignmentByPayerCode: 'feature:template-assignment-by-payer-code',
+  enableTemplateAssignmentByService: 'feature:template-assignment-by-service',
+  enableSessionNotesFromTemplates: 'feature:session-notes-from-templates',
+  enableBrevanNoteTemplates: 'feature:brevan-note-templates',
+  enableConfiguredDocumentationSections: 'feature:configured-documentation-sections',
+  enableSessionNoteSignatures: 'feature:session-note-signatures',
+  enableSupervisorSignatures: 'feature:supervisor-signatures',
+  enableSignatureCaptureAudit: 'feature:signature-capture-audit',
+  enableAbcObservation: 'feature:abc-observation',
+  enableHomeDashboard: 'feature:home-dashboard',
+  enableRecurringSessions: 'feature:recurring-sessions',
+  enableBrevanPush: 'feature:brevan-push',
+  enablePhaseProgression: 'feature:phase-progression',
+  enableTaPromptingStepRules: 'feature:ta-prompting-step-rules',
+  enableDarkMode: 'feature:dark-mode',
+};
+
+/** Always at their app default: no source and no toggle changes them. */
+export const APP_DEFAULT_PINNED_FLAGS: readonly FeatureFlag[] = [
+  'enableSubmitSessionOnline',
+  'enableBCBASupervisionSessionNote',
+  'enableBCBAFamilyTrainingSessionNote',
+  'enableGeoLocation',
+];
+
+/** Take the server's value also for people who use the device's toggles. */
+export const SERVER_FOLLOWED_FLAGS: readonly FeatureFlag[] = [
+  'enableCareTeamNoteComposer',
+  'enableClientProfileFields',
+  'enableTemplateAssignmentByPayerCode',
+  'enableTemplateAssignmentByService',
+];
+
+/** Toggles that stay at their app default until someone turns them on. */
+export const DEVICE_BASELINE_EXCLUDED_FLAGS: readonly FeatureFlag[] = [
+  'enableCareTeamNoteComposer',
+  'enableClientProfileFields',
+  'enableMessagesPreview',
+  'enableNativeStorageFullNotice',
+  'enableTemplateAssignmentByService',
+  'enableBrevanPush',
+  'enableBillableHoursSummary',
+  'enablePhaseProgression',
+  'enableTaPromptingStepRules',
+  'enableUnsyncedSessionsNotice',
+  'enableDefaultConfigurationFromTarget',
+  'enableDarkMode',
+];
