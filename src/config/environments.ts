@@ -1,7 +1,6 @@
 // The server environment and the account in use, and the endpoints of every known environment.
 // Account start-up registers discovered environments here and chooses the active one.
 
-import { isDesktopDbAvailable } from '../database/isDesktopDbAvailable';
 import { errorReporter } from '../services/logger/errorReporter';
 import {
   type AccountKey,
@@ -132,11 +131,6 @@ export function getAccountKey(): AccountKey {
 
 export function isAccountKeyResolved(): boolean {
   return activeAccount !== null;
-}
-
-/** Whether this device builds an account's first local database itself. */
-export function isClientInitialSyncEnabled(): boolean {
-  return isDesktopDbAvailable();
 }
 
 // --- Inner ------------------------------------------------------------------------------------

@@ -1,0 +1,23 @@
+// The question asked before a screen with unsaved edits is left.
+
+import { Alert } from 'react-native';
+
+export interface LeavePageTexts {
+  readonly title: string;
+  readonly message: string;
+  /** The button that leaves. */
+  readonly discard: string;
+}
+
+export const LEAVE_PAGE_TEXTS: LeavePageTexts = {
+  title: 'Leave this page?',
+  message: 'Changes will be lost if you leave this page without saving.',
+  discard: 'Leave',
+};
+
+export function confirmLeavePage(leave: () => void, texts: LeavePageTexts = LEAVE_PAGE_TEXTS): void {
+  Alert.alert(texts.title, texts.message, [
+    { text: 'Cancel', style: 'cancel' },
+    { text: texts.discard, style: 'destructive', onPress: leave },
+  ]);
+}

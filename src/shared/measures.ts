@@ -1,0 +1,74 @@
+// Names of forms of measure, and small rules of the screens that configure and record them.
+
+const SKILL_ACQUISITION_PREFIX = /^SkillAcquisition/i;
+
+const FORM_LABELS = new Map([
+  ['count', 'Count'],
+  ['duration', 'Duration'],
+  ['prompt', 'Prompt'],
+  ['rate', 'Rate'],
+  ['dtt', 'Percent Correct'],
+  ['taskanalysis', 'Task Analysis'],
+  ['abc', 'ABC Observation'],
+]);
+
+/** Observation kinds whose number of trials is held against the target's minimum. */
+export const MINIMUM_TRIAL_KINDS: readonly string[] = [
+  'dtt',
+  'dtt_prompting',
+  'task_analysis',
+  'duration_average',
+];
+
+/** The skill-acquisition forms behave like the plain ones. */
+export function baseFormOfMeasure(code: string): string {
+  return code.replace(SKILL_ACQUISITION_PREFIX, '');
+}
+
+export function formOfMeasureLabel(code: string): string {
+  return FORM_LABELS.get(baseFormOfMeasure(code).toLowerCase()) ?? code;
+}
+
+/** A list typed as free text, one item per line. Commas separate only where there is no line break. */
+export function normalizeStepList(text: string | null | undefined): string | undefined {
+  if (!text) return undefined;
+  const items = text
+    .split(/[\r\n]/.test(text) ? /\r\n|\r|\n/ : ',')
+    .map((item) => item.trim())
+    .filter(Boolean);
+  return items.length > 0 ? items.join('\n') : undefined;
+}
+
+/** True also when either number is missing. */
+export function notGreaterThan(first: number | null | undefined, second: number | null | undefined): boolean {
+  return first == null || second == null || first <= second;
+}
+
+export function isMinimumTrialKind(kind: string | null | undefined): boolean {
+  return MINIMUM_TRIAL_KINDS.some((known) => known === kind);
+}
+
+/** Behaviours have no minimum of trials. */
+export function minimumTrialsApply(
+  kind: string | null | undefined,
+  type: string | null | undefined,
+): boolean {
+  return isMinimumTrialKind(kind) && type !== 'behavior';
+}
+
+export function idsEqual(first: string | null | undefined, second: string | null | undefined): boolean {
+  return Boolean(first && second) && first?.toLowerCase() === second?.toLowerCase();
+}
+
+/** Whether to offer editing a data point in place: only the user's own, entered outside a session. */
+export function canEditOwnObservation(input: {
+  isCreateMode: boolean;
+  isEditMode: boolean;
+  canEditCarePlan: boolean;
+  currentUserId: string | null | undefined;
+  observation: { performerId?: string | null; isManualEntry: boolean } | null | undefined;
+}): boolean {
+  const { observation } = input;
+  if (input.isCreateMode || input.isEditMode || !input.canEditCarePlan || !observation) return false;
+  return observation.isManualEntry && idsEqual(observation.performerId, input.currentUserId);
+}
