@@ -69,7 +69,8 @@ const styles = StyleSheet.create({
   layer: {
     ...StyleSheet.absoluteFillObject,
     position: (Platform.OS === 'web' ? 'fixed' : 'absolute') as 'absolute',
-    zIndex: 9999,
+    // One above the modals.
+    zIndex: 10000,
     alignItems: 'center',
     paddingHorizontal: spacing.md,
     pointerEvents: 'box-none',

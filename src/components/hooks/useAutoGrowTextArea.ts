@@ -1,0 +1,62 @@
+// Makes a multi-line field of the page as tall as its text; other platforms grow by themselves.
+import type { Ref } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState } from 'react';
+import type { StyleProp, TextInput, TextStyle } from 'react-native';
+import { IS_WEB_LAYOUT } from '../theme/layoutConstants';
+import { assignRef } from './assignRef';
+import { fullHeight, mirroredTextHeight } from './textMirror';
+
+export interface AutoGrowTextAreaProps {
+  readonly ref?: Ref<TextInput>;
+  readonly onLayout?: () => void;
+  readonly style: StyleProp<TextStyle>;
+}
+
+export interface AutoGrowTextAreaOptions {
+  readonly value: string;
+  readonly style?: StyleProp<TextStyle>;
+  readonly ref?: Ref<TextInput>;
+  /** Grows an empty field to the height of its placeholder. */
+  readonly measurePlaceholder?: boolean;
+}
+
+/** The properties to spread on the text input. */
+export function useAutoGrowTextArea(options: AutoGrowTextAreaOptions): AutoGrowTextAreaProps {
+  const { value, style, ref, measurePlaceholder = false } = options;
+  const input = useRef<HTMLTextAreaElement | null>(null);
+  const [height, setHeight] = useState<number | null>(null);
+
+  const measure = useCallback(() => {
+    const element = input.current;
+    if (!element) return;
+    const placeholderHeight =
+      measurePlaceholder && element.value === '' ? mirroredTextHeight(element, element.placeholder) : 0;
+    const next = placeholderHeight || measuredHeight(element);
+    if (next > 0) setHeight(next);
+  }, [measurePlaceholder]);
+
+  const attach = useCallback(
+    (node: TextInput | null) => {
+      input.current = node as unknown as HTMLTextAreaElement | null;
+      assignRef(ref, node);
+      measure();
+    },
+    [ref, measure],
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: measured again after every change of the text
+  useLayoutEffect(measure, [measure, value]);
+
+  if (!IS_WEB_LAYOUT) return { ref, style };
+  return { ref: attach, onLayout: measure, style: height === null ? style : [style, { height }] };
+}
+
+function measuredHeight(element: HTMLTextAreaElement): number {
+  const { height, overflowY } = element.style;
+  element.style.height = '0px';
+  element.style.overflowY = 'hidden';
+  const measured = fullHeight(element);
+  element.style.height = height;
+  element.style.overflowY = overflowY;
+  return measured;
+}

@@ -1,0 +1,166 @@
+// The date picker of every date field. A pressed day is chosen at once: a popover at the click that opened it, else a
+// centred dialog, and a bottom sheet on narrow windows.
+import { startOfDay } from 'date-fns';
+import { StyleSheet, Text, View } from 'react-native';
+import { formatDateKey } from '../../shared/calendarDates';
+import { isDayWithin, MonthCalendar, type WeekDay } from '../controls/MonthCalendar';
+import { Touchable } from '../controls/Touchable';
+import { useIsDesktop, useModalPanelLayout } from '../hooks/layoutHooks';
+import { usePalette } from '../hooks/usePalette';
+import { usePopoverAnchor } from '../hooks/usePopoverAnchor';
+import { Icon } from '../icons/Icon';
+import { WarningInfoIcon } from '../icons/WarningInfoIcon';
+import { borderRadius, spacing, tapTarget, type ThemePalette, typography } from '../theme/themeTokens';
+import { AppModal } from './AppModal';
+import { BottomSafeArea } from './BottomSafeArea';
+import { Scrim } from './Scrim';
+import { SheetFeedbackButton } from './SheetFeedbackButton';
+
+export interface DatePickerModalProps {
+  readonly visible: boolean;
+  readonly value: Date | null;
+  readonly defaultDisplayDate?: Date;
+  readonly title?: string;
+  readonly minimumDate?: Date;
+  readonly maximumDate?: Date;
+  readonly weekStartsOn?: WeekDay;
+  readonly notification?: string;
+  /** Receives the local midnight of the chosen day. */
+  readonly onConfirm: (day: Date) => void;
+  readonly onCancel: () => void;
+}
+
+const PANEL_WIDTH = 380;
+const PANEL_HEIGHT = 470;
+const DISMISS_LABEL = 'Dismiss date picker';
+
+export function DatePickerModal(props: DatePickerModalProps) {
+  const { visible, title = 'Select Date', onCancel } = props;
+  const isDesktop = useIsDesktop();
+  const palette = usePalette();
+  const { panel } = useModalPanelLayout();
+  const anchor = usePopoverAnchor(visible, PANEL_WIDTH, PANEL_HEIGHT);
+  const surface = { backgroundColor: palette.surface };
+  const content = <PickerContent {...props} title={title} isDesktop={isDesktop} palette={palette} />;
+  return (
+    <AppModal
+      visible={visible}
+      transparent
+      animationType={isDesktop ? 'fade' : 'slide'}
+      onRequestClose={onCancel}
+      aria-label={title}
+    >
+      {anchor ? (
+        <>
+          <Scrim layout="window" label={DISMISS_LABEL} color={palette.modalOverlay} onPress={onCancel} />
+          <View style={[styles.popover, surface, anchor]}>{content}</View>
+        </>
+      ) : (
+        <View style={[styles.layer, { backgroundColor: palette.modalOverlay }]}>
+          <Scrim layout="fill" label={DISMISS_LABEL} onPress={onCancel} />
+          <SheetFeedbackButton placement="above" />
+          <BottomSafeArea style={[styles.sheet, surface, panel, isDesktop && styles.dialog]}>{content}</BottomSafeArea>
+          {isDesktop ? <Scrim layout="fill" label={DISMISS_LABEL} onPress={onCancel} /> : null}
+        </View>
+      )}
+    </AppModal>
+  );
+}
+
+interface PickerContentProps extends DatePickerModalProps {
+  readonly title: string;
+  readonly isDesktop: boolean;
+  readonly palette: ThemePalette;
+}
+
+function PickerContent(props: PickerContentProps) {
+  const { value, defaultDisplayDate, notification, palette, onConfirm } = props;
+  const displayedDate = value ?? defaultDisplayDate ?? new Date();
+  return (
+    <>
+      <PickerToolbar {...props} />
+      {notification ? (
+        <View style={[styles.notification, { backgroundColor: palette.background }]}>
+          <WarningInfoIcon />
+          <Text style={[styles.notificationText, { color: palette.textSecondary }]}>{notification}</Text>
+        </View>
+      ) : null}
+      <MonthCalendar
+        key={formatDateKey(displayedDate)}
+        displayedDate={displayedDate}
+        selectedDate={value}
+        minimumDate={props.minimumDate}
+        maximumDate={props.maximumDate}
+        weekStartsOn={props.weekStartsOn}
+        theme={palette}
+        onDayPress={onConfirm}
+      />
+    </>
+  );
+}
+
+function PickerToolbar({ title, isDesktop, palette, minimumDate, maximumDate, onConfirm, onCancel }: PickerContentProps) {
+  const todayDisabled = !isDayWithin(new Date(), minimumDate, maximumDate);
+  const strong = { color: palette.primaryTextStrong };
+  return (
+    <View style={[styles.toolbar, { borderBottomColor: palette.separator }]}>
+      {isDesktop ? null : (
+        <Touchable accessibilityRole="button" accessibilityLabel="Cancel" onPress={onCancel} style={tapTarget}>
+          <Text style={[typography.callout, strong]}>Cancel</Text>
+        </Touchable>
+      )}
+      <Text accessibilityRole="header" numberOfLines={1} style={[styles.title, { color: palette.text }]}>
+        {title}
+      </Text>
+      <View style={styles.toolbarEnd}>
+        <Touchable
+          accessibilityRole="button"
+          accessibilityLabel="Go to today"
+          accessibilityState={{ disabled: todayDisabled }}
+          disabled={todayDisabled}
+          onPress={() => onConfirm(startOfDay(new Date()))}
+          style={tapTarget}
+        >
+          <Text style={[typography.callout, todayDisabled ? { color: palette.textTertiary } : strong]}>Today</Text>
+        </Touchable>
+        {isDesktop ? (
+          <Touchable accessibilityRole="button" accessibilityLabel="Close" onPress={onCancel} style={tapTarget}>
+            <Icon name="close" size={22} color={palette.textSecondary} />
+          </Touchable>
+        ) : null}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  layer: { flex: 1 },
+  popover: {
+    position: 'absolute',
+    width: PANEL_WIDTH,
+    borderRadius: 14,
+    overflow: 'hidden',
+    boxShadow: '0px 10px 20px rgba(0, 0, 0, 0.28)',
+  },
+  sheet: { borderTopLeftRadius: borderRadius.lg, borderTopRightRadius: borderRadius.lg, overflow: 'hidden' },
+  dialog: { maxWidth: PANEL_WIDTH },
+  toolbar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: spacing.md,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: spacing.md,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+  },
+  toolbarEnd: { flexDirection: 'row', alignItems: 'center', gap: spacing.lg },
+  title: { ...typography.headline, flexShrink: 1 },
+  notification: {
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    gap: 4,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: spacing.sm,
+  },
+  notificationText: { ...typography.footnote, flex: 1 },
+});

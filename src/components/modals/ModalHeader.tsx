@@ -1,0 +1,53 @@
+// Title bar of side panels and picker sheets.
+import { StyleSheet, Text, View } from 'react-native';
+import { Touchable } from '../controls/Touchable';
+import { useIsDesktop } from '../hooks/layoutHooks';
+import { usePalette } from '../hooks/usePalette';
+import { Icon } from '../icons/Icon';
+import { spacing, tapTarget, typography } from '../theme/themeTokens';
+import { SheetFeedbackButton } from './SheetFeedbackButton';
+
+export interface ModalHeaderProps {
+  readonly title: string;
+  readonly onClose: () => void;
+}
+
+export function ModalHeader({ title, onClose }: ModalHeaderProps) {
+  const isDesktop = useIsDesktop();
+  const palette = usePalette();
+  return (
+    <View style={[styles.bar, { backgroundColor: palette.surface, borderBottomColor: palette.separator }]}>
+      {isDesktop ? null : (
+        <Touchable accessibilityRole="button" accessibilityLabel="Cancel" onPress={onClose} style={styles.leading}>
+          <Text style={[typography.callout, { color: palette.primaryTextStrong }]}>Cancel</Text>
+        </Touchable>
+      )}
+      <Text accessibilityRole="header" numberOfLines={1} style={[styles.title, { color: palette.text }]}>
+        {title}
+      </Text>
+      <View style={styles.trailing}>
+        {isDesktop ? (
+          <Touchable accessibilityRole="button" accessibilityLabel="Close" onPress={onClose} style={tapTarget}>
+            <Icon name="close" size={22} color={palette.textSecondary} />
+          </Touchable>
+        ) : (
+          <SheetFeedbackButton placement="inSlot" />
+        )}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingHorizontal: spacing.lg,
+    paddingVertical: spacing.smd,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+  },
+  title: { ...typography.headline, flexShrink: 1 },
+  leading: { minWidth: 60 },
+  trailing: { minWidth: 60, alignItems: 'flex-end' },
+});
