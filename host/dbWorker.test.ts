@@ -5,41 +5,20 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
-import { buildSync } from 'esbuild';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { buildDbWorkerEntry, PROCESS_CHANNEL_AS_PORT } from '../tests/support/dbWorkerEntry';
 import type { DbWorkerAnswer } from './contract';
 import { createDbWorkerCore } from './dbWorkerCore';
 
-const hostDir = import.meta.dirname;
-/** Inside the project, so that the entry finds the database driver. */
-const entryDir = path.join(hostDir, '..', 'node_modules', '.cache', `db-worker-${process.pid}`);
-const entry = path.join(entryDir, 'dbWorker.mjs');
+let entry: ReturnType<typeof buildDbWorkerEntry>;
 let dataDir: string;
 
 beforeAll(() => {
   dataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'db-worker-'));
-  buildSync({
-    entryPoints: [path.join(hostDir, 'dbWorker.ts')],
-    outfile: entry,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    packages: 'external',
-    // The process's own channel stands in for the one port that the host would hand over.
-    banner: {
-      js: `process.parentPort = { on(_, listener) {
-        const port = {
-          on: (_, receive) => process.on('message', (data) => receive({ data })),
-          start() {},
-          postMessage: (answer) => process.send(answer),
-        };
-        listener({ data: null, ports: [port] });
-      } };`,
-    },
-  });
+  entry = buildDbWorkerEntry(PROCESS_CHANNEL_AS_PORT);
 });
 afterAll(() => {
-  fs.rmSync(entryDir, { recursive: true, force: true });
+  entry.remove();
   fs.rmSync(dataDir, { recursive: true, force: true });
 });
 
@@ -47,7 +26,7 @@ const exitOf = (worker: ChildProcess) => new Promise((resolve) => worker.once('e
 
 it('keeps every acknowledged write when it is killed in the middle of a burst', async () => {
   const dbDir = path.join(dataDir, 'brevan-db');
-  const worker = fork(entry, { env: { ...process.env, BREVAN_DB_DIR: dbDir } });
+  const worker = fork(entry.file, { env: { ...process.env, BREVAN_DB_DIR: dbDir } });
   const exited = exitOf(worker);
   const send = (request: object) => worker.connected && worker.send(request, () => {});
   const acknowledged = new Set<number>();
@@ -77,7 +56,7 @@ it('keeps every acknowledged write when it is killed in the middle of a burst', 
 });
 
 it('ends at once without a directory', async () => {
-  const worker = fork(entry, { env: { PATH: process.env.PATH }, silent: true });
+  const worker = fork(entry.file, { env: { PATH: process.env.PATH }, silent: true });
   let errors = '';
   worker.stderr?.on('data', (chunk) => {
     errors += chunk;

@@ -1,0 +1,42 @@
+// Runs the benches of tests/bench one after another and prints what each measured. A bench exports `name`
+// and `run`, which gives the rows of its table. `npm run bench -- worker` runs only those of that name.
+
+import { mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { basename, join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from 'esbuild';
+
+process.chdir(resolve(import.meta.dirname, '..'));
+const wanted = process.argv.slice(2);
+const benches = readdirSync('tests/bench')
+  .filter((file) => file.endsWith('.ts'))
+  .filter((file) => wanted.length === 0 || wanted.includes(basename(file, '.ts')));
+
+const outdir = resolve('.cache', `bench-${process.pid}`);
+mkdirSync(outdir, { recursive: true });
+let failures = 0;
+try {
+  await build({
+    entryPoints: benches.map((file) => join('tests/bench', file)),
+    outdir,
+    outExtension: { '.js': '.mjs' },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+    logLevel: 'error',
+  });
+  for (const file of benches) {
+    const { name, run } = await import(pathToFileURL(join(outdir, file.replace(/\.ts$/, '.mjs'))).href);
+    console.log(`\n${name}`);
+    try {
+      console.table(await run());
+    } catch (error) {
+      failures += 1;
+      console.error(error);
+    }
+  }
+} finally {
+  rmSync(outdir, { recursive: true, force: true });
+}
+process.exit(failures === 0 ? 0 : 1);
