@@ -2,7 +2,7 @@
 // Changes are merged in the order in which they were made; every write to the queue holds the write lock.
 
 import { DEFAULT_ETAG_VERSION } from '../config/constants';
-import { clinicalDataRules } from './clinicalDataRules';
+import { databaseCollaborator } from './databaseCollaborators';
 import { IN_ID_LIST, idList } from './idList';
 import { mergePendingChange, type NewChange, parseDirtyFields } from './mergePendingChange';
 import { createPendingChangesTable } from './pendingChangesTable';
@@ -197,7 +197,7 @@ export class PendingChangesQueue {
   /** The queued children of an observation or of one of its components. */
   async getPendingClinicalDescendants(tableName: string, recordId: string): Promise<PendingRecord[]> {
     if (tableName !== 'msemr_observation' && tableName !== 'msemr_observationcomponent') return [];
-    const query = clinicalDataRules().queuedDescendantsQuery(tableName, recordId);
+    const query = databaseCollaborator('clinicalData').queuedDescendantsQuery(tableName, recordId);
     if (!query) return [];
     await this.ensurePendingChangesTable();
     return this.db.executeSql<PendingRecord>(query.sql, query.params);

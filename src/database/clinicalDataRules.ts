@@ -1,5 +1,5 @@
 // What the database must know of clinical data and the clinical queries know: which session an observation
-// belongs to, who hears of a change, how stored observations are repaired. The queries register these as they load.
+// belongs to, who hears of a change, how its note text is built.
 
 import type { PendingOperation, ResultSetConnection, SqlRunner, SqlValue } from './types';
 
@@ -20,16 +20,8 @@ export interface ClinicalDataRules {
   createSubmittedSessionObservationCheck(
     connection: ResultSetConnection,
   ): Promise<(observationId: string) => boolean | Promise<boolean>>;
-}
-
-let registered: ClinicalDataRules | null = null;
-
-export function registerClinicalDataRules(rules: ClinicalDataRules): void {
-  registered = rules;
-}
-
-export function clinicalDataRules(): ClinicalDataRules {
-  // Going on without them would queue deletes that no session owns and skip repairs in silence.
-  if (!registered) throw new Error('The clinical queries have not registered their data rules');
-  return registered;
+  /** A stored note text without the annotation lines that it carries. */
+  parseObservationNote(storedText: string | null): { text: string };
+  /** The text with the reader's mark, or null when it carries that very mark already. */
+  markSeenBy(storedText: string | null, userId: string, value?: string | null): string | null;
 }

@@ -1,7 +1,7 @@
 // How a local change enters the queue. A record that still waits keeps its one row: the new change is merged
 // into it by fixed rules, and its revision rises so that a push on the wire notices.
 
-import { clinicalDataRules } from './clinicalDataRules';
+import { databaseCollaborator } from './databaseCollaborators';
 import { pendingChangeId } from './pendingChangesTable';
 import type { PendingChange, PendingOperation, SqlRunner } from './types';
 
@@ -20,7 +20,7 @@ type QueuedChange = Pick<PendingChange, 'id' | 'operation' | 'dirtyFields' | 'in
 /** Runs on a connection whose write lock is held. A delete must be queued before its row goes. */
 export async function mergePendingChange(db: SqlRunner, change: NewChange): Promise<void> {
   const { tableName, recordId, operation } = change;
-  const rules = clinicalDataRules();
+  const rules = databaseCollaborator('clinicalData');
   await rules.reportObservationDataChange(db, tableName, recordId, operation);
   const [queued] = await db.executeSql<QueuedChange>(
     `SELECT id, operation, dirtyFields, attempts, inFlightRevision FROM __pending_changes

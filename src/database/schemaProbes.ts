@@ -1,6 +1,7 @@
 // Tells whether a table, an index or columns exist, over the connection that migrations and repairs use.
 
-import type { ResultSetConnection } from './types';
+import { asRows } from './resultSets';
+import type { ResultSetConnection, SqlValue } from './types';
 
 export function tableExists(connection: ResultSetConnection, table: string): Promise<boolean> {
   return existsInSchema(connection, 'table', table);
@@ -29,16 +30,11 @@ export async function columnNames(connection: ResultSetConnection, table: string
   return new Set(rows.map((row) => row.name));
 }
 
-export async function selectRows<Row>(
+export const selectRows = <Row>(
   connection: ResultSetConnection,
   sql: string,
-  params: Parameters<ResultSetConnection['executeSql']>[1] = [],
-): Promise<Row[]> {
-  const [result] = await connection.executeSql<Row>(sql, params);
-  const rows: Row[] = [];
-  for (let i = 0; i < (result?.rows.length ?? 0); i++) rows.push(result?.rows.item(i) as Row);
-  return rows;
-}
+  params: SqlValue[] = [],
+): Promise<Row[]> => asRows(connection).executeSql<Row>(sql, params);
 
 async function existsInSchema(connection: ResultSetConnection, type: 'table' | 'index', name: string) {
   const [row] = await selectRows<{ cnt: number }>(

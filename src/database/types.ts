@@ -43,6 +43,7 @@ export interface LockingSqlExecutor extends SqlExecutor {
 /** The reduced result set that migrations and the callers of `getDatabase` read. */
 export interface SqlResultRows<Row = SqlRow> {
   rows: { length: number; item(index: number): Row | null };
+  rowsAffected?: number;
 }
 
 /** One statement's result on the worker connection. */

@@ -1,0 +1,8 @@
+import { ensureConditionName } from '../appLocalSchema';
+import type { Migration } from './Migration';
+
+/** Phase change rules gain the name of their condition. */
+export const m02ConditionName: Migration = {
+  version: 2,
+  run: ensureConditionName,
+};

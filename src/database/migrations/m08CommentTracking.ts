@@ -1,0 +1,8 @@
+import { ensureCommentTracking } from '../appLocalSchema';
+import type { Migration } from './Migration';
+
+/** Each user's comments are tracked from a known time on. */
+export const m08CommentTracking: Migration = {
+  version: 8,
+  run: ensureCommentTracking,
+};

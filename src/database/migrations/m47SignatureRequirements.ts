@@ -1,0 +1,9 @@
+import { ensureSignatureRequirements } from '../appLocalSchema';
+import type { Migration } from './Migration';
+
+/** Templates say which signatures a note needs. */
+export const m47SignatureRequirements: Migration = {
+  version: 47,
+  run: ensureSignatureRequirements,
+  repullIfNotOwed: { kvt_sessionnotetemplate: null },
+};

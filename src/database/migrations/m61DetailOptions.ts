@@ -1,0 +1,9 @@
+import { ensureDetailOptions } from '../appLocalSchema';
+import type { Migration } from './Migration';
+
+/** Template fields choose the details that they show. */
+export const m61DetailOptions: Migration = {
+  version: 61,
+  run: ensureDetailOptions,
+  repullIfNotOwed: { kvt_sectionfield: null },
+};

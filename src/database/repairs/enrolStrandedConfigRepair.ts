@@ -1,0 +1,48 @@
+// Owes the two tables of target configuration one full re-pull for each account, in which the sync engine repairs
+// rows that were left stranded on the device. Runs at every open until it has succeeded; it never fails the open.
+
+import { STORAGE_KEYS } from '../../config/storageKeys';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { preferencesStorage } from '../../services/storage/preferencesStorage';
+import { envKey } from '../../shared/accountStorageNames';
+import { databaseCollaborator } from '../databaseCollaborators';
+
+const GOAL_TABLES = ['msemr_goal', 'kvtemr_goaltarget'];
+
+const log = logger.child('migrations');
+
+export async function enrolStrandedConfigRepair(): Promise<void> {
+  try {
+    await preferencesStorage.init();
+    const enrolled = envKey(STORAGE_KEYS.STRANDED_CONFIG_REPAIR_ENROLLED);
+    if ((await preferencesStorage.earlyGetString(enrolled)) === 'true') return;
+    const { oweFullRepull } = databaseCollaborator('owedRepulls');
+    const missing = await missingGoalTables();
+    if (!missing) {
+      log.warn(
+        'stranded-configuration repair: the owed set is unreadable — retrying next open',
+        BREADCRUMB_ONLY,
+      );
+      return;
+    }
+    await oweFullRepull(missing.map((table) => ({ table, awaitedColumn: null })));
+    if ((await missingGoalTables())?.length !== 0) {
+      log.warn(
+        'stranded-configuration repair: the re-pull enrolment did not persist — retrying next open',
+        BREADCRUMB_ONLY,
+      );
+      return;
+    }
+    preferencesStorage.setString(enrolled, 'true');
+    log.info('stranded-configuration repair: owed both goal tables a one-time full re-pull');
+  } catch (error) {
+    log.warn('stranded-configuration repair: could not enrol the re-pull', error);
+  }
+}
+
+/** Null when the owed set can't be read. */
+async function missingGoalTables(): Promise<string[] | null> {
+  const owed = await databaseCollaborator('owedRepulls').readOwedFullRepulls();
+  return owed && GOAL_TABLES.filter((table) => !owed.some((entry) => entry.table === table));
+}

@@ -1,0 +1,104 @@
+// Brings an existing database to the current schema at every open. A migration records its number only after all
+// of its work, so a run that fails goes on at the first unrecorded one when the database opens next.
+
+import { DB_SCHEMA_VERSION } from '../config/constants';
+import { errorMessage } from '../services/logger/errorMessage';
+import { logger } from '../services/logger/logger';
+import { ensureClinicalSchema } from './clinicalSchema';
+import { databaseCollaborator } from './databaseCollaborators';
+import { MIGRATIONS } from './migrations/MIGRATIONS';
+import type { Migration, Repulls } from './migrations/Migration';
+import type { OwedRepull } from './owedRepulls';
+import { enrolStrandedConfigRepair } from './repairs/enrolStrandedConfigRepair';
+import { selectRows, tableExists } from './schemaProbes';
+import type { ResultSetConnection, SqlCommand } from './types';
+
+/** A database without history was made by the version that began to count here. */
+const BASELINE_VERSION = 5;
+
+const CREATE_HISTORY =
+  'CREATE TABLE IF NOT EXISTS _migrations (version INTEGER PRIMARY KEY, appliedAt TEXT NOT NULL)';
+
+const log = logger.child('migrations');
+
+/** The columns that reached devices by a migration: an initial sync that didn't bring one owes its table a re-pull. */
+export const OWED_COLUMN_REPULLS: readonly OwedRepull[] = [
+  { table: 'kvt_insuranceplanbenefit', awaitedColumn: 'kvt_procedurecode_id' },
+  { table: 'contact', awaitedColumn: 'gendercode' },
+  { table: 'msemr_coverage', awaitedColumn: 'msemr_subscriberid' },
+  { table: 'msemr_careplanactivity', awaitedColumn: 'kvtemr_practitioner_id' },
+  { table: 'msemr_encounter', awaitedColumn: 'kvt_utcoffset' },
+  { table: 'kvt_encounterassignment', awaitedColumn: 'kvt_location_id' },
+];
+
+/** Gives the versions it went from and to, or null when nothing was to do. */
+export async function runSchemaMigrations(
+  connection: ResultSetConnection,
+): Promise<{ from: number; to: number } | null> {
+  await connection.executeSql(CREATE_HISTORY, []);
+  if (!(await tableExists(connection, 'msemr_encounter'))) {
+    log.info('no synced schema yet — deferring migrations to the next open');
+    return null;
+  }
+  await enrolStrandedConfigRepair();
+  const from = await currentVersion(connection);
+  if (from >= DB_SCHEMA_VERSION) return null;
+  await applyMigrations(connection, from);
+  return { from, to: DB_SCHEMA_VERSION };
+}
+
+export async function applyMigrations(connection: ResultSetConnection, fromVersion: number): Promise<void> {
+  if (fromVersion >= DB_SCHEMA_VERSION) return;
+  await ensureClinicalSchema(connection);
+  for (const migration of MIGRATIONS) {
+    if (migration.version > fromVersion) await applyMigration(connection, migration);
+  }
+}
+
+/** For a database that is built from nothing in its current shape: no migration ever runs on it. */
+export function migrationHistoryCommands(): SqlCommand[] {
+  const appliedAt = new Date().toISOString();
+  const versions = Array.from({ length: DB_SCHEMA_VERSION }, (_, index) => index + 1);
+  return [
+    [CREATE_HISTORY, []],
+    ...versions.map(
+      (version): SqlCommand => [
+        'INSERT OR IGNORE INTO _migrations (version, appliedAt) VALUES (?, ?)',
+        [version, appliedAt],
+      ],
+    ),
+  ];
+}
+
+/** Readers tolerate a table that a migration hasn't created yet. */
+export function isNoSuchTableError(error: unknown): boolean {
+  return /no such table/i.test(errorMessage(error));
+}
+
+async function currentVersion(connection: ResultSetConnection): Promise<number> {
+  const [row] = await selectRows<{ version: number | null }>(
+    connection,
+    'SELECT MAX(version) AS version FROM _migrations',
+  );
+  if (row?.version) return row.version;
+  await connection.executeSql('INSERT OR IGNORE INTO _migrations (version, appliedAt) VALUES (?, ?)', [
+    BASELINE_VERSION,
+    new Date().toISOString(),
+  ]);
+  log.info(`no migration history — baselined at ${BASELINE_VERSION}`);
+  return BASELINE_VERSION;
+}
+
+async function applyMigration(connection: ResultSetConnection, migration: Migration): Promise<void> {
+  await migration.run?.(connection);
+  if (migration.repull) await databaseCollaborator('owedRepulls').oweFullRepull(entriesOf(migration.repull));
+  if (migration.repullIfNotOwed)
+    await databaseCollaborator('owedRepulls').oweFullRepullIfNotOwed(entriesOf(migration.repullIfNotOwed));
+  await connection.executeSql('INSERT INTO _migrations (version, appliedAt) VALUES (?, ?)', [
+    migration.version,
+    new Date().toISOString(),
+  ]);
+}
+
+const entriesOf = (repulls: Repulls): OwedRepull[] =>
+  Object.entries(repulls).map(([table, awaitedColumn]) => ({ table, awaitedColumn }));
