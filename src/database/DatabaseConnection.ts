@@ -1,0 +1,79 @@
+// The one connection of this window, on one of two engines, and who wants to know when it opens and closes.
+import { logger } from '../services/logger/logger';
+import type { DesktopDbConnection } from './desktopDb';
+import type { MemoryDatabase } from './memoryEngine';
+import { NOT_INITIALIZED_MESSAGE } from './openFailures';
+
+const WAIT_TIMEOUT_MS = 3000;
+const POLL_INTERVAL_MS = 100;
+
+const log = logger.child('DatabaseService');
+
+export class DatabaseConnection {
+  /** The account that the connection was opened for; kept after a close until the next open. */
+  openedFor: string | null = null;
+  /** True from BEGIN to the end of a transaction: writes inside it do not schedule a persist. */
+  inTransaction = false;
+
+  private memory: MemoryDatabase | null = null;
+  private worker: DesktopDbConnection | null = null;
+  private readonly readyListeners = new Set<() => void>();
+
+  /** The in-memory engine's open database. */
+  get db(): MemoryDatabase | null {
+    return this.memory;
+  }
+
+  set db(database: MemoryDatabase | null) {
+    this.change(() => {
+      this.memory = database;
+    });
+  }
+
+  /** The worker engine's open connection. */
+  get workerDb(): DesktopDbConnection | null {
+    return this.worker;
+  }
+
+  set workerDb(connection: DesktopDbConnection | null) {
+    this.change(() => {
+      this.worker = connection;
+    });
+  }
+
+  isReady(): boolean {
+    return this.memory !== null || this.worker !== null;
+  }
+
+  assertOpen(): void {
+    if (!this.isReady()) throw new Error(NOT_INITIALIZED_MESSAGE);
+  }
+
+  subscribeReady(listener: () => void): () => void {
+    this.readyListeners.add(listener);
+    return () => {
+      this.readyListeners.delete(listener);
+    };
+  }
+
+  async waitUntilReady(timeoutMs = WAIT_TIMEOUT_MS, intervalMs = POLL_INTERVAL_MS): Promise<boolean> {
+    const deadline = Date.now() + timeoutMs;
+    while (!this.isReady() && Date.now() < deadline) {
+      await new Promise((resolve) => setTimeout(resolve, intervalMs));
+    }
+    return this.isReady();
+  }
+
+  private change(assign: () => void): void {
+    const wasReady = this.isReady();
+    assign();
+    if (this.isReady() === wasReady) return;
+    for (const listener of [...this.readyListeners]) {
+      try {
+        listener();
+      } catch (error) {
+        log.warn('a ready listener threw', error);
+      }
+    }
+  }
+}

@@ -1,0 +1,97 @@
+// Opens the current account's database: on the host's encrypted worker when its file is of a usable size, else in
+// memory from what the browser's slots hold. A failing open deletes nothing that may hold unsynced work.
+import { getAccountKey } from '../config/environments';
+import { errorText } from '../services/logger/errorMessage';
+import { logger } from '../services/logger/logger';
+import { awaitCommandSnapshot } from '../services/platform/commandGate';
+import { dbFilenameForEnv } from '../shared/accountStorageNames';
+import type { OpenAccountHold } from './accountLocks';
+import type { DatabaseConnection } from './DatabaseConnection';
+import { databaseCollaborator } from './databaseCollaborators';
+import { DESKTOP_DB_MIN_BYTES, type DesktopDbFile, openDesktopDb, probeDesktopDbFile } from './desktopDb';
+import { isDesktopDbAvailable } from './isDesktopDbAvailable';
+import { createLocalVariableTable } from './localVariables';
+import { MemoryDatabaseOpener, type MemoryOpenerParts } from './MemoryDatabaseOpener';
+import { openFailure } from './openFailures';
+import { clearReportFlags } from './reportFlags';
+import { asRows } from './resultSets';
+import { rememberRemovalMark } from './slots';
+import { forgetWorkerFileDeleteOutcome } from './workerFileOutcomes';
+
+export interface OpenOptions {
+  /** An unreadable stored copy may be deleted, once it is proved free of unsynced work. */
+  allowDeleteOnFailure?: boolean;
+  /** Fails instead of opening a copy that opens without the key, or building an empty database. */
+  requireOpenKey?: boolean;
+  openDbName?: string;
+  openBudgetMs?: number;
+}
+
+const log = logger.child('DatabaseService.web');
+
+export class DatabaseOpener {
+  private readonly connection: DatabaseConnection;
+  private readonly openHold: OpenAccountHold;
+  private readonly memory: MemoryDatabaseOpener;
+
+  constructor(parts: MemoryOpenerParts & { openHold: OpenAccountHold }) {
+    this.connection = parts.connection;
+    this.openHold = parts.openHold;
+    this.memory = new MemoryDatabaseOpener(parts);
+  }
+
+  async open(options: OpenOptions): Promise<void> {
+    if (this.connection.isReady()) {
+      log.info('initializeFromDownload: already open, skipping');
+    } else {
+      await awaitCommandSnapshot();
+      const accountKey = getAccountKey();
+      if (!this.openHold.isHeld) await this.openHold.holdOpenLock(accountKey);
+      try {
+        await rememberRemovalMark(accountKey);
+        if (!(await this.openWorker(accountKey))) await this.memory.open(accountKey, options);
+      } finally {
+        if (!this.connection.isReady()) this.openHold.dropOpenLock();
+      }
+    }
+    clearReportFlags(getAccountKey());
+  }
+
+  /** False when the account has no worker file of a usable size. A file that does not open ends the open. */
+  private async openWorker(accountKey: string): Promise<boolean> {
+    if (!isDesktopDbAvailable()) return false;
+    const name = dbFilenameForEnv(accountKey);
+    const file = await probe(name);
+    if (!file?.exists || file.sizeBytes < DESKTOP_DB_MIN_BYTES) return false;
+
+    const key = await databaseCollaborator('databaseKeys').getOpenKeyOrThrow();
+    const worker = await openDesktopDb(name, key);
+    try {
+      await worker.executeSql('SELECT 1 FROM sqlite_master LIMIT 1');
+    } catch (error) {
+      await worker.close().catch(() => undefined);
+      throw openFailure(`DATABASE_OPEN_FAILED: worker DB did not decrypt (${errorText(error)})`);
+    }
+    try {
+      await createLocalVariableTable(asRows(worker));
+      await worker.executeSql('PRAGMA journal_mode = WAL');
+      await worker.executeSql('PRAGMA synchronous = NORMAL');
+    } catch (error) {
+      log.warn('worker DB steady-state setup failed (continuing):', error);
+    }
+    this.connection.openedFor = accountKey;
+    this.connection.workerDb = worker;
+    forgetWorkerFileDeleteOutcome(name);
+    log.info('opened the encrypted worker database', { bytes: file.sizeBytes });
+    return true;
+  }
+}
+
+async function probe(name: string): Promise<DesktopDbFile | null> {
+  try {
+    return await probeDesktopDbFile(name);
+  } catch (error) {
+    log.warn('worker DB probe failed — falling back to the legacy open paths:', error);
+    return null;
+  }
+}

@@ -1,0 +1,157 @@
+// Builds the encrypted file into which the initial sync loads a new account: the whole schema without its clinical
+// indexes, every migration marked as applied, and journaling relaxed until the load is done. A file that lies there
+// already and does not open is set aside, never overwritten, and only when it is proved free of unsynced work.
+import { getAccountKey } from '../config/environments';
+import { errorText } from '../services/logger/errorMessage';
+import { logger } from '../services/logger/logger';
+import { awaitCommandSnapshot } from '../services/platform/commandGate';
+import { dbFilenameForEnv } from '../shared/accountStorageNames';
+import { ensureAppLocalSchema } from './appLocalSchema';
+import { clinicalIndexStatements, clinicalTableStatements } from './clinicalSchema';
+import { UnsyncedWorkKeptError } from './custodyErrors';
+import type { DatabaseConnection } from './DatabaseConnection';
+import { databaseCollaborator } from './databaseCollaborators';
+import {
+  DESKTOP_DB_MIN_BYTES,
+  type DesktopDbConnection,
+  openDesktopDb,
+  type ParkOutcome,
+  parkDesktopDb,
+  probeDesktopDbFile,
+} from './desktopDb';
+import { createLocalVariableTable } from './localVariables';
+import { DATABASE_STORAGE, isStorageFullError, NOT_INITIALIZED_MESSAGE, openFailure } from './openFailures';
+import { asRows } from './resultSets';
+import { migrationHistoryCommands } from './runSchemaMigrations';
+import { warnDatabaseService } from './storageWarnings';
+import { assertNoUnsyncedWork } from './unsyncedWork';
+import { forgetWorkerFileDeleteOutcome } from './workerFileOutcomes';
+
+const PARK_SITE = 'desktop client-sync park';
+
+const BULK_LOAD_PRAGMAS = [
+  'PRAGMA journal_mode = WAL',
+  'PRAGMA synchronous = OFF',
+  'PRAGMA cache_size = -20000',
+  'PRAGMA temp_store = MEMORY',
+  'PRAGMA mmap_size = 268435456',
+];
+const DURABLE_PRAGMAS = ['PRAGMA journal_mode = WAL', 'PRAGMA synchronous = NORMAL'];
+
+const log = logger.child('DatabaseService.web');
+
+export class FreshWorkerDatabase {
+  constructor(private readonly connection: DatabaseConnection) {}
+
+  async initializeFreshForClientSync(): Promise<void> {
+    if (this.connection.isReady()) {
+      log.info('[DB] already open — skipping fresh client-sync init');
+      return;
+    }
+    await awaitCommandSnapshot();
+    const accountKey = getAccountKey();
+    const name = dbFilenameForEnv(accountKey);
+    const key = await databaseCollaborator('databaseKeys').getOpenKeyOrThrow();
+    await refuseOrphanedSidecar(name);
+
+    const worker = await openOrSetAside(accountKey, name, key);
+    this.connection.openedFor = accountKey;
+    this.connection.workerDb = worker;
+    forgetWorkerFileDeleteOutcome(name);
+    await buildSchema(worker);
+    await setPragmas(worker, BULK_LOAD_PRAGMAS, '[DB] bulk pragma failed:');
+    log.info(
+      '[DB] initialized a fresh encrypted worker database for the client-side initial sync (bulk load)',
+    );
+  }
+
+  /** Builds the clinical indexes in one go and restores the durable settings. */
+  async finalizeBulkLoad(): Promise<void> {
+    const { workerDb } = this.connection;
+    if (!workerDb) throw new Error(NOT_INITIALIZED_MESSAGE);
+    const indexes = clinicalIndexStatements();
+    const start = Date.now();
+    await workerDb.sqlBatch(indexes);
+    log.info(`[DB] built ${indexes.length} clinical indexes in ${Date.now() - start}ms`);
+    await setPragmas(workerDb, DURABLE_PRAGMAS, '[DB] restore pragma failed:');
+  }
+}
+
+/** A base built beside the write-ahead log or journal of a lost one could take over its pages. */
+async function refuseOrphanedSidecar(name: string): Promise<void> {
+  const file = await probeDesktopDbFile(name).catch(() => null);
+  if (!file || file.exists || (file.walBytes === 0 && file.journalBytes === 0)) return;
+  log.warn(
+    '[DB] client-sync: a -wal or -journal with no base is on disk — not building a base beside it, files kept',
+  );
+  throw new UnsyncedWorkKeptError('client-sync orphaned sidecar');
+}
+
+async function openOrSetAside(accountKey: string, name: string, key: string): Promise<DesktopDbConnection> {
+  try {
+    return await openProved(name, key);
+  } catch (error) {
+    const message = errorText(error);
+    if (isStorageFullError(error)) {
+      databaseCollaborator('keptCopyReasons').recordKeptCopyReason('storage-full');
+      warnDatabaseService('database refused by device storage (full or unreadable)', {
+        site: 'client-sync open',
+        detail: `${message} kept the database file, no verdict on the key`,
+      });
+      throw openFailure('DATABASE_OPEN_TIMEOUT', {
+        brevanOpenFailure: DATABASE_STORAGE,
+        brevanDataPreserved: true,
+      });
+    }
+    await assertNoUnsyncedWork([accountKey], PARK_SITE);
+    const { action } = await park(name);
+    log.warn(`[DB] client-sync open failed (${message}) — ${action} the existing file, rebuilding`);
+    return openProved(name, key);
+  }
+}
+
+/** The worker opens a file with any key; the first read proves it. */
+async function openProved(name: string, key: string): Promise<DesktopDbConnection> {
+  const worker = await openDesktopDb(name, key);
+  try {
+    await worker.executeSql('SELECT 1 FROM sqlite_master LIMIT 1');
+    return worker;
+  } catch (error) {
+    await worker.close().catch(() => undefined);
+    throw error;
+  }
+}
+
+async function park(name: string): Promise<ParkOutcome> {
+  let outcome: ParkOutcome;
+  try {
+    outcome = await parkDesktopDb(name, DESKTOP_DB_MIN_BYTES);
+  } catch (error) {
+    if ((error as { code?: unknown }).code !== 'PARK_EXISTS') throw error;
+    log.warn('[DB] client-sync: an earlier park is on disk — both kept, not rebuilding');
+    throw new UnsyncedWorkKeptError(PARK_SITE, { detail: 'an earlier .pre-redownload.bak exists' });
+  }
+  if (outcome.action !== 'stopped') return outcome;
+  const stranded = outcome.stranded.length > 0 ? ` (${outcome.stranded.join(', ')} left parked)` : '';
+  log.warn(
+    `[DB] client-sync: the park stopped at "${outcome.at}" — every file kept, not rebuilding${stranded}`,
+  );
+  throw new UnsyncedWorkKeptError(PARK_SITE, { detail: 'a part of the file could not be parked' });
+}
+
+async function buildSchema(worker: DesktopDbConnection): Promise<void> {
+  await worker.sqlBatch(clinicalTableStatements());
+  await createLocalVariableTable(asRows(worker));
+  await ensureAppLocalSchema(worker);
+  await worker.sqlBatch(migrationHistoryCommands());
+}
+
+async function setPragmas(worker: DesktopDbConnection, pragmas: string[], failure: string): Promise<void> {
+  for (const pragma of pragmas) {
+    try {
+      await worker.executeSql(pragma);
+    } catch (error) {
+      log.warn(`${failure} ${pragma}`, error);
+    }
+  }
+}

@@ -1,0 +1,270 @@
+// The one object through which the interface opens, reads, writes and closes the local database of the open
+// account. Each operation lives with its job; this class puts the jobs together and names what others may call.
+import { getAccountKey } from '../config/environments';
+import { logger } from '../services/logger/logger';
+import { dbFilenameForEnv } from '../shared/accountStorageNames';
+import { claimAccountForTeardown, OpenAccountHold, onAccountRemovedElsewhere } from './accountLocks';
+import { connectionGenerations } from './connectionGeneration';
+import { DatabaseCloser } from './DatabaseCloser';
+import { DatabaseConnection } from './DatabaseConnection';
+import { DatabaseOpener, type OpenOptions } from './DatabaseOpener';
+import { DatabasePersistence } from './DatabasePersistence';
+import { FreshWorkerDatabase } from './FreshWorkerDatabase';
+import { isDownloadedDatabaseCorrupted } from './isDownloadedDatabaseCorrupted';
+import { LegacySlots } from './LegacySlots';
+import { LocalVariables } from './localVariables';
+import { type OldCopyHandle, openOldCopy } from './oldCopySession';
+import { PendingChangesQueue } from './PendingChangesQueue';
+import { PlannerStatistics } from './PlannerStatistics';
+import { asResultSets } from './resultSets';
+import { runSchemaMigrations } from './runSchemaMigrations';
+import { SealKeys } from './SealKeys';
+import { ServerImageKeys } from './ServerImageKeys';
+import { SlotRemoval } from './SlotRemoval';
+import { Statements } from './Statements';
+import { StoredSlotCounter } from './StoredSlotCounter';
+import type { LockingSqlExecutor, ResultSetConnection } from './types';
+import { countDatabaseUnsyncedWork, registerUnsyncedWorkCounter } from './unsyncedWork';
+import { WriteLock } from './WriteLock';
+
+const log = logger.child('DatabaseService.web');
+
+/** An operation of one of the parts, as an operation of the service. */
+function bound<Part extends object, Name extends keyof Part>(part: Part, name: Name): Part[Name] {
+  return (part[name] as (...args: unknown[]) => unknown).bind(part) as Part[Name];
+}
+
+/** What the clinical queries copy onto this class as they load; they add their types to this interface. */
+export interface DatabaseService extends Pick<LockingSqlExecutor, 'getRecordById'> {}
+
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the operations exist once the queries are loaded
+export class DatabaseService implements LockingSqlExecutor {
+  private readonly connection = new DatabaseConnection();
+  private readonly lock = new WriteLock();
+  private readonly openHold = new OpenAccountHold();
+  private readonly keys = new SealKeys();
+  private readonly serverKeys = new ServerImageKeys(this.keys);
+  private readonly persistence = new DatabasePersistence(this.connection, this.lock, this.keys);
+  private readonly queue: PendingChangesQueue = new PendingChangesQueue(this);
+  private readonly statements: Statements = new Statements(
+    this.connection,
+    this.lock,
+    this.persistence,
+    this.queue,
+  );
+  private readonly variables: LocalVariables = new LocalVariables(this);
+  private readonly counter = new StoredSlotCounter(this.keys);
+  private readonly legacy = new LegacySlots(this.counter);
+  private readonly removal = new SlotRemoval(this.counter, this.legacy);
+  private readonly parts = {
+    connection: this.connection,
+    openHold: this.openHold,
+    keys: this.keys,
+    serverKeys: this.serverKeys,
+    persistence: this.persistence,
+    queue: this.queue,
+    counter: this.counter,
+    legacy: this.legacy,
+    removal: this.removal,
+  };
+  private readonly opener = new DatabaseOpener(this.parts);
+  private readonly closer = new DatabaseCloser(this.parts);
+  private readonly fresh = new FreshWorkerDatabase(this.connection);
+  private readonly planner = new PlannerStatistics(this.connection);
+
+  // --- Opening ----------------------------------------------------------------------------------
+
+  /** Opens the current account's database, unless it is open, and brings its schema up to date. */
+  async initializeFromDownload(options: OpenOptions | boolean = {}): Promise<void> {
+    await this.opener.open(typeof options === 'boolean' ? { allowDeleteOnFailure: options } : options);
+    await this._runMigrations();
+  }
+
+  initialize(): Promise<void> {
+    return this.initializeFromDownload();
+  }
+
+  initializeFromBundle(): Promise<void> {
+    return this.initializeFromDownload();
+  }
+
+  readonly isReady = bound(this.connection, 'isReady');
+  readonly subscribeReady = bound(this.connection, 'subscribeReady');
+  readonly waitUntilReady = bound(this.connection, 'waitUntilReady');
+  readonly initializeFreshForClientSync = bound(this.fresh, 'initializeFreshForClientSync');
+  readonly finalizeBulkLoad = bound(this.fresh, 'finalizeBulkLoad');
+
+  workerDbName(): string {
+    return dbFilenameForEnv(getAccountKey());
+  }
+
+  bulkLoadDbName(): string {
+    return this.workerDbName();
+  }
+
+  /** Neither engine gives one: bulk loads go through `writeColumnarRows`. */
+  rawHandle(): null {
+    return null;
+  }
+
+  /** A failed migration never stops the open: the next one goes on where this one stopped. */
+  private async _runMigrations(): Promise<void> {
+    if (!this.isReady()) return;
+    await this.lock.withWriteLock(async () => {
+      try {
+        const unlocked = { executeSql: this.executeSqlUnlocked };
+        const applied = await runSchemaMigrations(asResultSets(unlocked));
+        if (applied) log.info(`migrations applied ${applied.from} → ${applied.to}`);
+      } catch (error) {
+        log.warn('migrations failed (non-fatal — retried on the next open):', error);
+      }
+    });
+    await this.persistNow();
+  }
+
+  // --- Statements -------------------------------------------------------------------------------
+
+  readonly executeSql = bound(this.statements, 'executeSql');
+  readonly executeSqlUnlocked = bound(this.statements, 'executeSqlUnlocked');
+  readonly transaction = bound(this.statements, 'transaction');
+  readonly executeBatch = bound(this.statements, 'executeBatch');
+  readonly writeColumnarRows = bound(this.statements, 'writeColumnarRows');
+  readonly acquireWriteLock = bound(this.lock, 'acquireWriteLock');
+  readonly assertLockConnection = bound(this.lock, 'assertLockConnection');
+  /** Reads a state that no write can change meanwhile. */
+  readonly readUnderWriteLock = bound(this.lock, 'withCurrentConnection');
+
+  /** For callers that read result sets. */
+  async getDatabase(): Promise<ResultSetConnection & { close(): Promise<void> }> {
+    return { ...asResultSets(this), close: () => this.close() };
+  }
+
+  readonly ensureAppSessionsTable = bound(this.variables, 'ensureAppSessionsTable');
+  readonly getLocalVariable = bound(this.variables, 'getLocalVariable');
+  readonly setLocalVariable = bound(this.variables, 'setLocalVariable');
+  readonly deleteLocalVariable = bound(this.variables, 'deleteLocalVariable');
+  readonly getInProgressSessionId = bound(this.variables, 'getInProgressSessionId');
+  readonly setInProgressSessionId = bound(this.variables, 'setInProgressSessionId');
+  readonly clearInProgressSessionId = bound(this.variables, 'clearInProgressSessionId');
+
+  readonly ensurePlannerStatistics = bound(this.planner, 'ensurePlannerStatistics');
+  readonly refreshPlannerStatistics = bound(this.planner, 'refreshPlannerStatistics');
+  readonly runPostSyncPlannerMaintenance = bound(this.planner, 'runPostSyncPlannerMaintenance');
+
+  // --- Pending changes --------------------------------------------------------------------------
+
+  readonly ensurePendingChangesTable = bound(this.queue, 'ensurePendingChangesTable');
+  readonly ensurePendingChangesTableUnlocked = bound(this.queue, 'ensurePendingChangesTableUnlocked');
+  readonly enqueueChange = bound(this.queue, 'enqueueChange');
+  readonly settleQueuedWrites = bound(this.queue, 'settleQueuedWrites');
+  readonly getPendingChanges = bound(this.queue, 'getPendingChanges');
+  readonly getPendingChangeCount = bound(this.queue, 'getPendingChangeCount');
+  readonly getPendingChangeStats = bound(this.queue, 'getPendingChangeStats');
+  readonly claimPendingChange = bound(this.queue, 'claimPendingChange');
+  readonly removePendingChange = bound(this.queue, 'removePendingChange');
+  readonly incrementPendingAttempt = bound(this.queue, 'incrementPendingAttempt');
+  readonly getDirtyFields = bound(this.queue, 'getDirtyFields');
+  readonly getDirtyFieldsMap = bound(this.queue, 'getDirtyFieldsMap');
+  readonly captureConflictBase = bound(this.queue, 'captureConflictBase');
+  readonly getConflictBase = bound(this.queue, 'getConflictBase');
+  readonly hasPendingObservationChangesForSession = bound(
+    this.queue,
+    'hasPendingObservationChangesForSession',
+  );
+  readonly getPendingClinicalDescendants = bound(this.queue, 'getPendingClinicalDescendants');
+  readonly getEncounterAssignmentIdsWithPendingSync = bound(
+    this.queue,
+    'getEncounterAssignmentIdsWithPendingSync',
+  );
+  readonly getEncounterAssignmentIdsNotYetOnServer = bound(
+    this.queue,
+    'getEncounterAssignmentIdsNotYetOnServer',
+  );
+  readonly upsertRecord = bound(this.queue, 'upsertRecord');
+  readonly upsertRecords = bound(this.queue, 'upsertRecords');
+  readonly updateRecordFields = bound(this.queue, 'updateRecordFields');
+  readonly updateRecord = bound(this.queue, 'updateRecord');
+
+  // --- Sealing and persisting the in-memory database --------------------------------------------
+
+  /** The key that seals the in-memory database; an empty text forgets it. */
+  setSessionDatabaseKey(key: string): void {
+    if (this.keys.setSessionDatabaseKey(key) && this.connection.db) this.schedulePersist();
+  }
+
+  readonly schedulePersist = bound(this.persistence, 'schedulePersist');
+  readonly persistNow = bound(this.persistence, 'persistNow');
+  readonly setEnvServerDatabaseKey = bound(this.serverKeys, 'setEnvServerDatabaseKey');
+  readonly clearEnvServerDatabaseKey = bound(this.serverKeys, 'clearEnvServerDatabaseKey');
+
+  /** "absent" when there is no old copy, null when this session cannot open it. */
+  openLegacySlotForOldCopyPush(): Promise<OldCopyHandle | 'absent' | null> {
+    return openOldCopy(this.keys);
+  }
+
+  readonly isDownloadedDatabaseCorrupted = isDownloadedDatabaseCorrupted;
+
+  // --- Closing and deleting ---------------------------------------------------------------------
+
+  get connectionGeneration(): number {
+    return connectionGenerations.connectionGeneration;
+  }
+
+  get releasedConnectionGeneration(): number | null {
+    return connectionGenerations.releasedConnectionGeneration;
+  }
+
+  readonly close = bound(this.closer, 'close');
+  readonly closeConnection = bound(this.closer, 'closeConnection');
+  readonly forceReset = bound(this.closer, 'forceReset');
+  readonly guardThenClose = bound(this.closer, 'guardThenClose');
+  readonly deleteDatabase = bound(this.closer, 'deleteDatabase');
+  readonly deleteBundledDatabase = bound(this.closer, 'deleteBundledDatabase');
+  readonly closeRemovedAccount = bound(this.closer, 'closeRemovedAccount');
+
+  async forceReopen(): Promise<void> {
+    await this.close();
+    await this.initializeFromDownload({ allowDeleteOnFailure: false });
+  }
+
+  /** Callers treat the rejection as a rekey that failed. */
+  async rekey(_currentKey: string, _newKey: string): Promise<never> {
+    throw new Error('databaseService.rekey is native-only; web re-seals through resealWebDbKey');
+  }
+
+  // --- Slots and custody ------------------------------------------------------------------------
+
+  /** The unsynced work in the open database, or null when it is not that account's. */
+  async countUnsyncedWorkInFile(accountKey: string): Promise<number | null> {
+    if (!this.isReady() || this.connection.openedFor !== accountKey) return null;
+    return countDatabaseUnsyncedWork(this);
+  }
+
+  readonly countStoredSlot = bound(this.counter, 'countStoredSlot');
+  readonly countStoredSlotOrNoKey = bound(this.counter, 'countStoredSlotOrNoKey');
+  readonly holdsOnlyLegacyCopy = bound(this.legacy, 'holdsOnlyLegacyCopy');
+  readonly readLegacyPlainSlotForCopy = bound(this.legacy, 'readLegacyPlainSlotForCopy');
+  readonly noteLegacyPlainSlotCopySent = bound(this.legacy, 'noteLegacyPlainSlotCopySent');
+  readonly deleteLegacyPlainSlotIfClean = bound(this.legacy, 'deleteLegacyPlainSlotIfClean');
+  readonly deleteLegacyPlainSlotIfCleanLocked = bound(this.legacy, 'deleteLegacyPlainSlotIfCleanLocked');
+  readonly deleteAccountNamedSlotsIfClean = bound(this.removal, 'deleteAccountNamedSlotsIfClean');
+  readonly deleteActiveSlotUnlessOthers = bound(this.removal, 'deleteActiveSlotUnlessOthers');
+  readonly _wipePersistedBytes = bound(this.removal, '_wipePersistedBytes');
+  readonly wipePersistedBytesLocked = bound(this.removal, 'wipePersistedBytesLocked');
+  readonly refuseIfSealedSlotHoldsWork = bound(this.removal, 'refuseIfSealedSlotHoldsWork');
+  readonly workerFilePresent = bound(this.removal, 'workerFilePresent');
+
+  readonly holdOpenLock = bound(this.openHold, 'holdOpenLock');
+  readonly dropOpenLock = bound(this.openHold, 'dropOpenLock');
+  readonly isAccountOpenElsewhere = bound(this.openHold, 'isAccountOpenElsewhere');
+  readonly claimAccountForTeardown = claimAccountForTeardown;
+}
+
+export const databaseService = new DatabaseService();
+
+registerUnsyncedWorkCounter((accountKey) => databaseService.countUnsyncedWorkInFile(accountKey));
+onAccountRemovedElsewhere(() => {
+  databaseService.closeRemovedAccount().catch((error) => {
+    log.warn('closing an account removed elsewhere failed', error);
+  });
+});
