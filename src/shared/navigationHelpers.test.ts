@@ -1,0 +1,88 @@
+import { Alert, Linking } from 'react-native';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { addLogSink } from '../services/logger/logger';
+import type { LogRecord } from '../services/logger/logRecord';
+import { confirmLeavePage } from './confirmLeavePage';
+import { clearNavCallbacks, invokeNavCallback, registerNavCallback } from './navCallbacks';
+import { applyReportOptionsToSource, isBackAction } from './navigationActions';
+import { openAppSettings, openExternalUrl } from './systemLinks';
+
+const logged: LogRecord[] = [];
+addLogSink({ write: (record) => logged.push(record) });
+
+beforeEach(() => {
+  vi.spyOn(Alert, 'alert').mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+test('a callback runs once, and its key is not used again', () => {
+  const callback = vi.fn();
+  const key = registerNavCallback(callback);
+  invokeNavCallback(key, 'chosen');
+  invokeNavCallback(key, 'again');
+  expect(callback.mock.calls).toEqual([['chosen']]);
+
+  const forgotten = registerNavCallback(callback);
+  clearNavCallbacks();
+  expect(registerNavCallback(callback)).not.toBe(forgotten);
+  invokeNavCallback(forgotten);
+  expect(callback).toHaveBeenCalledTimes(1);
+});
+
+test('a callback that opens the next screen may register another', () => {
+  let next = '';
+  const key = registerNavCallback(() => {
+    next = registerNavCallback(() => {});
+  });
+  invokeNavCallback(key);
+  expect(next).not.toBe(key);
+});
+
+test('leaving asks first, and only the discard button leaves', () => {
+  const leave = vi.fn();
+  confirmLeavePage(leave);
+  const [title, , buttons = []] = vi.mocked(Alert.alert).mock.calls[0] ?? [];
+  expect([title, ...buttons.map(({ text }) => text)]).toEqual(['Leave this page?', 'Cancel', 'Leave']);
+  buttons[0]?.onPress?.();
+  expect(leave).not.toHaveBeenCalled();
+  buttons[1]?.onPress?.();
+  expect(leave).toHaveBeenCalledTimes(1);
+});
+
+test('chosen report options go back to the screen that asked', () => {
+  const dispatch = vi.fn();
+  applyReportOptionsToSource({ dispatch }, undefined, { months: 3 });
+  expect(dispatch).not.toHaveBeenCalled();
+  applyReportOptionsToSource({ dispatch }, 'Learner-1', { months: 3 });
+  expect(dispatch).toHaveBeenCalledWith({
+    type: 'SET_PARAMS',
+    payload: { params: { appliedReportOptions: { months: 3 } } },
+    source: 'Learner-1',
+  });
+  expect(['GO_BACK', 'NAVIGATE', 'REPLACE'].map((type) => isBackAction({ type }))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});
+
+test('an address that the system refuses is shown to the user and kept out of the log', async () => {
+  vi.spyOn(Linking, 'openURL').mockRejectedValue(new Error('refused tel:555-0100'));
+  await openExternalUrl('tel:555-0100', { failureTitle: 'Unable to Start Call' });
+  expect(Alert.alert).toHaveBeenCalledWith(
+    'Unable to Start Call',
+    'Please open tel:555-0100 in your browser.',
+  );
+  expect(JSON.stringify(logged)).toContain('no handler — Unable to Start Call');
+  expect(JSON.stringify(logged)).not.toContain('555-0100');
+});
+
+test('without a settings page the user is told where to look', async () => {
+  await openAppSettings();
+  expect(Alert.alert).toHaveBeenCalledWith(
+    'Unable to Open Settings',
+    'Please open the Settings app and find Vima.',
+  );
+});
