@@ -5,7 +5,7 @@ import type { LogRecord } from '../services/logger/logRecord';
 import { confirmLeavePage } from './confirmLeavePage';
 import { clearNavCallbacks, invokeNavCallback, registerNavCallback } from './navCallbacks';
 import { applyReportOptionsToSource, isBackAction } from './navigationActions';
-import { openAppSettings, openExternalUrl } from './systemLinks';
+import { openAppSettings, openExternalUrl } from './openExternalUrl';
 
 const logged: LogRecord[] = [];
 addLogSink({ write: (record) => logged.push(record) });
