@@ -15,9 +15,11 @@ const BOOKKEEPING_COLUMNS =
 
 export const CLINICAL_TABLE_STATEMENTS: readonly string[] = CLINICAL_TABLES.map(tableStatement);
 
+// The column stands in square brackets: one engine reads a name in double quotes that no column has as a text, and
+// would index that instead of failing.
 export const CLINICAL_INDEX_STATEMENTS: readonly string[] = CLINICAL_TABLES.flatMap((table) =>
   Object.entries(table.indexes ?? {}).map(
-    ([index, column]) => `CREATE INDEX IF NOT EXISTS "${index}" ON "${table.name}" ("${column}")`,
+    ([index, column]) => `CREATE INDEX IF NOT EXISTS "${index}" ON "${table.name}" ([${column}])`,
   ),
 );
 
