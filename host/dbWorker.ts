@@ -4,6 +4,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
+import type { DbWorkerRequest } from './contract';
 import { createDbWorkerCore } from './dbWorkerCore';
 
 // No default: encrypted databases must never land in a directory that nobody keeps track of.
@@ -14,7 +15,7 @@ const core = createDbWorkerCore({ driver: Database, fs, path, dbDir });
 
 process.parentPort.on('message', ({ ports }) => {
   for (const port of ports) {
-    port.on('message', ({ data }) => port.postMessage(core.handleRequest(data)));
+    port.on('message', ({ data }) => port.postMessage(core.handleRequest(data as DbWorkerRequest)));
     port.start();
   }
 });

@@ -22,7 +22,7 @@ export function fakeIpcMain(): FakeIpcMain {
     async invoke(channel: string, ...args: unknown[]) {
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`no handler for ${channel}`);
-      return handler({ sender: {} as WebContents }, ...args);
+      return handler({ sender: {} as WebContents }, ...(args as never[]));
     },
     receive: (channel: string, sender?: WebContents, ...args: unknown[]) =>
       void events.emit(channel, { sender }, ...args),
