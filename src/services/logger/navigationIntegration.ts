@@ -1,17 +1,16 @@
 // Makes one transaction of every change of screen, with the time until the new screen is drawn. Going back to a screen
 // that then does nothing makes none. Works through the client's tracing integration, which must be installed.
+import type { NavigationContainerRef } from '@react-navigation/native';
 import * as Sentry from '@sentry/browser';
 import { ROUTE_CHANGE_NAME } from './tracing';
 
 const SEEN_ATTRIBUTE = 'route.has_been_seen';
 const INITIAL_DISPLAY_OP = 'ui.load.initial_display';
 
-/** What is used of the navigation library's container. */
-interface NavigationContainer {
-  addListener(event: 'state', listener: () => void): unknown;
-  addListener(event: '__unsafe_action__', listener: (event: { data: { noop: boolean } }) => void): unknown;
-  getCurrentRoute(): { key: string; name: string } | undefined;
-}
+type NavigationContainer = Pick<
+  NavigationContainerRef<ReactNavigation.RootParamList>,
+  'addListener' | 'getCurrentRoute'
+>;
 
 function createNavigationIntegration() {
   let client: Sentry.BrowserClient | undefined;

@@ -61,12 +61,13 @@ export class SecureStorage {
 
   async set(key: string, value: string): Promise<void> {
     const write = () =>
-      timed(() =>
-        setKeychainEntry(key, value, {
+      timed(async () => {
+        const isStored = await setKeychainEntry(key, value, {
           service: serviceName(key),
           accessible: KEYCHAIN_ACCESSIBLE.AFTER_FIRST_UNLOCK_THIS_DEVICE_ONLY,
-        }),
-      );
+        });
+        if (!isStored) throw new Error('The page has no local storage; the value was not stored.');
+      });
     await (isMemoised(key) ? this.bearerMemo.write(write, value) : write());
   }
 
