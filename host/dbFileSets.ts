@@ -71,7 +71,10 @@ export function parkFileSet(files: FileSetFs, base: string): Result<'park'> {
     return orphaned ? { action: 'stopped', at: 'base', code: 'ENOENT', stranded: [] } : { action: 'absent' };
   }
   if (REMOVAL_ORDER.some((suffix) => statForPark(files, base + suffix + PARKED_SUFFIX))) {
-    throw new DbFileError(`park refused: an earlier ${PARKED_SUFFIX} exists — keeping both`, 'PARK_EXISTS');
+    throw new DbFileError(
+      'park refused: an earlier .pre-redownload.bak exists — keeping both',
+      'PARK_EXISTS',
+    );
   }
 
   const moved: string[] = [];

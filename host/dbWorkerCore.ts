@@ -204,7 +204,7 @@ export function createDbWorkerCore(options: DbWorkerCoreOptions): DbWorkerCore {
 
 function writeError(): DbWorkerReadOnlyError {
   return new DbWorkerReadOnlyError(
-    'attempt to write a readonly database, and reopening it read-write failed',
+    'DB_WORKER_READONLY: attempt to write a readonly database, and reopening it read-write failed',
   );
 }
 

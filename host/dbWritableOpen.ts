@@ -32,10 +32,6 @@ export interface OpenDependencies {
 export class DbWorkerReadOnlyError extends Error {
   override readonly name = 'DbWorkerReadOnlyError';
   readonly code = 'SQLITE_READONLY';
-
-  constructor(detail: string) {
-    super(`DB_WORKER_READONLY: ${detail}`);
-  }
 }
 
 /** A connection that can write, or a DbWorkerReadOnlyError after the last attempt. */
@@ -48,7 +44,9 @@ export function openWritable(deps: OpenDependencies, file: string, key: string):
     }
     connection.close();
     if (attempt === READONLY_OPEN_ATTEMPTS) {
-      throw new DbWorkerReadOnlyError('the database opened read-only and could not be made writable');
+      throw new DbWorkerReadOnlyError(
+        'DB_WORKER_READONLY: the database opened read-only and could not be made writable',
+      );
     }
     restoreWritePermission(deps.fs, file);
     deps.sleep(READONLY_RETRY_PAUSE_MS);
