@@ -1,0 +1,6 @@
+// Phones of an older version can hold databases in a directory of their own. The desktop window and the browser have
+// none, so that nothing is to be adopted or marked here; the account layer calls these on every platform alike.
+
+export async function adoptLegacyDatabaseDir(): Promise<void> {}
+
+export async function markLegacyCopiesSignedOut(_accountKeys?: readonly string[]): Promise<void> {}
