@@ -1,0 +1,59 @@
+// One window of the interface with its own database service, for tests that reload a page or open a second window:
+// the modules are loaded afresh, while storage, locks and the host's worker stay.
+import { vi } from 'vitest';
+import { clinicalDataForTests } from './testDatabase';
+
+export const DATABASE_KEY = 'a database key';
+export const ACCOUNT = 'production~jane';
+
+export interface WindowOptions {
+  accountKey?: string;
+  /** Opens the worker's file. */
+  databaseKey?: string;
+  /** Seals the in-memory database; null leaves it to the stored key. */
+  sessionKey?: string | null;
+}
+
+export async function openDatabaseWindow(options: WindowOptions = {}) {
+  const { accountKey = ACCOUNT, databaseKey = DATABASE_KEY, sessionKey = DATABASE_KEY } = options;
+  vi.resetModules();
+  const environments = await import('../../src/config/environments');
+  environments.setActiveAccount(accountKey.split('~')[0] ?? '', accountKey);
+
+  const { registerDatabaseCollaborator } = await import('../../src/database/databaseCollaborators');
+  const keptReasons: string[] = [];
+  registerDatabaseCollaborator('clinicalData', clinicalDataForTests);
+  registerDatabaseCollaborator('accountMarks', { hashedIdentity: (text) => `hash of ${text}` });
+  registerDatabaseCollaborator('keptCopyReasons', {
+    recordKeptCopyReason: (reason) => void keptReasons.push(reason),
+    latestKeptCopyReason: () => keptReasons.at(-1) ?? null,
+  });
+  registerDatabaseCollaborator('databaseKeys', {
+    getOpenKeyOrThrow: async () => databaseKey,
+    clearMemory: () => undefined,
+    recallDisplacedKey: async () => null,
+    clearDisplacedKey: async () => undefined,
+  });
+  registerDatabaseCollaborator('owedRepulls', {
+    oweFullRepull: async () => undefined,
+    oweFullRepullIfNotOwed: async () => undefined,
+    readOwedFullRepulls: async () => [],
+  });
+
+  const { databaseService } = await import('../../src/database/databaseService');
+  databaseService.setSessionDatabaseKey(sessionKey ?? '');
+  return {
+    databaseService,
+    keptReasons,
+    registerDatabaseCollaborator,
+    setActiveAccount: environments.setActiveAccount,
+    generations: await import('../../src/database/connectionGeneration'),
+    slots: await import('../../src/database/slots'),
+    slotKeys: await import('../../src/database/slotKeys'),
+    slotStore: (await import('../../src/database/slotStore')).slotStore,
+    secureStorage: (await import('../../src/services/storage/secureStorage')).secureStorage,
+    preferencesStorage: (await import('../../src/services/storage/preferencesStorage')).preferencesStorage,
+  };
+}
+
+export type DatabaseWindow = Awaited<ReturnType<typeof openDatabaseWindow>>;
