@@ -1,16 +1,18 @@
 // Makes one transaction of every change of screen, with the time until the new screen is drawn. Going back to a screen
 // that then does nothing makes none. Works through the client's tracing integration, which must be installed.
-import type { NavigationContainerRef } from '@react-navigation/native';
+import type { NavigationContainerRef, ParamListBase } from '@react-navigation/native';
 import * as Sentry from '@sentry/browser';
 import { ROUTE_CHANGE_NAME } from './tracing';
 
 const SEEN_ATTRIBUTE = 'route.has_been_seen';
 const INITIAL_DISPLAY_OP = 'ui.load.initial_display';
+/** Going back further than this counts as opening a screen. */
+const MAX_SEEN_ROUTES = 200;
 
-type NavigationContainer = Pick<
-  NavigationContainerRef<ReactNavigation.RootParamList>,
-  'addListener' | 'getCurrentRoute'
->;
+interface NavigationContainer {
+  addListener: NavigationContainerRef<ParamListBase>['addListener'];
+  getCurrentRoute(): { key: string; name: string } | undefined;
+}
 
 function createNavigationIntegration() {
   let client: Sentry.BrowserClient | undefined;
@@ -37,7 +39,14 @@ function createNavigationIntegration() {
       transaction.setAttributes({ 'route.name': route.name, [SEEN_ATTRIBUTE]: seenRouteKeys.has(route.key) });
       recordInitialDisplay(transaction, route.name, startMs);
     }
-    seenRouteKeys.add(route.key);
+    remember(route.key);
+  };
+
+  const remember = (routeKey: string) => {
+    seenRouteKeys.delete(routeKey);
+    seenRouteKeys.add(routeKey);
+    const [oldest] = seenRouteKeys;
+    if (oldest !== undefined && seenRouteKeys.size > MAX_SEEN_ROUTES) seenRouteKeys.delete(oldest);
   };
 
   return {
@@ -50,7 +59,7 @@ function createNavigationIntegration() {
       if (container === registered) return;
       container = registered;
       currentRouteKey = registered.getCurrentRoute()?.key;
-      if (currentRouteKey) seenRouteKeys.add(currentRouteKey);
+      if (currentRouteKey) remember(currentRouteKey);
       registered.addListener('__unsafe_action__', onAction);
       registered.addListener('state', onStateChange);
     },
