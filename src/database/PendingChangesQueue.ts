@@ -137,10 +137,14 @@ export class PendingChangesQueue {
     return row ? toDirtySet(row.dirtyFields) : null;
   }
 
-  /** By the stored record id, which may differ from the given one in letter case; records without a row are absent. */
+  /**
+   * By the stored record id, which may differ from the given one in letter case; records without a row are absent.
+   * Either engine reads in one way only: the read options change nothing.
+   */
   async getDirtyFieldsMap(
     tableName: string,
     recordIds: readonly string[],
+    _readOptions?: object,
   ): Promise<Map<string, DirtyFields>> {
     const found = new Map<string, DirtyFields>();
     if (recordIds.length === 0) return found;

@@ -20,7 +20,7 @@ export interface SqlTransaction extends SqlRunner {
     tableName: string,
     recordId: string,
     operation: PendingOperation,
-    dirtyFields?: string[],
+    dirtyFields?: readonly string[] | null,
     baseValues?: string | null,
   ): Promise<void>;
 }
