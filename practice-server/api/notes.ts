@@ -1,0 +1,118 @@
+// Notes: the printed note of a session, its saved versions, the notes of a care team, and the
+// history of merged conflicts that devices hand in.
+
+import { randomUUID } from 'node:crypto';
+import { html } from 'hono/html';
+import type { PracticeWorld } from '../PracticeWorld';
+import { isSubmitted, learnerOf, NARRATIVE_CODE_ID, serviceOf } from '../sessions/sessionFacts';
+import type { Organisation } from '../store/Organisation';
+import type { PracticeApp, PracticeContext } from './PracticeApi';
+import { contactOf, jsonBody, platformOrganisation, Refusal } from './PracticeApi';
+
+const NOTES_PATH = '/api/v1/pull/patients/:learner/care-team-notes';
+
+export function addNoteRoutes(app: PracticeApp, world: PracticeWorld): void {
+  app.get('/api/v1/pull/session-note-export/:session', async (c) => {
+    const organisation = platformOrganisation(c, world);
+    const session = organisation.find('kvt_encounterassignment', c.req.param('session'));
+    if (!session) throw new Refusal(404, { code: 'not_found' });
+    const note = organisation
+      .live('msemr_observation')
+      .find(
+        ({ values }) =>
+          values.kvt_encounterservice_id === session.id && values.msemr_code_id === NARRATIVE_CODE_ID,
+      );
+    if (!note) return c.body(null, 204);
+    const provider = organisation.find('contact', session.values.kvt_encounterpractitioner_id);
+    const document = html`<h1>${serviceOf(organisation, session)?.values.msemr_name}</h1>
+      <p>Learner: ${learnerOf(organisation, session)?.values.fullname}</p>
+      <p>Provider: ${provider?.values.fullname}</p>
+      <p>Date: ${new Date(String(session.values.kvt_periodstart)).toLocaleString('en-US')}</p>
+      <p>${note.values.kvtemr_valuetext}</p>`;
+    return c.json({ html: String(await document) });
+  });
+
+  app.post('/api/v1/pull/session-note-versions/:session', (c) => {
+    const organisation = platformOrganisation(c, world);
+    const session = organisation.find('kvt_encounterassignment', c.req.param('session'));
+    if (!session) throw new Refusal(404, { code: 'not_found' });
+    if (!isSubmitted(session)) throw new Refusal(400, { code: 'note_not_submitted' });
+    return c.body(null, 204);
+  });
+
+  app.post('/api/v1/pull/sync-conflicts', async (c) => {
+    platformOrganisation(c, world);
+    const { conflicts } = await jsonBody(c);
+    if (!Array.isArray(conflicts)) throw new Refusal(400, { code: 'invalid_body' });
+    return c.json({ results: conflicts.map(({ id }) => ({ id, status: 'recorded' })) });
+  });
+
+  app.post(NOTES_PATH, async (c) => {
+    const organisation = platformOrganisation(c, world);
+    const learner = organisation.find('contact', c.req.param('learner'));
+    if (!learner) throw new Refusal(404, { code: 'not_found' });
+    const { requestId, ...content } = await jsonBody(c);
+    if (typeof requestId !== 'string') throw new Refusal(400, { code: 'invalid_note' });
+    const known = world.noteRequests.get(requestId);
+    if (known) return c.json(savedNote(organisation, known));
+    const author = contactOf(c, world, organisation).id;
+    const { noteText, title } = noteContent(content);
+    const id = randomUUID();
+    const note = { kvt_patient_id: learner.id, kvt_authorcontact_id: author, kvt_title: title };
+    world.writeAsServer(organisation, 'annotation', id, {
+      objectid_id: learner.id,
+      notetext: noteText,
+      createdby_id: author,
+    });
+    world.writeAsServer(organisation, 'kvt_careteamnote', id, note);
+    world.noteRequests.set(requestId, id);
+    return c.json(savedNote(organisation, id), 201);
+  });
+
+  app.put(`${NOTES_PATH}/:note`, async (c) => {
+    const { organisation, id } = ownNote(c, world);
+    const { noteText, title } = noteContent(await jsonBody(c));
+    world.writeAsServer(organisation, 'annotation', id, { notetext: noteText });
+    world.writeAsServer(organisation, 'kvt_careteamnote', id, { kvt_title: title });
+    return c.json(savedNote(organisation, id));
+  });
+
+  app.delete(`${NOTES_PATH}/:note`, (c) => {
+    const { organisation, id } = ownNote(c, world);
+    world.writeAsServer(organisation, 'annotation', id, null);
+    world.writeAsServer(organisation, 'kvt_careteamnote', id, null);
+    return c.body(null, 204);
+  });
+}
+
+function noteContent({ noteText, title }: Record<string, unknown>): {
+  noteText: string;
+  title: string | null;
+} {
+  if (typeof noteText !== 'string' || !noteText.trim()) throw new Refusal(400, { code: 'invalid_note' });
+  return { noteText, title: typeof title === 'string' ? title : null };
+}
+
+/** The note that the path names, when the caller wrote it. */
+function ownNote(c: PracticeContext, world: PracticeWorld): { organisation: Organisation; id: string } {
+  const organisation = platformOrganisation(c, world);
+  const note = organisation.find('kvt_careteamnote', c.req.param('note'));
+  if (!note) throw new Refusal(404, { code: 'not_found' });
+  const isAuthor = note.values.kvt_authorcontact_id === contactOf(c, world, organisation).id;
+  if (!isAuthor) throw new Refusal(403, { code: 'not_the_author' });
+  return { organisation, id: note.id };
+}
+
+function savedNote(organisation: Organisation, id: string): object {
+  const note = organisation.find('kvt_careteamnote', id);
+  const text = organisation.find('annotation', id);
+  if (!note || !text) throw new Refusal(404, { code: 'not_found' });
+  return {
+    id,
+    patientId: note.values.kvt_patient_id,
+    title: note.values.kvt_title,
+    noteText: text.values.notetext,
+    createdOn: new Date(note.createdAt).toISOString(),
+    authorContactId: note.values.kvt_authorcontact_id,
+  };
+}

@@ -1,0 +1,29 @@
+// The practice server on the command line: npm run practice -- --port 8443 --size large --flags all
+
+import { parseArgs } from 'node:util';
+import type { FlagSetName } from './flagSets';
+import type { SeedName, SeedSize } from './seed/loadSeed';
+import { startPracticeServer } from './startPracticeServer';
+
+const { values } = parseArgs({
+  options: {
+    port: { type: 'string' },
+    seed: { type: 'string' },
+    size: { type: 'string' },
+    flags: { type: 'string' },
+  },
+});
+
+const server = await startPracticeServer({
+  port: values.port === undefined ? undefined : Number(values.port),
+  seed: values.seed as SeedName | undefined,
+  size: values.size as SeedSize | undefined,
+  flags: values.flags as FlagSetName | undefined,
+});
+console.log(`The practice server is ready at ${server.url}`);
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => {
+    server.stop().then(() => process.exit(0));
+  });
+}

@@ -1,0 +1,69 @@
+// Starts the practice server inside the running process, for tests, and for the command line.
+
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { getRequestListener } from '@hono/node-server';
+import settingsFile from '../settings.json';
+import { loadCertificate } from './certificate';
+import { createPracticeApp } from './createPracticeApp';
+import type { FlagSetName } from './flagSets';
+import { PracticeControl } from './PracticeControl';
+import { PracticeWorld, type WorldSettings } from './PracticeWorld';
+import type { SeedName, SeedSize } from './seed/loadSeed';
+import practiceSettings from './settings.practice.json';
+import { trustCertificate } from './trustCertificate';
+
+const HOST = '127.0.0.1';
+const DEFAULT_PORT = 8443;
+
+export interface PracticeServerOptions {
+  /** 0 takes any free port. */
+  port?: number;
+  seed?: SeedName;
+  size?: SeedSize;
+  flags?: FlagSetName;
+  /** Where the certificate is kept. */
+  certificateFolder?: string;
+  /** Values of the client's settings, when it does not run with those of a practice build. */
+  settings?: WorldSettings;
+}
+
+export interface PracticeServer {
+  url: string;
+  /** Ids of the synthetic rows by name, after the latest reset. */
+  readonly ids: Record<string, string>;
+  control: PracticeControl;
+  stop: () => Promise<void>;
+}
+
+export async function startPracticeServer(options: PracticeServerOptions = {}): Promise<PracticeServer> {
+  const { port = DEFAULT_PORT, seed = 'default', size = 'normal', flags = 'default' } = options;
+  const certificate = await loadCertificate(options.certificateFolder ?? '.cache/practice');
+  trustCertificate(certificate.cert);
+  const settings = options.settings ?? { ...settingsFile, ...practiceSettings };
+  const world = new PracticeWorld({ signingKey: certificate.key, settings, seed, size });
+  const control = new PracticeControl(world);
+  for (const { profile } of world.organisations) control.setFlags(profile.key, flags);
+
+  const app = createPracticeApp(world, control);
+  const server = createServer(certificate, getRequestListener(app.fetch, { overrideGlobalObjects: false }));
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, HOST, resolve);
+  });
+  world.url = `https://localhost:${(server.address() as AddressInfo).port}`;
+
+  return {
+    url: world.url,
+    get ids() {
+      return control.ids;
+    },
+    control,
+    stop: async () => {
+      world.delayedWork.cancel();
+      world.rules.remove();
+      server.closeAllConnections();
+      await new Promise<void>((resolve) => server.close(() => resolve()));
+    },
+  };
+}

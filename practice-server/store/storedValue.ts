@@ -1,0 +1,53 @@
+// Turns a value that a client sent into the form that the server stores: codes for option sets,
+// real booleans and numbers, ids in lower case. Dates stay exactly as they were sent.
+
+import { optionCode, optionSetOf } from './optionSets';
+import type { ColumnType } from './tables';
+
+export type Value = string | number | boolean | null;
+
+export class InvalidValueError extends Error {
+  override name = 'InvalidValueError';
+}
+
+const TRUE_TEXTS = new Set(['1', 'true', 'yes']);
+const FALSE_TEXTS = new Set(['0', 'false', 'no']);
+
+export function storedValue(table: string, column: string, type: ColumnType, value: unknown): Value {
+  if (value === null || value === undefined || value === '') return null;
+  const options = optionSetOf(table, column);
+  if (options) {
+    const code = optionCode(options, value);
+    if (code === undefined) throw new InvalidValueError(`${table}.${column} has no option "${value}"`);
+    return code;
+  }
+  const refuse = () => new InvalidValueError(`${table}.${column} takes no "${value}"`);
+  if (type === 'boolean') {
+    const text = String(value).toLowerCase();
+    if (TRUE_TEXTS.has(text)) return true;
+    if (FALSE_TEXTS.has(text)) return false;
+    throw refuse();
+  }
+  if (type === 'integer' || type === 'number') {
+    const number = Number(value);
+    if (!Number.isFinite(number)) throw refuse();
+    return number;
+  }
+  if (type === 'date') {
+    if (typeof value !== 'string' || Number.isNaN(Date.parse(value))) throw refuse();
+    return value;
+  }
+  if (typeof value === 'object') throw refuse();
+  if (typeof value === 'string' && column.endsWith('id')) return value.toLowerCase();
+  return value as Value;
+}
+
+/** True when two stored values mean the same, whatever spelling a date has. */
+export function sameValue(type: ColumnType, one: Value | undefined, other: Value | undefined): boolean {
+  const left = one ?? null;
+  const right = other ?? null;
+  if (left === right) return true;
+  if (left === null || right === null) return false;
+  if (type === 'date') return Date.parse(String(left)) === Date.parse(String(right));
+  return String(left) === String(right);
+}
