@@ -1,0 +1,86 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { installBrowserGlobals } from '../../tests/support/browserGlobals';
+import { type DatabaseWindow, openDatabaseWindow } from '../../tests/support/databaseWindow';
+import { installWorkerDb, type WorkerDb } from '../../tests/support/workerDb';
+
+const page = installBrowserGlobals();
+let worker: WorkerDb;
+let window: DatabaseWindow;
+beforeEach(async () => {
+  page.reset();
+  worker = installWorkerDb();
+  window = await openDatabaseWindow();
+});
+afterEach(() => worker.dispose());
+
+const fileOf = (suffix = '') => path.join(worker.dbDir, window.databaseService.workerDbName() + suffix);
+const filesOnDisk = () => fs.readdirSync(worker.dbDir).map((name) => name.replace(/^.*\.db/, ''));
+const build = () => window.databaseService.initializeFreshForClientSync();
+
+it('builds a file on which no migration ever runs, with indexes and statistics after the load', async () => {
+  const db = window.databaseService;
+  await build();
+  const count = async (type: string) =>
+    (await db.executeSql('SELECT 1 FROM sqlite_master WHERE type = ? AND sql IS NOT NULL', [type])).length;
+  const indexes = await count('index');
+  await db.writeColumnarRows('contact', ['id'], [['c1']]);
+  await db.finalizeBulkLoad();
+  await db.ensurePlannerStatistics('test');
+  expect((await count('index')) - indexes).toBe(128);
+  expect((await db.executeSql('SELECT * FROM sqlite_stat1')).length).toBeGreaterThan(0);
+  expect(
+    await db.executeSql(
+      'SELECT count(*) AS n, MAX(version) AS last, count(DISTINCT appliedAt) AS times FROM _migrations',
+    ),
+  ).toEqual([{ n: 67, last: 67, times: 1 }]);
+  await db.close();
+});
+
+it('refuses to build beside a write-ahead log without its database', async () => {
+  fs.mkdirSync(worker.dbDir, { recursive: true });
+  fs.writeFileSync(fileOf('-wal'), 'pages');
+  await expect(build()).rejects.toMatchObject({
+    site: 'client-sync orphaned sidecar',
+    brevanDataPreserved: true,
+  });
+  expect(filesOnDisk()).toEqual(['-wal']);
+});
+
+it('sets a file aside that does not open, once, and only when no work can be in it', async () => {
+  await build();
+  await window.databaseService.close();
+  window = await openDatabaseWindow({ databaseKey: 'a rotated key' });
+  await expect(build()).rejects.toMatchObject({ name: 'UnsyncedWorkKeptError', reason: 'uncounted' });
+  expect(filesOnDisk()).toEqual(['']);
+
+  const { registerUnsyncedWorkCounter } = await import('./unsyncedWork');
+  registerUnsyncedWorkCounter(async () => 0);
+  await build();
+  expect(filesOnDisk()).toContain('.pre-redownload.bak');
+  await window.databaseService.close();
+
+  window = await openDatabaseWindow({ databaseKey: 'a third key' });
+  (await import('./unsyncedWork')).registerUnsyncedWorkCounter(async () => 0);
+  await expect(build()).rejects.toMatchObject({ detail: 'an earlier .pre-redownload.bak exists' });
+});
+
+it('opens a file by its size, and never falls back when the key does not fit', async () => {
+  await build();
+  await window.databaseService.close();
+  window = await openDatabaseWindow({ databaseKey: 'wrong' });
+  await expect(window.databaseService.initializeFromDownload()).rejects.toThrow(
+    'DATABASE_OPEN_FAILED: worker DB did not decrypt',
+  );
+  fs.truncateSync(fileOf(), 32_767);
+  await window.databaseService.initializeFromDownload();
+  expect(
+    await window.databaseService.executeSql("SELECT name FROM sqlite_master WHERE name = 'contact'"),
+  ).toEqual([]);
+  await expect(window.databaseService.deleteDatabase()).rejects.toMatchObject({ reason: 'uncounted' });
+  expect(window.databaseService.isReady()).toBe(true);
+
+  await window.databaseService.deleteDatabase({ discardUnsyncedWork: 'remote-wipe' });
+  expect(filesOnDisk()).toEqual([]);
+});
