@@ -1,9 +1,10 @@
 // Keeps its content above the on-screen keyboard. Phones pad the container by what the keyboard covers of it;
 // everywhere else the platform's own view does the job.
+
 import { useRef, useState } from 'react';
 import type { KeyboardAvoidingViewProps, LayoutChangeEvent } from 'react-native';
 import { KeyboardAvoidingView, Platform, View } from 'react-native';
-import { useKeyboardInset } from '../../shared/useKeyboardInset';
+import { useKeyboardInset } from '../../shared/keyboard';
 
 const IS_PHONE_SYSTEM = Platform.OS === 'android' || Platform.OS === 'ios';
 

@@ -42,11 +42,21 @@ export function MonthCalendar(props: MonthCalendarProps) {
   return (
     <View style={[styles.calendar, { backgroundColor: theme.surface }]}>
       <View style={styles.monthRow}>
-        <MonthArrow name="chevron-back" label="Previous month" theme={theme} onPress={() => setMonth(addMonths(month, -1))} />
+        <MonthArrow
+          name="chevron-back"
+          label="Previous month"
+          theme={theme}
+          onPress={() => setMonth(addMonths(month, -1))}
+        />
         <Text aria-live="polite" style={[styles.monthTitle, { color: theme.text }]}>
           {format(month, 'MMMM yyyy')}
         </Text>
-        <MonthArrow name="chevron-forward" label="Next month" theme={theme} onPress={() => setMonth(addMonths(month, 1))} />
+        <MonthArrow
+          name="chevron-forward"
+          label="Next month"
+          theme={theme}
+          onPress={() => setMonth(addMonths(month, 1))}
+        />
       </View>
       <View aria-hidden style={styles.week}>
         {days.slice(0, DAYS_PER_WEEK).map((day) => (
@@ -56,21 +66,21 @@ export function MonthCalendar(props: MonthCalendarProps) {
         ))}
       </View>
       <View onKeyDown={moveBetweenDays}>
-        {Array.from({ length: WEEKS }, (_, week) => days.slice(week * DAYS_PER_WEEK, (week + 1) * DAYS_PER_WEEK)).map(
-          (week) => (
-            <View key={week[0]?.getTime()} style={styles.week}>
-              {week.map((day) => (
-                <CalendarDay
-                  key={day.getTime()}
-                  {...props}
-                  day={day}
-                  inMonth={isSameMonth(day, month)}
-                  isTabStop={formatDateKey(day) === focusKey}
-                />
-              ))}
-            </View>
-          ),
-        )}
+        {Array.from({ length: WEEKS }, (_, week) =>
+          days.slice(week * DAYS_PER_WEEK, (week + 1) * DAYS_PER_WEEK),
+        ).map((week) => (
+          <View key={week[0]?.getTime()} style={styles.week}>
+            {week.map((day) => (
+              <CalendarDay
+                key={day.getTime()}
+                {...props}
+                day={day}
+                inMonth={isSameMonth(day, month)}
+                isTabStop={formatDateKey(day) === focusKey}
+              />
+            ))}
+          </View>
+        ))}
       </View>
     </View>
   );
@@ -82,7 +92,15 @@ interface CalendarDayProps extends MonthCalendarProps {
   readonly isTabStop: boolean;
 }
 
-function CalendarDay({ day, inMonth, isTabStop, theme, selectedDate, onDayPress, ...bounds }: CalendarDayProps) {
+function CalendarDay({
+  day,
+  inMonth,
+  isTabStop,
+  theme,
+  selectedDate,
+  onDayPress,
+  ...bounds
+}: CalendarDayProps) {
   const key = formatDateKey(day);
   const isSelected = selectedDate !== null && key === formatDateKey(selectedDate);
   const isToday = key === formatDateKey(new Date());
@@ -100,8 +118,6 @@ function CalendarDay({ day, inMonth, isTabStop, theme, selectedDate, onDayPress,
       accessibilityLabel={format(day, LONG_DATE_FORMAT)}
       accessibilityState={{ selected: isSelected, disabled }}
       aria-current={isToday ? 'date' : undefined}
-      aria-pressed={isSelected}
-      aria-selected={undefined}
       tabIndex={isTabStop ? 0 : -1}
       disabled={disabled}
       onPress={() => onDayPress(startOfDay(day))}
@@ -114,7 +130,9 @@ function CalendarDay({ day, inMonth, isTabStop, theme, selectedDate, onDayPress,
           isToday && !isSelected && { borderWidth: 1.5, borderColor: theme.primary },
         ]}
       >
-        <Text style={[styles.dayNumber, (isSelected || isToday) && styles.markedNumber, { color }]}>{day.getDate()}</Text>
+        <Text style={[styles.dayNumber, (isSelected || isToday) && styles.markedNumber, { color }]}>
+          {day.getDate()}
+        </Text>
       </View>
     </Touchable>
   );
@@ -156,7 +174,12 @@ function moveBetweenDays(event: KeyboardEvent<HTMLElement>): void {
 
 const styles = StyleSheet.create({
   calendar: { paddingHorizontal: spacing.md, paddingBottom: 16 },
-  monthRow: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', paddingVertical: spacing.sm },
+  monthRow: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingVertical: spacing.sm,
+  },
   monthTitle: { fontSize: 16, lineHeight: 24, fontWeight: '600' },
   arrow: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center' },
   week: { flexDirection: 'row' },

@@ -4,14 +4,23 @@ import type { ReactNode, Ref } from 'react';
 import { useCallback } from 'react';
 import type { AccessibilityState, Insets, TouchableOpacityProps, ViewStyle } from 'react-native';
 import { TouchableOpacity, View } from 'react-native';
+import { setAriaDescription } from '../hooks/setAriaDescription';
 import { IS_WEB_LAYOUT } from '../theme/layoutConstants';
 
 export interface TouchableProps extends Omit<TouchableOpacityProps, 'children'> {
   readonly children?: ReactNode;
+  readonly tabIndex?: 0 | -1;
   readonly ref?: Ref<View>;
 }
 
-export function Touchable({ accessibilityState, accessibilityHint, hitSlop, children, ref, ...props }: TouchableProps) {
+export function Touchable({
+  accessibilityState,
+  accessibilityHint,
+  hitSlop,
+  children,
+  ref,
+  ...props
+}: TouchableProps) {
   const describe = useCallback(
     (node: View | null) => {
       setAriaDescription(node, accessibilityHint);
@@ -29,33 +38,31 @@ export function Touchable({ accessibilityState, accessibilityHint, hitSlop, chil
     );
   }
   return (
-    <TouchableOpacity ref={describe} {...ariaStateProps(accessibilityState)} {...props}>
+    <TouchableOpacity {...props} {...ariaStateProps(accessibilityState, props)} ref={describe}>
       {hitSlop ? <View style={hitAreaStyle(hitSlop)} /> : null}
       {children}
     </TouchableOpacity>
   );
 }
 
-/** The page's attributes for an accessibility state; absent parts stay absent. */
-export function ariaStateProps(state: AccessibilityState | undefined) {
-  if (!state) return {};
+/** The page's attributes for an accessibility state; a chosen control is told in the way that its role allows. */
+function ariaStateProps(state: AccessibilityState = {}, given: TouchableProps) {
+  const role = given.role ?? given.accessibilityRole;
+  const selected = given['aria-selected'] ?? state.selected;
+  const checked = given['aria-checked'] ?? state.checked ?? (role === 'radio' ? selected : undefined);
   return {
-    'aria-busy': state.busy,
-    'aria-checked': state.checked,
-    'aria-disabled': state.disabled,
-    'aria-expanded': state.expanded,
-    'aria-selected': state.selected,
+    'aria-busy': given['aria-busy'] ?? state.busy,
+    'aria-checked': checked,
+    'aria-disabled': given['aria-disabled'] ?? state.disabled,
+    'aria-expanded': given['aria-expanded'] ?? state.expanded,
+    'aria-selected': role === 'tab' || role === 'option' ? selected : undefined,
+    'aria-pressed': given['aria-pressed'] ?? (role === 'button' ? selected : undefined),
   };
 }
 
-function setAriaDescription(node: unknown, hint: string | undefined): void {
-  if (!(node instanceof Element)) return;
-  if (hint) node.setAttribute('aria-description', hint);
-  else node.removeAttribute('aria-description');
-}
-
 function hitAreaStyle(hitSlop: Insets | number): ViewStyle {
-  const sides = typeof hitSlop === 'number' ? { top: hitSlop, right: hitSlop, bottom: hitSlop, left: hitSlop } : hitSlop;
+  const sides =
+    typeof hitSlop === 'number' ? { top: hitSlop, right: hitSlop, bottom: hitSlop, left: hitSlop } : hitSlop;
   return {
     position: 'absolute',
     top: -(sides.top ?? 0),

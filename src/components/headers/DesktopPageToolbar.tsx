@@ -56,7 +56,11 @@ export function DesktopPageToolbar(props: DesktopPageToolbarProps) {
       ) : (
         <View
           testID="desktop-page-toolbar"
-          style={[styles.inset, { paddingTop }, variant === 'bar' && (parts.dark ? styles.darkBar : styles.bar)]}
+          style={[
+            styles.inset,
+            { paddingTop },
+            variant === 'bar' && (parts.dark ? styles.darkBar : styles.bar),
+          ]}
         >
           <Breadcrumb {...parts} />
           <TitleRow {...parts} />
@@ -77,7 +81,11 @@ function TitleRow(parts: ToolbarParts) {
     <View
       testID="page-toolbar-top-row"
       onLayout={(event) => onRowWidth(event.nativeEvent.layout.width)}
-      style={[styles.titleRow, subtitle ? styles.titleRowWithSubtitle : styles.plainTitleRow, breadcrumb && styles.seeThrough]}
+      style={[
+        styles.titleRow,
+        subtitle ? styles.titleRowWithSubtitle : styles.plainTitleRow,
+        breadcrumb && styles.seeThrough,
+      ]}
     >
       <BackButton {...parts} />
       <View style={styles.titleBlock}>

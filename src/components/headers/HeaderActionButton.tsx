@@ -34,7 +34,11 @@ export interface HeaderActionButtonProps {
 
 const MAX_BADGE_COUNT = 99;
 
-export function HeaderActionButton({ action, isLeading = false, maxFontSizeMultiplier }: HeaderActionButtonProps) {
+export function HeaderActionButton({
+  action,
+  isLeading = false,
+  maxFontSizeMultiplier,
+}: HeaderActionButtonProps) {
   const palette = usePalette();
   const { disabled = false, menuActions, onSelectMenuAction } = action;
   const color = disabled ? palette.textTertiary : (action.color ?? palette.primaryTextStrong);

@@ -86,7 +86,15 @@ interface HeaderRowProps extends ScreenHeaderProps {
 }
 
 function HeaderRow(props: HeaderRowProps) {
-  const { title, titleLeft = false, onBack, leadingAction, trailingActions, maxFontSizeMultiplier, palette } = props;
+  const {
+    title,
+    titleLeft = false,
+    onBack,
+    leadingAction,
+    trailingActions,
+    maxFontSizeMultiplier,
+    palette,
+  } = props;
   const [leftWidth, setLeftWidth] = useState(MIN_SIDE_WIDTH);
   const [rightWidth, setRightWidth] = useState(MIN_SIDE_WIDTH);
   const widest = Math.max(leftWidth, rightWidth);
@@ -99,7 +107,11 @@ function HeaderRow(props: HeaderRowProps) {
           {onBack ? (
             <BackButton {...props} onBack={onBack} />
           ) : leadingAction ? (
-            <HeaderActionButton action={leadingAction} isLeading maxFontSizeMultiplier={maxFontSizeMultiplier} />
+            <HeaderActionButton
+              action={leadingAction}
+              isLeading
+              maxFontSizeMultiplier={maxFontSizeMultiplier}
+            />
           ) : null}
         </View>
       ) : null}

@@ -19,7 +19,11 @@ export function ToolbarTab({ label, active, onPress, badge = false, testID }: To
   const inTwoRow = useContext(TwoRowToolbarContext);
   const scheme = useToolbarScheme();
   const idleColor = scheme === 'dark' ? colors.dark.textTertiary : lightTheme.textTertiaryStrong;
-  const activeColor = inTwoRow ? lightTheme.text : scheme === 'dark' ? colors.dark.primary : desktopChrome.accent;
+  const activeColor = inTwoRow
+    ? lightTheme.text
+    : scheme === 'dark'
+      ? colors.dark.primary
+      : desktopChrome.accent;
   return (
     <Touchable
       accessibilityRole="tab"
@@ -30,7 +34,10 @@ export function ToolbarTab({ label, active, onPress, badge = false, testID }: To
       style={[
         styles.tab,
         inTwoRow && styles.twoRowTab,
-        { borderBottomWidth: inTwoRow ? 3 : 2, borderBottomColor: active ? lightTheme.primary : 'transparent' },
+        {
+          borderBottomWidth: inTwoRow ? 3 : 2,
+          borderBottomColor: active ? lightTheme.primary : 'transparent',
+        },
       ]}
     >
       <Text numberOfLines={1} style={[styles.label, { color: active ? activeColor : idleColor }]}>

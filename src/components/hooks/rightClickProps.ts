@@ -7,7 +7,9 @@ export type RightClickHandler = (clientX: number, clientY: number) => void;
 const handlers = new WeakMap<Element, RightClickHandler>();
 
 /** Properties to spread onto the row; nothing without a handler. */
-export function rightClickProps(handler: RightClickHandler | undefined): { ref?: (node: View | null) => void } {
+export function rightClickProps(handler: RightClickHandler | undefined): {
+  ref?: (node: View | null) => void;
+} {
   if (!handler) return {};
   return {
     ref: (node: unknown) => {

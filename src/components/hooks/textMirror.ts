@@ -29,8 +29,8 @@ const COPIED_PROPERTIES = [
   'border-left-style',
 ] as const;
 
-/** Height the input would need for `text`; 0 where nothing can be laid out. */
-export function mirroredTextHeight(input: HTMLElement, text: string): number {
+/** Height the input would need for `text`, its own least height included unless another is given; 0 without a page. */
+export function mirroredTextHeight(input: HTMLElement, text: string, minHeight?: string): number {
   const computed = document.body && getComputedStyle(input);
   if (!computed) return 0;
   const mirror = document.createElement('textarea');
@@ -42,6 +42,7 @@ export function mirroredTextHeight(input: HTMLElement, text: string): number {
   for (const property of COPIED_PROPERTIES) {
     mirror.style.setProperty(property, computed.getPropertyValue(property));
   }
+  if (minHeight !== undefined) mirror.style.minHeight = minHeight;
   mirror.value = text;
   document.body.append(mirror);
   const height = fullHeight(mirror);

@@ -1,5 +1,9 @@
 import { useSyncExternalStore } from 'react';
-import { type DeadSessionMode, getDeadSessionMode, subscribeDeadSessionMode } from '../../services/auth/deadSessionMode';
+import {
+  type DeadSessionMode,
+  getDeadSessionMode,
+  subscribeDeadSessionMode,
+} from '../../services/auth/deadSessionMode';
 
 /** The open account's dead-session record while it needs a new sign-in, else null. */
 export function useDeadSessionState(): DeadSessionMode | null {

@@ -48,8 +48,5 @@ function anchorAtLastPress(width: number, height: number): PopoverAnchor | null 
 }
 
 function keepInside(start: number, size: number, windowSize: number): number {
-  return Math.min(
-    Math.max(WINDOW_MARGIN, start),
-    Math.max(WINDOW_MARGIN, windowSize - size - WINDOW_MARGIN),
-  );
+  return Math.min(Math.max(WINDOW_MARGIN, start), Math.max(WINDOW_MARGIN, windowSize - size - WINDOW_MARGIN));
 }

@@ -28,7 +28,11 @@ export function GroupedList({
 }: GroupedListProps) {
   const appPalette = usePalette();
   const palette = onLightSurface ? lightTheme : appPalette;
-  const separator = { height: separatorHeight, marginLeft: separatorInset, backgroundColor: palette.separator };
+  const separator = {
+    height: separatorHeight,
+    marginLeft: separatorInset,
+    backgroundColor: palette.separator,
+  };
   return (
     <GroupedListPaletteContext.Provider value={palette}>
       <View style={[styles.card, { backgroundColor: palette.surface }, style]}>
@@ -44,7 +48,10 @@ export function GroupedList({
 }
 
 /** A `ListRow` in the palette of the list around it, or of the app's scheme outside one. */
-export function ThemedListRow({ theme, ...props }: Omit<ListRowProps, 'theme'> & { readonly theme?: ThemePalette }) {
+export function ThemedListRow({
+  theme,
+  ...props
+}: Omit<ListRowProps, 'theme'> & { readonly theme?: ThemePalette }) {
   const appPalette = usePalette();
   const listPalette = useContext(GroupedListPaletteContext);
   return <ListRow {...props} theme={listPalette ?? theme ?? appPalette} />;

@@ -52,7 +52,8 @@ export function ListRow(props: ListRowProps) {
       </View>
     );
   }
-  const openAtPointer = onLongPress && ((pageX: number, pageY: number) => onLongPress({ nativeEvent: { pageX, pageY } }));
+  const openAtPointer =
+    onLongPress && ((pageX: number, pageY: number) => onLongPress({ nativeEvent: { pageX, pageY } }));
   return (
     <Touchable
       activeOpacity={0.6}
@@ -111,7 +112,11 @@ function LeadingIcon({ icon, iconComponent: IconComponent, theme, ...props }: Li
   const color = props.iconColor ?? lightTheme.surface;
   return (
     <View style={[styles.iconTile, { backgroundColor: props.iconBackground ?? theme.primary }]}>
-      {IconComponent ? <IconComponent size={16} color={color} /> : <Icon name={icon ?? ''} size={16} color={color} />}
+      {IconComponent ? (
+        <IconComponent size={16} color={color} />
+      ) : (
+        <Icon name={icon ?? ''} size={16} color={color} />
+      )}
     </View>
   );
 }

@@ -18,10 +18,17 @@ const FOCUSABLE =
 
 let lastModalId = 0;
 
-export function AppModal({ noBugButton = false, presentationStyle, children, onShow, ...props }: AppModalProps) {
+export function AppModal({
+  noBugButton = false,
+  presentationStyle,
+  children,
+  onShow,
+  ...props
+}: AppModalProps) {
   const [id] = useState(() => ++lastModalId);
   const visible = props.visible ?? true;
-  const { sheetVisible, topModalId, closeSheet, registerVisibleModal, unregisterVisibleModal } = useFeedbackHost();
+  const { sheetVisible, topModalId, closeSheet, registerVisibleModal, unregisterVisibleModal } =
+    useFeedbackHost();
 
   useEffect(() => {
     if (noBugButton || !visible) return undefined;

@@ -49,7 +49,12 @@ function SheetHeader({ title, onClose, closeLabel = 'Close', closeTestID, theme 
       <Text accessibilityRole="header" numberOfLines={2} style={[styles.title, { color: theme.text }]}>
         {title}
       </Text>
-      <Touchable accessibilityRole="button" accessibilityLabel={closeLabel} testID={closeTestID} onPress={onClose}>
+      <Touchable
+        accessibilityRole="button"
+        accessibilityLabel={closeLabel}
+        testID={closeTestID}
+        onPress={onClose}
+      >
         <Text style={[typography.body, { color: theme.primaryTextStrong }]}>{closeLabel}</Text>
       </Touchable>
     </View>

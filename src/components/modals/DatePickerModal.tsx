@@ -10,7 +10,7 @@ import { usePalette } from '../hooks/usePalette';
 import { usePopoverAnchor } from '../hooks/usePopoverAnchor';
 import { Icon } from '../icons/Icon';
 import { WarningInfoIcon } from '../icons/WarningInfoIcon';
-import { borderRadius, spacing, tapTarget, type ThemePalette, typography } from '../theme/themeTokens';
+import { borderRadius, spacing, type ThemePalette, tapTarget, typography } from '../theme/themeTokens';
 import { AppModal } from './AppModal';
 import { BottomSafeArea } from './BottomSafeArea';
 import { Scrim } from './Scrim';
@@ -59,7 +59,9 @@ export function DatePickerModal(props: DatePickerModalProps) {
         <View style={[styles.layer, { backgroundColor: palette.modalOverlay }]}>
           <Scrim layout="fill" label={DISMISS_LABEL} onPress={onCancel} />
           <SheetFeedbackButton placement="above" />
-          <BottomSafeArea style={[styles.sheet, surface, panel, isDesktop && styles.dialog]}>{content}</BottomSafeArea>
+          <BottomSafeArea style={[styles.sheet, surface, panel, isDesktop && styles.dialog]}>
+            {content}
+          </BottomSafeArea>
           {isDesktop ? <Scrim layout="fill" label={DISMISS_LABEL} onPress={onCancel} /> : null}
         </View>
       )}
@@ -99,13 +101,26 @@ function PickerContent(props: PickerContentProps) {
   );
 }
 
-function PickerToolbar({ title, isDesktop, palette, minimumDate, maximumDate, onConfirm, onCancel }: PickerContentProps) {
+function PickerToolbar({
+  title,
+  isDesktop,
+  palette,
+  minimumDate,
+  maximumDate,
+  onConfirm,
+  onCancel,
+}: PickerContentProps) {
   const todayDisabled = !isDayWithin(new Date(), minimumDate, maximumDate);
   const strong = { color: palette.primaryTextStrong };
   return (
     <View style={[styles.toolbar, { borderBottomColor: palette.separator }]}>
       {isDesktop ? null : (
-        <Touchable accessibilityRole="button" accessibilityLabel="Cancel" onPress={onCancel} style={tapTarget}>
+        <Touchable
+          accessibilityRole="button"
+          accessibilityLabel="Cancel"
+          onPress={onCancel}
+          style={tapTarget}
+        >
           <Text style={[typography.callout, strong]}>Cancel</Text>
         </Touchable>
       )}
@@ -121,10 +136,17 @@ function PickerToolbar({ title, isDesktop, palette, minimumDate, maximumDate, on
           onPress={() => onConfirm(startOfDay(new Date()))}
           style={tapTarget}
         >
-          <Text style={[typography.callout, todayDisabled ? { color: palette.textTertiary } : strong]}>Today</Text>
+          <Text style={[typography.callout, todayDisabled ? { color: palette.textTertiary } : strong]}>
+            Today
+          </Text>
         </Touchable>
         {isDesktop ? (
-          <Touchable accessibilityRole="button" accessibilityLabel="Close" onPress={onCancel} style={tapTarget}>
+          <Touchable
+            accessibilityRole="button"
+            accessibilityLabel="Close"
+            onPress={onCancel}
+            style={tapTarget}
+          >
             <Icon name="close" size={22} color={palette.textSecondary} />
           </Touchable>
         ) : null}

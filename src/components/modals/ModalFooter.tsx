@@ -64,7 +64,11 @@ export function ModalFooter(props: ModalFooterProps) {
 }
 
 const styles = StyleSheet.create({
-  bar: { paddingHorizontal: spacing.md, paddingVertical: spacing.smd, borderTopWidth: StyleSheet.hairlineWidth },
+  bar: {
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.smd,
+    borderTopWidth: StyleSheet.hairlineWidth,
+  },
   content: { flexDirection: 'row', justifyContent: 'flex-end', gap: spacing.sm, width: '100%' },
   button: {
     minWidth: 84,

@@ -18,7 +18,12 @@ export function ModalHeader({ title, onClose }: ModalHeaderProps) {
   return (
     <View style={[styles.bar, { backgroundColor: palette.surface, borderBottomColor: palette.separator }]}>
       {isDesktop ? null : (
-        <Touchable accessibilityRole="button" accessibilityLabel="Cancel" onPress={onClose} style={styles.leading}>
+        <Touchable
+          accessibilityRole="button"
+          accessibilityLabel="Cancel"
+          onPress={onClose}
+          style={styles.leading}
+        >
           <Text style={[typography.callout, { color: palette.primaryTextStrong }]}>Cancel</Text>
         </Touchable>
       )}
@@ -27,7 +32,12 @@ export function ModalHeader({ title, onClose }: ModalHeaderProps) {
       </Text>
       <View style={styles.trailing}>
         {isDesktop ? (
-          <Touchable accessibilityRole="button" accessibilityLabel="Close" onPress={onClose} style={tapTarget}>
+          <Touchable
+            accessibilityRole="button"
+            accessibilityLabel="Close"
+            onPress={onClose}
+            style={tapTarget}
+          >
             <Icon name="close" size={22} color={palette.textSecondary} />
           </Touchable>
         ) : (

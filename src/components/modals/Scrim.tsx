@@ -15,7 +15,9 @@ export interface ScrimProps {
 export function Scrim({ onPress, label, layout, color }: ScrimProps) {
   if (Platform.OS !== 'web') {
     const style = [layout === 'window' ? StyleSheet.absoluteFill : { flex: 1 }, { backgroundColor: color }];
-    return <Pressable accessibilityRole="button" accessibilityLabel={label} onPress={onPress} style={style} />;
+    return (
+      <Pressable accessibilityRole="button" accessibilityLabel={label} onPress={onPress} style={style} />
+    );
   }
   // A page element of its own: the kit's pressables can always be focused, at least by the modal's focus trap.
   const style = { ...(layout === 'window' ? OVER_WINDOW : FREE_SPACE), backgroundColor: color };

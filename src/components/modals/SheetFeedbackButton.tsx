@@ -19,13 +19,22 @@ export interface SheetFeedbackButtonProps {
 
 const HOLDER_SIZE = 36;
 
-export function SheetFeedbackButton({ placement, testID = 'sheet-feedback-button' }: SheetFeedbackButtonProps) {
+export function SheetFeedbackButton({
+  placement,
+  testID = 'sheet-feedback-button',
+}: SheetFeedbackButtonProps) {
   const { hasFeedbackHost } = useFeedbackHost();
   const { onPress, isCapturing } = useShareFeedbackButton();
   if (hasFeedbackHost) return null;
   return (
     <View testID={testID} style={[styles.holder, PLACEMENTS[placement]]}>
-      <Touchable {...SHARE_FEEDBACK_BUTTON_PROPS} hitSlop={12} disabled={isCapturing} onPress={onPress} style={tapTarget}>
+      <Touchable
+        {...SHARE_FEEDBACK_BUTTON_PROPS}
+        hitSlop={12}
+        disabled={isCapturing}
+        onPress={onPress}
+        style={tapTarget}
+      >
         {isCapturing ? (
           <ActivityIndicator size="small" color={lightTheme.primary} />
         ) : (

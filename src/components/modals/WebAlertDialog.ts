@@ -214,7 +214,8 @@ function stackedButtonStyle(button: AlertButton, plan: AlertPlan): Partial<CSSSt
 }
 
 function rowButtonStyle(button: AlertButton, plan: AlertPlan): Partial<CSSStyleDeclaration> {
-  const fill = button.style === 'destructive' ? '#FF3B30' : button === plan.defaultButton ? '#007EB6' : undefined;
+  const fill =
+    button.style === 'destructive' ? '#FF3B30' : button === plan.defaultButton ? '#007EB6' : undefined;
   return {
     minWidth: '76px',
     minHeight: '32px',

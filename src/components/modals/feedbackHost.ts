@@ -56,7 +56,10 @@ export const SHARE_FEEDBACK_BUTTON_PROPS = {
 } as const;
 
 /** Press handler of every feedback button; capturing lasts until the sheet has opened. */
-export function useShareFeedbackButton(): { readonly onPress: () => Promise<void>; readonly isCapturing: boolean } {
+export function useShareFeedbackButton(): {
+  readonly onPress: () => Promise<void>;
+  readonly isCapturing: boolean;
+} {
   const { openFeedback } = useFeedbackHost();
   const [isCapturing, setIsCapturing] = useState(false);
   const onPress = useCallback(async () => {

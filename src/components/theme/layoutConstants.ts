@@ -63,7 +63,10 @@ const CENTRED_PANEL: ViewStyle = {
 };
 
 /** Styles of a centred desktop dialog; both empty off the desktop, where a sheet keeps its phone form. */
-export function modalPanelLayout(isDesktop: boolean, maxWidth: number = DEFAULT_PANEL_WIDTH): ModalPanelLayout {
+export function modalPanelLayout(
+  isDesktop: boolean,
+  maxWidth: number = DEFAULT_PANEL_WIDTH,
+): ModalPanelLayout {
   if (!isDesktop) return { backdrop: EMPTY_STYLE, panel: EMPTY_STYLE };
   const panel = maxWidth === DEFAULT_PANEL_WIDTH ? CENTRED_PANEL : { ...CENTRED_PANEL, maxWidth };
   return { backdrop: CENTRED_BACKDROP, panel };

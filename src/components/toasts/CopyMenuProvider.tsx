@@ -1,8 +1,9 @@
 // The "Copy" bubble over a long-pressed or right-clicked value.
+
 import type { ReactNode } from 'react';
 import { createContext, useCallback, useContext, useMemo, useRef, useState } from 'react';
 import { Animated, Modal, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { getClipboard } from '../../shared/clipboard';
+import { getClipboard } from '../../shared/openExternalUrl';
 import { Touchable } from '../controls/Touchable';
 import { typography } from '../theme/themeTokens';
 import { useToast } from './toastContext';
@@ -58,9 +59,11 @@ export function CopyMenuProvider({ children }: { readonly children?: ReactNode }
   );
 
   const close = useCallback(() => {
-    Animated.timing(opacity, { toValue: 0, duration: FADE_OUT_MS, useNativeDriver: false }).start(({ finished }) => {
-      if (finished) setMenu(null);
-    });
+    Animated.timing(opacity, { toValue: 0, duration: FADE_OUT_MS, useNativeDriver: false }).start(
+      ({ finished }) => {
+        if (finished) setMenu(null);
+      },
+    );
   }, [opacity]);
 
   const copy = (value: string) => {
@@ -106,11 +109,18 @@ function CopyBubble({ menu, entrance, onCopy }: CopyBubbleProps) {
 }
 
 /** The caret's tip stands just above the point; (0, 0) means that there is none. */
-export function bubblePosition({ x, y }: Pick<OpenMenu, 'x' | 'y'>, windowWidth: number, windowHeight: number) {
+export function bubblePosition(
+  { x, y }: Pick<OpenMenu, 'x' | 'y'>,
+  windowWidth: number,
+  windowHeight: number,
+) {
   if (x === 0 && y === 0) {
     return { left: windowWidth / 2 - PILL_WIDTH / 2, top: windowHeight / 2 - PILL_HEIGHT / 2 };
   }
-  const left = Math.min(Math.max(WINDOW_MARGIN, x - PILL_WIDTH / 2), windowWidth - PILL_WIDTH - WINDOW_MARGIN);
+  const left = Math.min(
+    Math.max(WINDOW_MARGIN, x - PILL_WIDTH / 2),
+    windowWidth - PILL_WIDTH - WINDOW_MARGIN,
+  );
   return { left, top: y - PILL_HEIGHT - CARET_HEIGHT - POINT_GAP };
 }
 

@@ -9,5 +9,5 @@ export interface ModalToastHostProps {
 
 /** Gives a modal's content a toast host of its own where a native modal would cover the app's. */
 export function ModalToastHost({ isModal, children }: ModalToastHostProps) {
-  return isModal && Platform.OS === 'ios' ? <ToastProvider>{children}</ToastProvider> : <>{children}</>;
+  return isModal && Platform.OS === 'ios' ? <ToastProvider>{children}</ToastProvider> : children;
 }

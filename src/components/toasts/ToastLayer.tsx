@@ -9,7 +9,10 @@ import { Icon } from '../icons/Icon';
 import { colors, lightTheme, spacing, tapTarget, typography } from '../theme/themeTokens';
 import type { ToastRequest, ToastVariant } from './toastContext';
 
-const VARIANT_ICONS: Record<Exclude<ToastVariant, 'loading'>, { readonly name: string; readonly color: string }> = {
+const VARIANT_ICONS: Record<
+  Exclude<ToastVariant, 'loading'>,
+  { readonly name: string; readonly color: string }
+> = {
   success: { name: 'checkmark-circle', color: colors.light.statusReadyToSubmit },
   warning: { name: 'warning', color: colors.light.warning },
   error: { name: 'alert-circle', color: colors.light.error },
@@ -31,7 +34,13 @@ export function ToastLayer({ request, opacity, onDismiss, onHide }: ToastLayerPr
     <TopOfPage>
       <View testID="toast-backdrop" style={[styles.layer, { paddingTop: top + spacing.md }]}>
         <Animated.View style={[styles.holder, { opacity }]}>
-          <Touchable testID="toast" activeOpacity={0.9} focusable={false} onPress={onDismiss} style={styles.toast}>
+          <Touchable
+            testID="toast"
+            activeOpacity={0.9}
+            focusable={false}
+            onPress={onDismiss}
+            style={styles.toast}
+          >
             {variant === 'loading' ? (
               <ActivityIndicator size="small" color={lightTheme.primary} />
             ) : (

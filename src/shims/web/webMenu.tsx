@@ -4,7 +4,11 @@ import type { ReactNode } from 'react';
 import { useEffect, useRef } from 'react';
 import type { GestureResponderEvent, View } from 'react-native';
 import { Touchable, type TouchableProps } from '../../components/controls/Touchable';
-import { ensurePageStyle, exemptFromFocusTrap, swallowEscapeRelease } from '../../components/modals/pageOverlays';
+import {
+  ensurePageStyle,
+  exemptFromFocusTrap,
+  swallowEscapeRelease,
+} from '../../components/modals/pageOverlays';
 
 export interface MenuAction {
   readonly id?: string | number;
@@ -56,7 +60,9 @@ export function MenuView({ title, actions, onPressAction, children, ...props }: 
 
 /** A press made with the keyboard arrives as a click that no pointer counted. */
 function isKeyboardPress(event: GestureResponderEvent): boolean {
-  const native = event?.nativeEvent as unknown as { readonly detail?: number; readonly key?: string } | undefined;
+  const native = event?.nativeEvent as unknown as
+    | { readonly detail?: number; readonly key?: string }
+    | undefined;
   return native?.key !== undefined || native?.detail === 0;
 }
 

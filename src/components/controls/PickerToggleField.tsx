@@ -1,0 +1,81 @@
+// A form row with a label and a value that opens an inline picker under itself. On the desktop the value can also be
+// typed straight into the row.
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useIsDesktop } from '../hooks/layoutHooks';
+import { Icon } from '../icons/Icon';
+import { spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { Touchable } from './Touchable';
+import { TypedPickerRow } from './TypedPickerRow';
+
+export interface PickerToggleFieldProps {
+  readonly label: string;
+  readonly displayValue: string;
+  readonly isExpanded: boolean;
+  readonly onToggle: () => void;
+  readonly theme: ThemePalette;
+  readonly disabled?: boolean;
+  readonly labelColor?: string;
+  /** Makes the value typeable on the desktop; receives the typed text. */
+  readonly onTypedValue?: (text: string) => void;
+  readonly typedValue?: string;
+  readonly typedSuffix?: string;
+  readonly typedRange?: { readonly min: number; readonly max: number };
+  /** The picker shown while expanded. */
+  readonly children?: ReactNode;
+}
+
+export function PickerToggleField(props: PickerToggleFieldProps) {
+  const { onTypedValue, disabled = false } = props;
+  const isDesktop = useIsDesktop();
+  return isDesktop && onTypedValue && !disabled ? (
+    <TypedPickerRow {...props} onTypedValue={onTypedValue} />
+  ) : (
+    <TapRow {...props} />
+  );
+}
+
+function TapRow(props: PickerToggleFieldProps) {
+  const { label, isExpanded, onToggle, theme, disabled = false, children } = props;
+  const color = disabled ? theme.textTertiary : theme.listChevron;
+  return (
+    <View>
+      <Touchable
+        accessibilityRole="button"
+        accessibilityLabel={`${label}, ${isExpanded ? 'close' : 'open'} picker`}
+        accessibilityState={{ disabled, expanded: isExpanded }}
+        disabled={disabled}
+        onPress={onToggle}
+        style={styles.row}
+      >
+        <Text style={[styles.label, { color: props.labelColor ?? theme.textSecondary }]}>{label}</Text>
+        <View style={styles.value}>
+          <Text numberOfLines={2} style={[styles.valueText, { color }]}>
+            {props.typedValue ?? props.displayValue}
+          </Text>
+          <View>
+            <Icon name="chevron-up" size={16} color={color} style={styles.upperChevron} />
+            <Icon name="chevron-down" size={16} color={color} />
+          </View>
+        </View>
+      </Touchable>
+      {isExpanded ? children : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: spacing.md,
+    minHeight: 44,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.sm,
+  },
+  label: { ...typography.body, flexShrink: 1 },
+  value: { flexDirection: 'row', alignItems: 'center', flexShrink: 1, gap: spacing.xs },
+  valueText: { ...typography.body, flexShrink: 1, textAlign: 'right' },
+  upperChevron: { marginBottom: -6 },
+});

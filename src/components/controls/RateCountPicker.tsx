@@ -1,0 +1,57 @@
+// The count of a rate; its period is fixed and only shown.
+import { StyleSheet, View } from 'react-native';
+import { useEventCallback } from '../hooks/useEventCallback';
+import { usePalette } from '../hooks/usePalette';
+import { LockIcon } from '../icons/LockIcon';
+import { spacing } from '../theme/themeTokens';
+import { DrumPicker, type PickerOption } from './DrumPicker';
+import { countOptions } from './DurationWheel';
+
+export type RatePeriod = 'perMinute' | 'perHour';
+
+export interface RateCountPickerProps {
+  readonly id: string;
+  readonly count: number;
+  readonly ratePeriod: RatePeriod;
+  readonly onSelect: (id: string, count: number) => void;
+}
+
+const COUNT_OPTIONS = countOptions(101);
+const PERIOD_OPTIONS: readonly PickerOption<RatePeriod>[] = [
+  { label: 'Per Minute', value: 'perMinute' },
+  { label: 'Per Hour', value: 'perHour' },
+];
+const ignoreChange = () => {};
+
+export function RateCountPicker({ id, count, ratePeriod, onSelect }: RateCountPickerProps) {
+  const palette = usePalette();
+  const select = useEventCallback((next: number) => onSelect(id, next));
+  return (
+    <View style={styles.row}>
+      <DrumPicker
+        options={COUNT_OPTIONS}
+        selectedValue={count}
+        onValueChange={select}
+        theme={palette}
+        width={100}
+        accessibilityLabel="Count"
+      />
+      <View testID="rate-period-wheel-clip" inert style={styles.locked}>
+        <DrumPicker
+          options={PERIOD_OPTIONS}
+          selectedValue={ratePeriod}
+          onValueChange={ignoreChange}
+          theme={palette}
+          width={160}
+          accessibilityLabel="Period (locked)"
+        />
+      </View>
+      <LockIcon size={14} testID="rate-period-lock-slot" />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  locked: { opacity: 0.6, pointerEvents: 'none' },
+});

@@ -1,0 +1,31 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { spacing, type ThemePalette, typography, withAlpha } from '../theme/themeTokens';
+
+export interface SavingOverlayProps {
+  readonly visible: boolean;
+  readonly theme: ThemePalette;
+  readonly label?: string;
+}
+
+const COVER_ALPHA = 0xcc / 0xff;
+
+/** Covers its parent while it saves. */
+export function SavingOverlay({ visible, theme, label }: SavingOverlayProps) {
+  if (!visible) return null;
+  return (
+    <View role="status" style={[styles.cover, { backgroundColor: withAlpha(theme.surface, COVER_ALPHA) }]}>
+      <ActivityIndicator size="large" color={theme.primary} />
+      {label ? <Text style={[typography.callout, { color: theme.text }]}>{label}</Text> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  cover: {
+    ...StyleSheet.absoluteFillObject,
+    zIndex: 10,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: spacing.sm,
+  },
+});

@@ -1,0 +1,54 @@
+import type { StyleProp, ViewStyle } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { useNarrowColumnStyle } from '../hooks/layoutHooks';
+import { usePalette } from '../hooks/usePalette';
+import { borderRadius, spacing, typography } from '../theme/themeTokens';
+import { ACTION_BUTTON_MIN_HEIGHT } from './PrimaryActionButton';
+import { Touchable } from './Touchable';
+
+export interface SmallButtonProps {
+  readonly label: string;
+  readonly onPress: () => void;
+  readonly disabled?: boolean;
+  /** Style of the wrapper around the button. */
+  readonly style?: StyleProp<ViewStyle>;
+  readonly accessibilityLabel?: string;
+  readonly accessibilityHint?: string;
+}
+
+/** The outlined secondary action beside or under a `PrimaryActionButton`. */
+export function SmallButton(props: SmallButtonProps) {
+  const { label, onPress, disabled = false, style, accessibilityLabel = label, accessibilityHint } = props;
+  const palette = usePalette();
+  const narrowColumn = useNarrowColumnStyle();
+  return (
+    <View style={[narrowColumn, style]}>
+      <Touchable
+        activeOpacity={0.7}
+        accessibilityRole="button"
+        accessibilityLabel={accessibilityLabel}
+        accessibilityHint={accessibilityHint}
+        accessibilityState={{ disabled }}
+        disabled={disabled}
+        onPress={onPress}
+        style={[styles.button, { borderColor: palette.border }, disabled && styles.disabled]}
+      >
+        <Text style={[styles.label, { color: palette.text }]}>{label}</Text>
+      </Touchable>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: {
+    minHeight: ACTION_BUTTON_MIN_HEIGHT,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.smd,
+    borderWidth: 1,
+    borderRadius: borderRadius.lg,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  disabled: { opacity: 0.45 },
+  label: { ...typography.headline, fontWeight: '600', textAlign: 'center' },
+});

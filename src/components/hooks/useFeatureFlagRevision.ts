@@ -1,0 +1,7 @@
+import { useSyncExternalStore } from 'react';
+import { getFeatureFlagRevision, onFeatureFlagsChanged } from '../../services/flags/featureFlagChanges';
+
+/** Redraws a component that reads flags while drawing after every flag change. */
+export function useFeatureFlagRevision(): void {
+  useSyncExternalStore(onFeatureFlagsChanged, getFeatureFlagRevision, getFeatureFlagRevision);
+}

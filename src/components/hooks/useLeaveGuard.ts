@@ -1,0 +1,34 @@
+// Guards a screen with unsaved work: every way of leaving it is held and handed to the caller, who asks the user.
+// Leaving through the returned function, after a save, asks nothing.
+import { type NavigationAction, useNavigation, usePreventRemove } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
+import { useBusyHold } from './useBusyHold';
+
+export interface LeaveGuardOptions {
+  /** Leaves the navigator that holds the screen's own. */
+  readonly leaveParent?: boolean;
+}
+
+/** `proceed` performs the held navigation. */
+export type LeaveAttemptHandler = (proceed: () => void, action: NavigationAction) => void;
+
+export function useLeaveGuard(
+  isDirty: boolean,
+  onAttempt: LeaveAttemptHandler,
+  { leaveParent = false }: LeaveGuardOptions = {},
+): () => void {
+  const navigation = useNavigation();
+  const [leaveCount, setLeaveCount] = useState(0);
+
+  usePreventRemove(isDirty && leaveCount === 0, ({ data }) => {
+    onAttempt(() => navigation.dispatch(data.action), data.action);
+  });
+  useBusyHold(isDirty);
+
+  // Only after the render that lifts the guard; one step back for each call.
+  useEffect(() => {
+    if (leaveCount > 0) ((leaveParent && navigation.getParent()) || navigation).goBack();
+  }, [leaveCount, leaveParent, navigation]);
+
+  return useCallback(() => setLeaveCount((count) => count + 1), []);
+}

@@ -1,0 +1,42 @@
+// After a session has ended without its end location: a toast that offers to capture it again.
+import { useCallback } from 'react';
+import { acquireBusyHold } from '../../database/busyHolds';
+import { databaseService } from '../../database/databaseService';
+import { deviceLocationService } from '../../services/session/deviceLocationService';
+import { pushEndedSessionQueue } from '../../services/session/pushEndedSessionQueue';
+import { useScopedToast } from '../toasts/toastContext';
+import { showLocationErrorAlert } from './showLocationErrorAlert';
+
+const TOAST_DURATION_MS = 6000;
+
+/** Gives, for a session's assignment, the callback that the end of the session calls. */
+export function useLocationRetryToast(): (assignmentId: string) => () => void {
+  const { showToast } = useScopedToast();
+  return useCallback(
+    (assignmentId) => () =>
+      showToast({
+        message: 'Location was not captured at session end',
+        variant: 'warning',
+        duration: TOAST_DURATION_MS,
+        action: { label: 'Retry', onPress: () => void captureEndLocation(assignmentId) },
+      }),
+    [showToast],
+  );
+}
+
+async function captureEndLocation(assignmentId: string): Promise<void> {
+  const release = acquireBusyHold();
+  try {
+    const { latitude, longitude } = await deviceLocationService.getCurrentPosition({});
+    await databaseService.updateEncounterAssignment(assignmentId, {
+      kvt_endlatitude: latitude || null,
+      kvt_endlongitude: longitude || null,
+    });
+    // Logs its own failures.
+    void pushEndedSessionQueue(assignmentId);
+  } catch (error) {
+    showLocationErrorAlert(error);
+  } finally {
+    release();
+  }
+}

@@ -1,0 +1,35 @@
+// The persisted form of a stopwatch: its keys, and a JSON value from which a running one goes on counting while the
+// app is closed.
+
+export type StopwatchStatus = 'running' | 'paused' | 'notStarted';
+
+export interface PersistedStopwatch {
+  readonly status: StopwatchStatus;
+  readonly elapsedMs: number;
+  readonly targetName?: string;
+}
+
+export function stopwatchKey(assignmentId: string, targetId: string): string {
+  return `sw_${assignmentId}_${targetId}`;
+}
+
+/** Key of the observation-period count of a rate target. */
+export function stopwatchCountKey(assignmentId: string, targetId: string): string {
+  return `sw_count_${assignmentId}_${targetId}`;
+}
+
+export function serializeStopwatch(
+  status: StopwatchStatus,
+  elapsedMs: number,
+  targetName?: string | null,
+): string {
+  return JSON.stringify({ status, elapsedMs, savedAt: Date.now(), targetName: targetName || undefined });
+}
+
+/** Throws on text that is not JSON; callers treat such an entry as absent. */
+export function parseStopwatch(text: string): PersistedStopwatch {
+  const stored = JSON.parse(text);
+  const status = stored.status === 'running' || stored.status === 'notStarted' ? stored.status : 'paused';
+  const sinceSaved = status === 'running' ? Date.now() - stored.savedAt : 0;
+  return { status, elapsedMs: stored.elapsedMs + sinceSaved, targetName: stored.targetName };
+}
