@@ -15,7 +15,7 @@ export const name = 'Database worker through the page protocol, against the bare
 const SIZES = [5_000, 50_000];
 /** Rows of one write, and of one read, as the initial sync and the lists use them. */
 const PAGE_ROWS = 500;
-const ROUNDS = 3;
+const ROUNDS = 5;
 const KEY = 'bench';
 const TABLE = 'observation';
 const COLUMNS = ['id', 'session_id', 'target_id', 'status', 'value', 'note', 'is_deleted', 'modified_on'];
@@ -25,6 +25,11 @@ const INSERT = `INSERT OR REPLACE INTO ${TABLE} VALUES (${COLUMNS.map(() => '?')
 const READ_PAGE = `SELECT * FROM ${TABLE} WHERE id > ? ORDER BY id LIMIT ${PAGE_ROWS}`;
 
 interface Engine {
+  openFile(name: string): Promise<OpenFile> | OpenFile;
+  end(): Promise<void>;
+}
+
+interface OpenFile {
   write(rows: DbValue[][]): Promise<void> | void;
   readPage(after: string): Promise<DbRow[]> | DbRow[];
   close(): Promise<void> | void;
@@ -32,77 +37,90 @@ interface Engine {
 
 export async function run() {
   const results: Record<string, string | number>[] = [];
-  for (const size of SIZES) {
-    const rows = Array.from({ length: size }, (_, index) => sampleRow(index));
-    const bare = await measure(openBareDriver, rows);
-    const worker = await measure(openWorker, rows);
-    for (const work of ['write', 'read'] as const) {
-      results.push({
-        work: `${work} ${size} rows`,
-        'worker rows/s': Math.round(size / worker[work]),
-        'driver rows/s': Math.round(size / bare[work]),
-        'worker of driver': `${Math.round((100 * bare[work]) / worker[work])} %`,
-        goal: work === 'write' ? '60 %' : '',
-      });
+  const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-'));
+  const engines = { worker: startWorker(dir), driver: startBareDriver(dir) };
+  try {
+    for (const size of SIZES) {
+      const rows = Array.from({ length: size }, (_, index) => sampleRow(index));
+      const best = { worker: { write: 0, read: 0 }, driver: { write: 0, read: 0 } };
+      // In turns, so that whatever else the machine does slows both alike.
+      for (let round = 0; round < ROUNDS; round += 1) {
+        for (const kind of ['worker', 'driver'] as const) {
+          const file = await engines[kind].openFile(`${kind}-${size}-${round}.db`);
+          const speed = await measure(file, rows);
+          best[kind].write = Math.max(best[kind].write, speed.write);
+          best[kind].read = Math.max(best[kind].read, speed.read);
+        }
+      }
+      for (const work of ['write', 'read'] as const) {
+        results.push({
+          work: `${work} ${size} rows`,
+          'worker rows/s': Math.round(best.worker[work]),
+          'driver rows/s': Math.round(best.driver[work]),
+          'worker of driver': `${Math.round((100 * best.worker[work]) / best.driver[work])} %`,
+          goal: work === 'write' ? '60 %' : '',
+        });
+      }
     }
+  } finally {
+    await engines.worker.end();
+    fs.rmSync(dir, { recursive: true, force: true });
   }
   return results;
 }
 
-/** The best of several rounds, in seconds; each round writes a fresh file. */
-async function measure(open: (dir: string) => Promise<Engine> | Engine, rows: DbValue[][]) {
-  const best = { write: Number.POSITIVE_INFINITY, read: Number.POSITIVE_INFINITY };
-  for (let round = 0; round < ROUNDS; round += 1) {
-    const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-'));
-    const engine = await open(dir);
-    try {
-      const writing = performance.now();
-      for (let start = 0; start < rows.length; start += PAGE_ROWS) {
-        await engine.write(rows.slice(start, start + PAGE_ROWS));
-      }
-      best.write = Math.min(best.write, (performance.now() - writing) / 1000);
-
-      const reading = performance.now();
-      let read = 0;
-      for (let page = await engine.readPage(''); page.length > 0; ) {
-        read += page.length;
-        page = await engine.readPage(String(page.at(-1)?.id));
-      }
-      best.read = Math.min(best.read, (performance.now() - reading) / 1000);
-      if (read !== rows.length) throw new Error(`read ${read} of ${rows.length} rows`);
-    } finally {
-      await engine.close();
-      fs.rmSync(dir, { recursive: true, force: true });
-    }
+/** Rows per second into a fresh file, and out of it again. */
+async function measure(file: OpenFile, rows: DbValue[][]): Promise<{ write: number; read: number }> {
+  const writing = performance.now();
+  for (let first = 0; first < rows.length; first += PAGE_ROWS) {
+    await file.write(rows.slice(first, first + PAGE_ROWS));
   }
-  return best;
+  const reading = performance.now();
+  let read = 0;
+  for (let page = await file.readPage(''); page.length > 0; ) {
+    read += page.length;
+    page = await file.readPage(String(page.at(-1)?.id));
+  }
+  const done = performance.now();
+  await file.close();
+  if (read !== rows.length) throw new Error(`read ${read} of ${rows.length} rows`);
+  return { write: (1000 * rows.length) / (reading - writing), read: (1000 * rows.length) / (done - reading) };
 }
 
-function openBareDriver(dir: string): Engine {
-  const database = openWritable({ driver: Database, fs, sleep() {} }, path.join(dir, 'bench.db'), KEY);
-  database.exec(CREATE);
-  const insert = database.prepare(INSERT);
-  const read = database.prepare<[string], DbRow>(READ_PAGE);
-  const writeAll = database.transaction((rows: DbValue[][]) => {
-    for (const row of rows) insert.run(row);
-  });
-  return { write: writeAll, readPage: (after) => read.all(after), close: () => void database.close() };
+function startBareDriver(dir: string): Engine {
+  return {
+    openFile(name) {
+      const database = openWritable({ driver: Database, fs, sleep() {} }, path.join(dir, name), KEY);
+      database.exec(CREATE);
+      const insert = database.prepare(INSERT);
+      const read = database.prepare<[string], DbRow>(READ_PAGE);
+      const write = database.transaction((rows: DbValue[][]) => {
+        for (const row of rows) insert.run(row);
+      });
+      return { write, readPage: (after) => read.all(after), close: () => void database.close() };
+    },
+    end: async () => {},
+  };
 }
 
-async function openWorker(dir: string): Promise<Engine> {
+function startWorker(dir: string): Engine {
   const entry = buildDbWorkerEntry(THREAD_PORTS);
   const worker = new Worker(entry.file, { env: { ...process.env, BREVAN_DB_DIR: dir } });
   const { port1: page, port2 } = new MessageChannel();
   worker.postMessage(port2, [port2]);
   const ask = askOn(page);
-  const { handle } = await ask('open', { name: 'bench.db', key: KEY });
-  await ask('exec', { handle, sql: CREATE });
   return {
-    write: async (rows) =>
-      void (await ask('writeColumnarRows', { handle, table: TABLE, columns: COLUMNS, rows })),
-    readPage: async (after) => (await ask('exec', { handle, sql: READ_PAGE, params: [after] })).rows,
-    async close() {
-      await ask('close', { handle });
+    async openFile(name) {
+      const { handle } = await ask('open', { name, key: KEY });
+      await ask('exec', { handle, sql: CREATE });
+      return {
+        write: async (rows) =>
+          void (await ask('writeColumnarRows', { handle, table: TABLE, columns: COLUMNS, rows })),
+        readPage: async (after) => (await ask('exec', { handle, sql: READ_PAGE, params: [after] })).rows,
+        close: async () => void (await ask('close', { handle })),
+      };
+    },
+    async end() {
       await worker.terminate();
       page.close();
       entry.remove();
