@@ -1,0 +1,255 @@
+// The SQL that learner, care plan and report queries splice into their statements. Its aliases are part of it: `cp` a
+// care plan, `g` a target, `ctp` a care team participant, `gla_latest` a target's newest lifecycle activity.
+import { format } from 'date-fns';
+import {
+  ACHIEVEMENT_STATUS_GENERALIZING_ID,
+  ACHIEVEMENT_STATUS_SUSTAINING_ID,
+  BEHAVIOR_FOM_ABC_OBSERVATION_ID,
+  BEHAVIOR_FOM_COUNT_ID,
+  BEHAVIOR_FOM_DURATION_ID,
+  BEHAVIOR_FOM_RATE_ID,
+} from '../config/clinicalIds';
+import { ABC_OBSERVATION_FOM_CODE, CODE_SYSTEM_URLS } from '../config/codeSystems';
+import {
+  FOM_CODES_WITH_PROMPT,
+  FOM_INT_OPTION_CODES,
+  GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,
+  GOALTARGET_MEASURE_DURATION_TYPE,
+  GOALTARGET_MEASURE_MAXIMUM_COUNT,
+  GOALTARGET_MEASURE_MAXIMUM_DURATION,
+  GOALTARGET_MEASURE_MAXIMUM_RATE,
+  GOALTARGET_MEASURE_OBSERVATION_PERIOD,
+  GOALTARGET_MEASURE_RATE_PERIOD,
+  GOALTARGET_MEASURE_SESSION_DURATION,
+  INTERVENTION_MEASURE_CONCEPT_ID,
+  SKILL_ACQUISITION_FOM_CODES,
+} from '../config/measures';
+import { LIFECYCLE_STATUS_OPTIONS, OPTION_SET_MAPS } from '../database/optionSetMaps';
+import { featureFlagService } from '../services/flags/featureFlagService';
+import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../shared/dates';
+import { sqlCaseMap, sqlLowerIn, sqlQuote, withOptionSetCodes } from '../shared/sqlText';
+
+/** Codes of the measure concepts that have no fixed id. */
+export const CONSECUTIVE_SESSIONS_MEASURE_CODE = 'Consecutive-Sessions';
+export const STEP_MEASURE_CODE = 'STEP';
+/** The older option code of the task analysis form. */
+const TASK_ANALYSIS_CODES = ['TaskAnalysis', '862590005'];
+
+export interface DateRange {
+  start: string;
+  end: string;
+}
+
+export interface SqlFragment {
+  joins: string;
+  fields: string;
+}
+
+export function todayDateRange(): DateRange {
+  const today = format(new Date(), 'yyyy-MM-dd');
+  return { start: today, end: today };
+}
+
+// --- Care plans and code systems --------------------------------------------------------------
+
+/** The care plan under the alias holds a learner's goals or behaviours, not services. */
+export const isPlanIntentSql = (alias: string): string =>
+  sqlLowerIn(
+    `${alias}.msemr_planintent`,
+    withOptionSetCodes(OPTION_SET_MAPS.msemr_planintent ?? {}, ['Plan']),
+  );
+
+/** Plans without an episode belong to every episode. */
+export function carePlanScopeSql(episodeOfCareId?: string | null): string {
+  const episode = episodeOfCareId
+    ? "AND (cp.msemr_EpisodeOfCare_id = ? OR COALESCE(cp.msemr_EpisodeOfCare_id, '') = '')"
+    : '';
+  return `cp.msemr_patientidentifier_id = ? ${episode} AND ${isPlanIntentSql('cp')}`;
+}
+
+export const carePlanScopeParams = (learnerId: string, episodeOfCareId?: string | null): string[] =>
+  episodeOfCareId ? [learnerId, episodeOfCareId] : [learnerId];
+
+export const codeSystemUrlSql = (alias: string, url: string): string =>
+  `${alias}.kvtemr_url = ${sqlQuote(url)}`;
+
+/** The code system's address begins with the URL and a slash. Letter case counts, as with whole addresses. */
+export const codeSystemUnderUrlSql = (alias: string, url: string): string =>
+  `substr(${alias}.kvtemr_url, 1, ${url.length + 1}) = ${sqlQuote(`${url}/`)}`;
+
+/** The organisation's behaviours, or those of one of its clinicians. */
+export const behaviorCodeSystemSql = (alias: string): string =>
+  `(${codeSystemUrlSql(alias, CODE_SYSTEM_URLS.ABA_BEHAVIORS)} OR
+    ${codeSystemUnderUrlSql(alias, CODE_SYSTEM_URLS.ABA_BEHAVIORS)})`;
+
+// --- Forms of measure -------------------------------------------------------------------------
+
+export function behaviorFomCodesSql(codeColumn: string): string {
+  const codes = ['count', 'duration', 'rate'];
+  if (featureFlagService.isEnabled('enableAbcObservation')) codes.push(ABC_OBSERVATION_FOM_CODE);
+  return sqlLowerIn(codeColumn, codes);
+}
+
+/** The concept under the alias is a form of measure. */
+export const formOfMeasureConceptSql = (alias: string): string =>
+  `(${alias}.kvtemr_system = ${sqlQuote(CODE_SYSTEM_URLS.ABA_FORMS_OF_MEASURE)} OR
+    ${sqlLowerIn(`${alias}.msemr_code`, [
+      ...FOM_CODES_WITH_PROMPT,
+      ...SKILL_ACQUISITION_FOM_CODES,
+      ...FOM_INT_OPTION_CODES,
+    ])})`;
+
+export const isTaskAnalysisTargetSql = (targetIdExpression: string): string =>
+  `EXISTS (SELECT 1 FROM kvtemr_goaltarget ta_detail
+     JOIN msemr_codeableconcept ta_measure ON ta_measure.id = ta_detail.kvtemr_measure_id
+     WHERE ta_detail.kvtemr_goalid_id = ${targetIdExpression}
+       AND ${sqlLowerIn('ta_measure.msemr_code', TASK_ANALYSIS_CODES)})`;
+
+// --- Phase of a target ------------------------------------------------------------------------
+
+export function isCollectablePhaseSql(statusExpression: string, achievementExpression: string): string {
+  const isStatus = (...labels: string[]) =>
+    sqlLowerIn(statusExpression, withOptionSetCodes(LIFECYCLE_STATUS_OPTIONS, labels));
+  const achievements = [ACHIEVEMENT_STATUS_SUSTAINING_ID, ACHIEVEMENT_STATUS_GENERALIZING_ID];
+  return `(${isStatus('Active', 'Accepted')} OR
+    (${isStatus('Completed')} AND ${sqlLowerIn(achievementExpression, achievements)}))`;
+}
+
+/** The status as its label; "Planned" when the activity has none. */
+const statusLabelSql = (column: string): string =>
+  `COALESCE(NULLIF(${sqlCaseMap(column, LIFECYCLE_STATUS_OPTIONS)}, ''), 'Planned')`;
+
+/** One value of a target's newest activity. The id settles activities of one second. */
+const newestActivitySql = (value: string, condition = ''): string =>
+  `(SELECT ${value} FROM kvt_goallifecycleactivity gla WHERE gla.kvt_goal_id = g.id ${condition}
+    ORDER BY ${sqlUtcDateTimeExpr('gla.kvt_changedon')} DESC, gla.id DESC LIMIT 1)`;
+
+export const TARGET_LIFECYCLE_STATUS_SQL = `COALESCE(${newestActivitySql(
+  statusLabelSql('gla.kvt_lifecyclestatus'),
+)}, 'Proposed')`;
+
+export const TARGET_ACHIEVEMENT_STATUS_SQL = newestActivitySql('gla.kvt_achievementstatus_id');
+
+/** With a date scope it takes the date twice: a moment, or a day to its end. A date that is null limits nothing. */
+export function selectLatestLifecycleJoinSql({ dateScoped }: { dateScoped: boolean }): string {
+  const untilDate = `AND (? IS NULL OR
+    ${sqlUtcDateTimeExpr('gla.kvt_changedon')} <= ${sqlNormalizedDateTimeExpr("(? || ' 23:59:59')")})`;
+  return `LEFT JOIN kvt_goallifecycleactivity gla_latest
+    ON gla_latest.id = ${newestActivitySql('gla.id', dateScoped ? untilDate : '')}`;
+}
+
+export const LATEST_LIFECYCLE_JOIN_SQL = selectLatestLifecycleJoinSql({ dateScoped: false });
+
+/** Read once for all targets of one learner: its parameter is the learner's id. */
+export function patientLatestLifecycleJoinSql(): string {
+  return `LEFT JOIN (
+      SELECT kvt_goal_id, kvt_lifecyclestatus, kvt_achievementstatus_id FROM (
+        SELECT gla.kvt_goal_id, gla.kvt_lifecyclestatus, gla.kvt_achievementstatus_id, ROW_NUMBER() OVER (
+          PARTITION BY gla.kvt_goal_id ORDER BY ${sqlUtcDateTimeExpr('gla.kvt_changedon')} DESC, gla.id DESC
+        ) AS place
+        FROM kvt_goallifecycleactivity gla
+        WHERE gla.kvt_goal_id IN (
+          SELECT cpg_gla.kvtemr_goal_id FROM msemr_careplan cp_gla
+          JOIN msemr_careplangoal cpg_gla ON cpg_gla.msemr_careplan_id = cp_gla.id
+          WHERE cp_gla.msemr_patientidentifier_id = ?)
+      ) WHERE place = 1
+    ) gla_latest ON gla_latest.kvt_goal_id = g.id`;
+}
+
+export const LATEST_LIFECYCLE_STATUS_SQL = `CASE WHEN gla_latest.kvt_goal_id IS NULL THEN 'Proposed'
+  ELSE ${statusLabelSql('gla_latest.kvt_lifecyclestatus')} END`;
+
+export const LATEST_ACHIEVEMENT_STATUS_COLUMN = 'gla_latest.kvt_achievementstatus_id';
+
+// --- Configuration of a target ----------------------------------------------------------------
+
+/**
+ * A value of the target's detail row of a measure. A target has a dozen detail rows and a measure thousands: lower()
+ * keeps the index of the measures out of the choice, and reads ids in any letter case.
+ */
+export const targetDetailSql = (value: string, measureId: string): string =>
+  `(SELECT detail.${value} FROM kvtemr_goaltarget detail
+    WHERE detail.kvtemr_goalid_id = g.id AND lower(detail.kvtemr_measure_id) = ${sqlQuote(measureId)} LIMIT 1)`;
+
+/** As `targetDetailSql`, the measure told by a test of its concept `measure`. */
+export const targetDetailByConceptSql = (value: string, conceptTest: string): string =>
+  `(SELECT ${value} FROM kvtemr_goaltarget detail
+    JOIN msemr_codeableconcept measure ON measure.id = detail.kvtemr_measure_id
+    WHERE detail.kvtemr_goalid_id = g.id AND ${conceptTest} LIMIT 1)`;
+
+export const TARGET_PROVIDER_COUNT_SQL = `(SELECT count(*) FROM msemr_careteamparticipant member
+  WHERE member.msemr_careteam_id = g.kvt_careteam_id)`;
+
+export const TARGET_STEP_COUNT_SQL = targetDetailByConceptSql(
+  'count(*)',
+  sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE]),
+);
+
+/** For `isSkillTargetConfigured`. */
+export const TARGET_CONFIG_SQL: SqlFragment = {
+  joins: '',
+  fields: `g.kvt_minimumtrials AS cfg_minimumTrials,
+    ${targetDetailByConceptSql('measure.msemr_code', formOfMeasureConceptSql('measure'))} AS cfg_fomCode,
+    ${targetDetailByConceptSql('detail.kvtemr_detailinteger', formOfMeasureConceptSql('measure'))} AS cfg_fomDetailInt,
+    ${targetDetailByConceptSql(
+      'detail.kvtemr_detailinteger',
+      sqlLowerIn('measure.msemr_code', [CONSECUTIVE_SESSIONS_MEASURE_CODE]),
+    )} AS cfg_consecutiveSessions,
+    ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_DURATION_TYPE)} AS cfg_durationType,
+    ${TARGET_STEP_COUNT_SQL} AS cfg_stepCount,
+    COALESCE(${targetDetailSql('kvtemr_detailtext', INTERVENTION_MEASURE_CONCEPT_ID)}, '') <> ''
+      AS cfg_hasInterventionTech,
+    ${TARGET_PROVIDER_COUNT_SQL} AS cfg_providerCount`,
+};
+
+const BEHAVIOR_FOM_CODES = {
+  [BEHAVIOR_FOM_COUNT_ID]: 'Count',
+  [BEHAVIOR_FOM_DURATION_ID]: 'Duration',
+  [BEHAVIOR_FOM_RATE_ID]: 'Rate',
+  [BEHAVIOR_FOM_ABC_OBSERVATION_ID]: ABC_OBSERVATION_FOM_CODE,
+};
+
+/** The form of measure of an objective, told by its fixed id. */
+export const BEHAVIOR_FOM_CODE_SQL = `(SELECT CASE lower(detail.kvtemr_measure_id) ${Object.entries(
+  BEHAVIOR_FOM_CODES,
+)
+  .map(([id, code]) => `WHEN ${sqlQuote(id)} THEN ${sqlQuote(code)}`)
+  .join(' ')} END FROM kvtemr_goaltarget detail
+  WHERE detail.kvtemr_goalid_id = g.id
+    AND ${sqlLowerIn('detail.kvtemr_measure_id', Object.keys(BEHAVIOR_FOM_CODES))} LIMIT 1)`;
+
+/** For `isBehaviorObjectiveConfigured`. */
+export const BEHAVIOR_CONFIG_SQL: SqlFragment = {
+  joins: '',
+  fields: `${BEHAVIOR_FOM_CODE_SQL} AS bcfg_fomCode,
+    ${(
+      [
+        ['bcfg_consecutiveWeeks', GOALTARGET_MEASURE_CONSECUTIVE_WEEKS],
+        ['bcfg_maximumCount', GOALTARGET_MEASURE_MAXIMUM_COUNT],
+        ['bcfg_maximumDuration', GOALTARGET_MEASURE_MAXIMUM_DURATION],
+        ['bcfg_durationType', GOALTARGET_MEASURE_DURATION_TYPE],
+        ['bcfg_maximumRate', GOALTARGET_MEASURE_MAXIMUM_RATE],
+        ['bcfg_ratePeriod', GOALTARGET_MEASURE_RATE_PERIOD],
+        ['bcfg_observationPeriod', GOALTARGET_MEASURE_OBSERVATION_PERIOD],
+      ] as const
+    )
+      .map(([name, measureId]) => `${targetDetailSql('kvtemr_detailinteger', measureId)} AS ${name}`)
+      .join(',\n    ')},
+    COALESCE(${targetDetailSql('kvtemr_detailboolean', GOALTARGET_MEASURE_SESSION_DURATION)}, 0)
+      AS bcfg_isSessionDuration,
+    ${TARGET_PROVIDER_COUNT_SQL} AS bcfg_providerCount`,
+};
+
+// --- Care teams -------------------------------------------------------------------------------
+
+/** Takes the end of the period in question, then its start. */
+export const CARE_TEAM_PARTICIPANT_ACTIVE_SQL = `(ctp.msemr_periodstart IS NULL OR
+    ${sqlUtcDateTimeExpr('ctp.msemr_periodstart')} < ?)
+  AND (ctp.msemr_periodend IS NULL OR ${sqlUtcDateTimeExpr('ctp.msemr_periodend')} >= ?)`;
+
+/** The contact behind a participant: named itself, else through its practitioner role `role`. */
+export const PARTICIPANT_PRACTITIONER_SQL =
+  "COALESCE(NULLIF(ctp.msemr_memberpractioner_id, ''), role.msemr_practitioner_id)";
+
+export const PARTICIPANT_ROLE_JOIN_SQL =
+  'LEFT JOIN msemr_practitionerrole role ON role.id = ctp.kvtemr_memberpractitionerrole_id';

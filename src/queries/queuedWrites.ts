@@ -1,0 +1,98 @@
+// Writes of synchronized rows, each with the queue entry that brings it to the server. Inside `inTransaction` the rows
+// of one thing are written whole or not at all.
+import type { DbValue } from '../../host/contract';
+import { databaseService } from '../database/databaseService';
+import { quoteIdentifier } from '../database/quoteIdentifier';
+import { PUSH_ORDERED_TABLES } from '../database/syncedTables';
+import type { SqlRow, SqlTransaction } from '../database/types';
+import { toSqlUtcDateTime } from '../shared/dates';
+
+/** A transaction; for a write that stands alone, the database service itself. */
+export type QueuedWriter = SqlTransaction;
+export type RowFields = Record<string, DbValue | undefined>;
+
+/** One transaction that gives what the work gives. */
+export async function inTransaction<T>(work: (tx: QueuedWriter) => Promise<T>): Promise<T> {
+  const results: T[] = [];
+  await databaseService.transaction(async (tx) => results.push(await work(tx)));
+  return results[0] as T;
+}
+
+export const sqlNow = (): string => toSqlUtcDateTime(new Date());
+
+/** An active row; a field that is left out becomes null. */
+export async function insertRow(
+  db: QueuedWriter,
+  table: string,
+  id: string,
+  fields: RowFields,
+  now: string = sqlNow(),
+): Promise<void> {
+  const row: RowFields = {
+    id,
+    ...fields,
+    statecode: 'Active',
+    Deleted: 0,
+    CreatedAt: now,
+    UpdatedAt: now,
+  };
+  const columns = Object.keys(row);
+  await db.executeSql(
+    `INSERT INTO ${quoteIdentifier(table)} (${columns.map(quoteIdentifier).join(', ')})
+     VALUES (${columns.map(() => '?').join(', ')})`,
+    Object.values(row).map(storedForm),
+  );
+  await db.enqueueChange(table, id, 'insert');
+}
+
+/** False, and nothing queued, when there is no such row. */
+export async function updateRow(
+  db: QueuedWriter,
+  table: string,
+  id: string,
+  fields: RowFields,
+  now: string = sqlNow(),
+): Promise<boolean> {
+  const [before] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
+  if (!before) return false;
+  const changed: RowFields = { ...fields, UpdatedAt: now };
+  const columns = Object.keys(changed);
+  await db.executeSql(
+    `UPDATE ${quoteIdentifier(table)} SET ${columns.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
+     WHERE id = ?`,
+    [...Object.values(changed).map(storedForm), id],
+  );
+  const base = PUSH_ORDERED_TABLES.has(table) ? JSON.stringify(before) : null;
+  await db.enqueueChange(table, id, 'update', columns, base);
+  return true;
+}
+
+export async function deleteRow(db: QueuedWriter, table: string, id: string): Promise<void> {
+  // The queue still reads the row.
+  await db.enqueueChange(table, id, 'delete');
+  await db.executeSql(`DELETE FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
+}
+
+/** Deletes the rows whose column names one of the records; gives their ids. */
+export async function deleteRowsOf(
+  db: QueuedWriter,
+  table: string,
+  column: string,
+  recordIds: readonly string[],
+): Promise<string[]> {
+  const deleted: string[] = [];
+  for (const recordId of recordIds) {
+    const rows = await db.executeSql<{ id: string }>(
+      `SELECT id FROM ${quoteIdentifier(table)} WHERE ${quoteIdentifier(column)} = ?`,
+      [recordId],
+    );
+    for (const { id } of rows) {
+      await deleteRow(db, table, id);
+      deleted.push(id);
+    }
+  }
+  return deleted;
+}
+
+const storedForm = (value: DbValue | undefined): DbValue =>
+  typeof value === 'boolean' ? Number(value) : (value ?? null);
