@@ -62,7 +62,7 @@ export class DatabaseOpener {
     if (!isDesktopDbAvailable()) return false;
     const name = dbFilenameForEnv(accountKey);
     const file = await probe(name);
-    if (!file?.exists || file.sizeBytes < DESKTOP_DB_MIN_BYTES) return false;
+    if (!file?.exists || contentBytes(file) < DESKTOP_DB_MIN_BYTES) return false;
 
     const key = await databaseCollaborator('databaseKeys').getOpenKeyOrThrow();
     const worker = await openDesktopDb(name, key);
@@ -85,6 +85,11 @@ export class DatabaseOpener {
     log.info('opened the encrypted worker database', { bytes: file.sizeBytes });
     return true;
   }
+}
+
+/** After a crash a young database lies in its write-ahead log, beside a base of a few pages. */
+function contentBytes({ sizeBytes, walBytes }: DesktopDbFile): number {
+  return sizeBytes + (walBytes ?? DESKTOP_DB_MIN_BYTES);
 }
 
 async function probe(name: string): Promise<DesktopDbFile | null> {

@@ -1,6 +1,7 @@
 // One window of the interface with its own database service, for tests that reload a page or open a second window:
 // the modules are loaded afresh, while storage, locks and the host's worker stay.
 import { vi } from 'vitest';
+import type { OwedRepull } from '../../src/database/owedRepulls';
 import { clinicalDataForTests } from './testDatabase';
 
 export const DATABASE_KEY = 'a database key';
@@ -34,10 +35,11 @@ export async function openDatabaseWindow(options: WindowOptions = {}) {
     recallDisplacedKey: async () => null,
     clearDisplacedKey: async () => undefined,
   });
+  const owed: OwedRepull[] = [];
   registerDatabaseCollaborator('owedRepulls', {
-    oweFullRepull: async () => undefined,
-    oweFullRepullIfNotOwed: async () => undefined,
-    readOwedFullRepulls: async () => [],
+    oweFullRepull: async (entries) => void owed.push(...entries),
+    oweFullRepullIfNotOwed: async (entries) => void owed.push(...entries),
+    readOwedFullRepulls: async () => owed,
   });
 
   const { databaseService } = await import('../../src/database/databaseService');
