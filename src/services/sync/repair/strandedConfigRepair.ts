@@ -1,0 +1,89 @@
+// Configuration of targets that was written on a device and never reached the server. A full re-pull shows which
+// rows the server holds without it; those that still have it here are queued for push again.
+
+import { databaseService } from '../../../database/databaseService';
+import { IN_ID_LIST, idList } from '../../../database/idList';
+import { quoteIdentifier } from '../../../database/quoteIdentifier';
+import type { SqlRow } from '../../../database/types';
+import { featureFlagService } from '../../flags/featureFlagService';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+
+export const STRANDED_CONFIG_COLUMNS: Readonly<Record<string, readonly string[]>> = {
+  msemr_goal: [
+    'kvt_minimumtrials',
+    'kvt_expectedtrials',
+    'kvt_discriminativestimulus',
+    'kvt_instructions',
+    'kvt_requiredmaterial',
+    'kvt_targetmasterydate',
+    'msemr_goalpriority_name',
+  ],
+  kvtemr_goaltarget: ['kvtemr_detailinteger', 'kvtemr_detailtext'],
+};
+
+/** A row that the server sent without some of its table's configuration. */
+export interface ConfigRepairNomination {
+  id: string;
+  nullColumns: readonly string[];
+}
+
+const log = logger.child('ConfigRepair');
+
+/** Tables whose rows could not be queued during their current re-pull. */
+const configRepairFailures = new Set<string>();
+
+/** Says whether the repair of the table failed since the last time this was asked. */
+export function takeConfigRepairFailure(table: string): boolean {
+  return configRepairFailures.delete(table);
+}
+
+export function isConfigRepairSwitchedOff(table: string): boolean {
+  return table in STRANDED_CONFIG_COLUMNS && !featureFlagService.isEnabled('enableStrandedConfigRepair');
+}
+
+/** Gives the number of rows queued; a failure is remembered for the re-pull that nominated them. */
+export async function queueStrandedConfigRows(
+  table: string,
+  nominations: readonly ConfigRepairNomination[],
+): Promise<number> {
+  const columns = STRANDED_CONFIG_COLUMNS[table];
+  if (!columns || nominations.length === 0) return 0;
+  let queued = 0;
+  try {
+    const nullColumnsOf = new Map(nominations.map(({ id, nullColumns }) => [id, nullColumns]));
+    for (const row of await readConfiguredRows(table, columns, [...nullColumnsOf.keys()])) {
+      const id = String(row.id);
+      if (!nullColumnsOf.get(id)?.some((column) => row[column] !== null)) continue;
+      // Without dirty fields the whole row is sent.
+      await databaseService.enqueueChange(table, id, 'update');
+      queued += 1;
+    }
+    if (queued > 0) {
+      log.warn(`queued ${queued} stranded ${table} configuration row(s) for push`, {
+        ...BREADCRUMB_ONLY,
+        table,
+        count: queued,
+      });
+    }
+  } catch (error) {
+    log.warn(`could not queue stranded ${table} configuration rows`, error);
+    configRepairFailures.add(table);
+  }
+  return queued;
+}
+
+function readConfiguredRows(
+  table: string,
+  columns: readonly string[],
+  ids: readonly string[],
+): Promise<SqlRow[]> {
+  const name = quoteIdentifier(table);
+  const names = columns.map(quoteIdentifier);
+  return databaseService.executeSql(
+    `SELECT id, ${names.join(', ')} FROM ${name}
+     WHERE id ${IN_ID_LIST} AND (${names.map((column) => `${column} IS NOT NULL`).join(' OR ')})
+       AND NOT EXISTS (SELECT 1 FROM __pending_changes WHERE tableName = ? AND recordId = ${name}.id)`,
+    [idList(ids), table],
+  );
+}

@@ -1,0 +1,84 @@
+// What the sync engine asks of services that are built on top of it: session, data-collection and account code. Each
+// registers its part as its module loads. Until then the defaults leave every row and every queued change as it is.
+
+import type { SqlExecutor } from '../../database/types';
+
+/** Throws once the connection that the caller works on is closing or gone; to be run right before each write. */
+export type BeforeWriteCheck = () => void;
+
+export interface PhaseChangePushOptions {
+  signal?: AbortSignal;
+  expectSubject?: string;
+  beforeWrite?: BeforeWriteCheck;
+}
+
+/** Fields of the failure with which a signature upload rejects. */
+export interface SignatureUploadFailure {
+  /** The HTTP status, or null without an answer. */
+  status: number | null;
+  /** The storage will never take this drawing. */
+  permanent: boolean;
+  retryAfterMs: number;
+}
+
+export interface SyncCallbacks {
+  /** Contact id of the signed-in practitioner. */
+  signedInUserId(): string | null;
+
+  /** Follows pulled session rows with the markers of the session that runs on this device; never rejects. */
+  settlePulledSessions(
+    db: SqlExecutor,
+    rows: readonly Record<string, unknown>[],
+    trackedSessionId: string | null,
+    userId: string | null,
+  ): Promise<void>;
+  /** Rows of the table were written: caches built from it are out of date. */
+  notePulledRows(table: string): void;
+
+  /** Goal lines of phase changes on their way, as "table|id" in lower case: their rows are not pushed meanwhile. */
+  pendingPhaseChangeGoalKeys(): Promise<ReadonlySet<string>>;
+  hasOwedPromptRestart(): Promise<boolean>;
+  retryPendingPhaseChanges(options: PhaseChangePushOptions): Promise<void>;
+
+  /** Watches the server's verdict on a session. */
+  enqueueValidationPolling(assignmentId: string): void;
+
+  kickSignatureUploads(): void;
+  drainSignatureUploads(): Promise<void>;
+  countQueuedSignatureUploads(): Promise<number>;
+  /** Rejects with an error that carries the fields of `SignatureUploadFailure`. */
+  uploadSignatureSvg(attestationId: string, svg: string): Promise<void>;
+  stampAttestationOccurredOn(
+    attestationId: string,
+    occurredOn: string,
+    beforeWrite?: BeforeWriteCheck,
+  ): Promise<void>;
+  refuseSignatureUpload(attestationId: string, code: string, beforeWrite?: BeforeWriteCheck): Promise<void>;
+  discardSignature(attestationId: string, beforeWrite?: BeforeWriteCheck): Promise<void>;
+}
+
+/** A change whose next step needs a service that is not there fails, and so stays queued. */
+const unavailable = (name: keyof SyncCallbacks) => async (): Promise<never> => {
+  throw new Error(`The sync engine has no "${name}" registered`);
+};
+
+export const syncCallbacks: SyncCallbacks = {
+  signedInUserId: () => null,
+  settlePulledSessions: async () => undefined,
+  notePulledRows: () => undefined,
+  pendingPhaseChangeGoalKeys: async () => new Set(),
+  hasOwedPromptRestart: async () => false,
+  retryPendingPhaseChanges: async () => undefined,
+  enqueueValidationPolling: () => undefined,
+  kickSignatureUploads: () => undefined,
+  drainSignatureUploads: async () => undefined,
+  countQueuedSignatureUploads: async () => 0,
+  uploadSignatureSvg: unavailable('uploadSignatureSvg'),
+  stampAttestationOccurredOn: unavailable('stampAttestationOccurredOn'),
+  refuseSignatureUpload: unavailable('refuseSignatureUpload'),
+  discardSignature: unavailable('discardSignature'),
+};
+
+export function registerSyncCallbacks(callbacks: Partial<SyncCallbacks>): void {
+  Object.assign(syncCallbacks, callbacks);
+}
