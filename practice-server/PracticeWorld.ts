@@ -11,6 +11,7 @@ import { Organisation } from './store/Organisation';
 import { PracticeClock } from './store/PracticeClock';
 import type { RowChange, UnvalidatedSubmit, WriteContext, WriteResult } from './store/writeRow';
 import { writeRow } from './store/writeRow';
+import { AnsweredVersions } from './traffic/AnsweredVersions';
 import { Problems, type Report } from './traffic/Problems';
 import { RequestLog } from './traffic/RequestLog';
 import { Rules } from './traffic/Rules';
@@ -77,8 +78,7 @@ export class PracticeWorld {
   readonly databaseKeys = new Map<string, string>();
   readonly supportSessions = new Map<string, SupportSession>();
   readonly noteRequests = new Map<string, string>();
-  /** Versions answered to each sign-in, by sign-in, table and row. */
-  readonly acknowledged = new Map<string, number>();
+  readonly answeredVersions = new AnsweredVersions();
   jobs: DeviceJob[] = [];
   series: Series[] = [];
   /** Ids of the synthetic rows of the first organisation, by name. */
@@ -110,7 +110,7 @@ export class PracticeWorld {
     this.databaseKeys.clear();
     this.supportSessions.clear();
     this.noteRequests.clear();
-    this.acknowledged.clear();
+    this.answeredVersions.clear();
     this.jobs = [];
     this.series = [];
     this.unvalidatedSubmit = 'keep';

@@ -46,7 +46,10 @@ export function createPracticeApp(world: PracticeWorld, control: PracticeControl
       body: body.slice(0, MAX_LOGGED_CHARS),
     });
     c.set('rules', world.rules.take(c.req.method, c.req.path, requestChanges(c.req.method, url, body)));
+    c.set('onAnswered', []);
     await applyRules(c, world, next);
+    if (c.env.incoming.socket.destroyed) return;
+    for (const work of c.get('onAnswered')) work();
     entry.status = c.res.status;
     // Reading a pull twice would hold it in memory; its rows can be asked for by the controls.
     const isShortText =

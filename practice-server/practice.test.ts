@@ -40,15 +40,22 @@ it('signs in, pulls every table, writes on both paths, meets a conflict and read
   const [late] = await device.push({ ...change, base: pushed?.version, row: { msemr_name: 'Too late' } });
   expect(late).toMatchObject({ conflict: true, row: { msemr_name: 'Names colours', kvt_expectedtrials: 9 } });
 
-  const path = `/tables/msemr_goal/${id('mia-count')}`;
   const read = await device.records(
     `/tables/msemr_goal?$filter=id eq ${id('mia-count')}&__includeDeleted=true`,
   );
   const before = (await read.json()).value[0]['@odata.etag'];
-  const patch = { ...json({ msemr_name: 'Greets people' }, 'PATCH'), headers: { 'If-Match': before } };
-  expect((await device.records(path, patch)).status).toBe(200);
-  const conflict = await device.records(path, patch);
-  expect([conflict.status, await conflict.json()]).toMatchObject([412, { msemr_name: 'Greets people' }]);
+  server.control.changeRow('north', 'msemr_goal', id('mia-count'), { kvt_expectedtrials: 9 });
+  const patch = async (tag: string) => {
+    const request = { ...json({ msemr_name: 'Greets people' }, 'PATCH'), headers: { 'If-Match': tag } };
+    const answer = await device.records(`/tables/msemr_goal/${id('mia-count')}`, request);
+    return { status: answer.status, row: await answer.json() };
+  };
+  const conflict = await patch(before);
+  expect(conflict).toMatchObject({
+    status: 412,
+    row: { msemr_name: 'Greets others', kvt_expectedtrials: 9 },
+  });
+  expect(await patch(conflict.row['@odata.etag'])).toMatchObject({ status: 200 });
 
   const since = encodeURIComponent(new Date().toISOString());
   const again = await device.pull(
@@ -325,6 +332,63 @@ describe('troubles on demand', () => {
     expect(await lease()).toEqual([]);
     expect(server.control.problems()).toEqual([]);
   });
+});
+
+describe('notes', () => {
+  it('records one co-signature for each version of a note, and none by its provider', async () => {
+    const supervisor = await PracticeDevice.signIn(server.url, 'supervisor@practice.example');
+    const sign = async (by: PracticeDevice, signatureId: string) => {
+      const record = {
+        id: signatureId,
+        name: 'Supervising BCBA Live Signature',
+        regardingObjectId: id('session-submitted'),
+        actorId: id('supervisor'),
+        actionTypeId: id('Attestation-Action-Signed'),
+        methodId: id('Attestation-Method-HandDrawn'),
+        occurredOn: new Date().toISOString(),
+        recordVersion: '1',
+      };
+      const answer = await by.platform('/api/v1/pull/attestations', json(record));
+      const { status, code } = await answer.json();
+      return [answer.status, status ?? code];
+    };
+    const first = crypto.randomUUID();
+    expect(await sign(device, first)).toEqual([403, 'self_supervision_refused']);
+    expect(await sign(supervisor, first)).toEqual([201, 'recorded']);
+    expect(await sign(supervisor, first)).toEqual([200, 'already_recorded']);
+    expect(await sign(supervisor, crypto.randomUUID())).toEqual([409, 'already_cosigned']);
+  });
+
+  it('keeps one care-team note for a request that arrives twice', async () => {
+    const path = `/api/v1/pull/patients/${id('mia')}/care-team-notes`;
+    const note = json({ requestId: crypto.randomUUID(), title: 'Before', noteText: 'Offer a choice.' });
+    const [first, second] = [await device.platform(path, note), await device.platform(path, note)];
+    const saved = await first.json();
+    expect(await second.json()).toEqual(saved);
+    const tables = await device.pull('tables=annotation,kvt_careteamnote');
+    for (const { rows } of tables.values()) expect(rows.filter((row) => row.id === saved.id)).toHaveLength(1);
+  });
+});
+
+it('lays the sessions out around the present day, or the day that it is moved to', () => {
+  const dayOf = (name: string) =>
+    new Date(String(stored('kvt_encounterassignment', name)?.kvt_periodstart)).getDate();
+  const dayIn = (days: number) => {
+    const date = new Date();
+    date.setDate(date.getDate() + days);
+    return date.getDate();
+  };
+  expect([dayOf('session-today-1300'), dayOf('session-tomorrow')]).toEqual([dayIn(0), dayIn(1)]);
+  server.control.setClock({ todayOffsetDays: 3, stampOffsetMs: 3 * 86_400_000 });
+  expect([dayOf('session-today-1300'), dayOf('session-tomorrow')]).toEqual([dayIn(3), dayIn(4)]);
+});
+
+it('makes a caseload that is large enough to measure speed', async () => {
+  server.control.reset({ size: 'large' });
+  const answer = await device.records('/api/synccount?fromDate=2000-01-01');
+  const { Tables: counts } = await answer.json();
+  expect(counts.kvt_encounterassignment).toBeGreaterThan(3_000);
+  expect(counts.msemr_observation + counts.msemr_observationcomponent).toBeGreaterThan(300_000);
 });
 
 it('answers errors with the headers that a page of another origin needs', async () => {

@@ -11,7 +11,13 @@ import type { AppliedRule } from '../traffic/Rules';
 
 export interface PracticeEnv {
   Bindings: HttpBindings;
-  Variables: { report: Report; rules: AppliedRule[]; bearer: Bearer | null };
+  Variables: {
+    report: Report;
+    rules: AppliedRule[];
+    bearer: Bearer | null;
+    /** What to do once the answer is on its way; not done when the connection was lost. */
+    onAnswered: (() => void)[];
+  };
 }
 
 export type PracticeApp = Hono<PracticeEnv>;

@@ -31,11 +31,12 @@ export function addPushRoutes(app: PracticeApp, world: PracticeWorld): void {
         .find(({ match, do: effect }) => effect.result && matchesLine(match, change));
       if (rule) return { t, id, ...ruledResult(rule, organisation, change) };
       const base = versionOf(change.base);
-      noteStaleBase(c, world, `${signInId}/${t}/${id}`, base);
+      world.answeredVersions.check(signInId, t, id, base, c.get('report'));
       const values = change.op === 'delete' ? null : (change.row ?? {});
       const result = world.write(organisation, { table: t, id, values, base }, c.get('report'));
       if (result.kind === 'written' && (base !== null || result.created)) {
-        world.acknowledged.set(`${signInId}/${t}/${id}`, result.row.version);
+        const { version } = result.row;
+        c.get('onAnswered').push(() => world.answeredVersions.remember(signInId, t, id, version));
       }
       return { t, id, ...lineResult(t, result) };
     });
@@ -72,17 +73,6 @@ function readLines(c: PracticeContext, body: string): PushLine[] {
       throw refuse(`Line ${index + 1} has no known operation`);
     return { ...line, id } as PushLine;
   });
-}
-
-/**
- * A device that was given a version must not change the row from an older one: it lost an answer
- * that arrived.
- */
-function noteStaleBase(c: PracticeContext, world: PracticeWorld, key: string, base: number | null): void {
-  const known = world.acknowledged.get(key);
-  if (base !== null && known !== undefined && base < known) {
-    c.get('report')('version', `${key} was changed from version ${base} after version ${known} was answered`);
-  }
 }
 
 const matchesLine = (match: AppliedRule['match'], { t, id, op, row }: PushLine) =>

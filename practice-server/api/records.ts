@@ -6,7 +6,7 @@ import { etagOf, type Organisation, type Row, versionOf, wireRow } from '../stor
 import { TABLES } from '../store/tables';
 import type { WriteResult } from '../store/writeRow';
 import type { PracticeApp, PracticeContext } from './PracticeApi';
-import { jsonBody, Refusal, recordOrganisation } from './PracticeApi';
+import { bearerOf, jsonBody, Refusal, recordOrganisation } from './PracticeApi';
 
 const CLIENT_HEADERS = { 'ZUMO-API-VERSION': '2.0.0', DbSchemaVersion: '10' };
 const MAX_READ_IDS = 20;
@@ -52,15 +52,19 @@ export function addRecordRoutes(app: PracticeApp, world: PracticeWorld): void {
   app.patch('/record/:org/tables/:table/:id', async (c) => {
     const { organisation, table } = target(c);
     const values = await jsonBody(c);
-    const id = c.req.param('id');
+    const id = c.req.param('id').toLowerCase();
     if (!organisation.find(table, id)) throw recordError(404, 'The item does not exist');
     const tag = c.req.header('If-Match');
     if (!tag) {
       c.get('report')('header', 'A change needs If-Match');
       throw recordError(428, 'If-Match is required');
     }
-    const result = world.write(organisation, { table, id, values, base: versionOf(tag) }, c.get('report'));
-    return c.json(recordRow(table, writtenRow(table, result)));
+    const base = versionOf(tag);
+    const { signInId } = bearerOf(c);
+    world.answeredVersions.check(signInId, table, id, base, c.get('report'));
+    const row = writtenRow(table, world.write(organisation, { table, id, values, base }, c.get('report')));
+    c.get('onAnswered').push(() => world.answeredVersions.remember(signInId, table, row.id, row.version));
+    return c.json(recordRow(table, row));
   });
 
   app.delete('/record/:org/tables/:table/:id', (c) => {

@@ -36,22 +36,20 @@ export function practiceUsers(staffEmailDomain: string): PracticeUser[] {
     ...more,
   });
   return [
-    user('clinician', 'Ada Moss', 'Behaviour technician at North Practice', ['north']),
-    user(
-      'supervisor',
-      'Sam Reyes',
-      'Supervisor (BCBA) at North Practice and South Practice',
-      ['north', 'south'],
-      {
-        persona: 'ClinicalAdmin',
-      },
-    ),
+    user('clinician', 'Ada Moss', 'Behavior technician at North Practice', ['north']),
+    user('supervisor', 'Sam Reyes', 'Supervisor (BCBA) at North Practice', ['north'], {
+      persona: 'ClinicalAdmin',
+    }),
+    user('traveler', 'Dana Fox', 'Behavior technician at North Practice and South Practice', [
+      'north',
+      'south',
+    ]),
     user('newcomer', 'Nia Cole', 'New at North Practice, without a database key yet', ['north'], {
       hasDatabaseKey: false,
     }),
     user('staff', 'Kit Doyle', 'Member of the support staff', ['north'], {
       email: `kit@${staffEmailDomain}`,
     }),
-    user('visitor', 'Val Stone', 'Belongs to no organisation', []),
+    user('visitor', 'Val Stone', 'Belongs to no organization', []),
   ];
 }

@@ -42,12 +42,13 @@ export class SeedBuilder {
   addWithId(table: string, id: string, values: SeedValues): void {
     const { columns } = tableNamed(table);
     const stored: Record<string, Value> = {};
-    for (const [column, value] of Object.entries(values)) {
+    for (const name in values) {
+      const value = values[name];
       if (value === undefined || value === null) continue;
-      const type = columns.get(column);
-      if (!type) throw new Error(`${table} has no column ${column}`);
+      const column = columns.get(name);
+      if (!column) throw new Error(`${table} has no column ${name}`);
       const isName = typeof value === 'string' && value.startsWith('@');
-      stored[column] = storedValue(table, column, type, isName ? this.id(value.slice(1)) : value);
+      stored[name] = isName ? this.id(value.slice(1)) : storedValue(column, value);
     }
     // A row that was changed since goes back to what it was.
     this.organisation.rows(table).delete(id);

@@ -21,7 +21,7 @@ export const SERVICES: readonly Service[] = [
 ];
 
 /** Members whose accounts only serve to try things out; they share the clinician's work. */
-export const EXTRA_MEMBERS: readonly string[] = ['newcomer', 'staff'];
+export const EXTRA_MEMBERS: readonly string[] = ['traveler', 'newcomer', 'staff'];
 
 const VARIABLES: readonly [name: string, value: string, type?: string][] = [
   ['kvt_IsStartEndTimeSaved', 'no', 'boolean'],
@@ -60,12 +60,14 @@ export function addPractice(seed: SeedBuilder, users: readonly PracticeUser[]): 
     fullname: 'Non Billable',
   });
 
-  const members = users.filter((user) => user.organisations.includes(key));
-  // Sessions need a clinician also where none of the people who sign in works as one.
-  const hasClinician = members.some((user) => user.key === 'clinician');
-  if (!hasClinician) addPerson(seed, 'clinician', 'Lee Grant', `lee@${key}.practice.example`, 'RBT');
-  for (const user of members) {
-    addPerson(seed, user.key, user.name, user.email, user.key === 'supervisor' ? 'BCBA' : 'RBT');
+  for (const { row, name: fullname, email, role } of peopleOf(key, users)) {
+    const [firstname, lastname] = fullname.split(' ');
+    seed.add('contact', row, { firstname, lastname, fullname, emailaddress1: email });
+    seed.add('msemr_practitionerrole', `role-${row}`, { msemr_practitioner_id: `@${row}` });
+    seed.add('msemr_practitionerrolecode', `role-code-${row}`, {
+      msemr_practitionerrole_id: `@role-${row}`,
+      msemr_code_id: `@${role}`,
+    });
   }
 
   seed.add('msemr_location', 'clinic', {
@@ -100,20 +102,29 @@ export function addPractice(seed: SeedBuilder, users: readonly PracticeUser[]): 
   }
 }
 
-function addPerson(
-  seed: SeedBuilder,
-  key: string,
-  fullname: string,
-  email: string,
-  role: 'BCBA' | 'RBT',
-): void {
-  const [firstname, lastname] = fullname.split(' ');
-  seed.add('contact', key, { firstname, lastname, fullname, emailaddress1: email });
-  seed.add('msemr_practitionerrole', `role-${key}`, { msemr_practitioner_id: `@${key}` });
-  seed.add('msemr_practitionerrolecode', `role-code-${key}`, {
-    msemr_practitionerrole_id: `@role-${key}`,
-    msemr_code_id: `@${role}`,
+interface Person {
+  row: string;
+  name: string;
+  email: string;
+  role: 'BCBA' | 'RBT';
+}
+
+/**
+ * The rows "clinician" and "supervisor" exist everywhere. Where neither of these two signs in, the
+ * traveler does the clinician's work and somebody without an account supervises.
+ */
+function peopleOf(organisation: string, users: readonly PracticeUser[]): Person[] {
+  const members = users.filter((user) => user.organisations.includes(organisation));
+  const isMain = members.some((user) => user.key === 'clinician');
+  const people = members.map(({ key, name, email }): Person => {
+    const row = isMain || key !== 'traveler' ? key : 'clinician';
+    return { row, name, email, role: key === 'supervisor' ? 'BCBA' : 'RBT' };
   });
+  if (isMain) return people;
+  return [
+    ...people,
+    { row: 'supervisor', name: 'Ines Cho', email: 'ines@south.practice.example', role: 'BCBA' },
+  ];
 }
 
 function addService(seed: SeedBuilder, { key, name, type }: Service): void {

@@ -4,8 +4,8 @@
 import type { PracticeUser } from '../identity/users';
 import { learnerOf, serviceOf } from '../sessions/sessionFacts';
 import type { Organisation, Row } from '../store/Organisation';
-import { optionCode, optionSetOf } from '../store/optionSets';
 import type { Value } from '../store/storedValue';
+import { tableNamed } from '../store/tables';
 import { FIXED_CONCEPTS, FIXED_ROWS } from './fixedIds';
 
 const MAX_LISTED = 20;
@@ -96,7 +96,7 @@ function* hiddenTargets(organisation: Organisation): Generator<string> {
   const changesOf = byColumn('kvt_goallifecycleactivity', 'kvt_goal_id');
   const detailsOf = byColumn('kvtemr_goaltarget', 'kvtemr_goalid_id');
   const membersOf = byColumn('msemr_careteamparticipant', 'msemr_careteam_id');
-  const plan = optionCode(optionSetOf('msemr_careplan', 'msemr_planintent') ?? {}, 'Plan');
+  const plan = tableNamed('msemr_careplan').columns.get('msemr_planintent')?.options?.codeOf('Plan');
   for (const target of organisation.live('msemr_goal')) {
     const lacks = (what: string) => `The target ${target.values.msemr_name} (${target.id}) lacks ${what}`;
     const carePlan = organisation.find('msemr_careplan', linksOf(target.id)[0]?.values.msemr_careplan_id);

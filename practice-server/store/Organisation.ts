@@ -3,7 +3,7 @@
 
 import type { PracticeClock } from './PracticeClock';
 import type { Value } from './storedValue';
-import { lookupTargetOf, TABLES, tableNamed, wireColumnsOf } from './tables';
+import { TABLES, tableNamed, wireColumnsOf } from './tables';
 
 export interface Row {
   id: string;
@@ -113,8 +113,10 @@ export class Organisation {
 
   /** The first lookup among the values whose row does not exist. */
   missingLookup(table: string, values: Record<string, Value>): { t: string; id: string } | null {
-    for (const [column, value] of Object.entries(values)) {
-      const target = typeof value === 'string' ? lookupTargetOf(table, column) : null;
+    const { columns } = tableNamed(table);
+    for (const column in values) {
+      const value = values[column];
+      const target = columns.get(column)?.lookup;
       if (!target || typeof value !== 'string') continue;
       const tables = target === 'any table' ? [...this.tables.keys()] : [target.table];
       if (!tables.some((name) => this.find(name, value))) {
@@ -125,7 +127,13 @@ export class Organisation {
   }
 }
 
-const iso = (time: number) => new Date(time).toISOString();
+/** Most rows share their time with the one before. */
+let lastText = { time: 0, text: '' };
+
+function iso(time: number): string {
+  if (lastText.time !== time) lastText = { time, text: new Date(time).toISOString() };
+  return lastText.text;
+}
 
 /** A row as clients read it: every column by name, the version as text. */
 export function wireRow(table: string, row: Row): WireRow {

@@ -15,10 +15,13 @@ export class PracticeClock {
     return new Date(this.now()).toISOString();
   }
 
-  /** A moment of the synthetic data: `time` is local, `day` counts from today. */
+  /**
+   * A moment of the synthetic data: `time` is local, `day` counts from today. Today is the machine's
+   * day until it is moved itself, whatever happens to the stamps.
+   */
   at(day: number, time = '00:00'): Date {
     const [hours = 0, minutes = 0] = time.split(':').map(Number);
-    const date = new Date(this.now());
+    const date = new Date();
     date.setHours(hours, minutes, 0, 0);
     date.setDate(date.getDate() + this.todayOffsetDays + day);
     return date;

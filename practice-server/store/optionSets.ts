@@ -1,8 +1,8 @@
 // Option sets: the codes that the server stores and the labels that it accepts in their place.
 
-type OptionSet = Readonly<Record<number, string>>;
+type Options = Readonly<Record<number, string>>;
 
-const SESSION_STATUS: OptionSet = {
+const SESSION_STATUS: Options = {
   862590000: 'Scheduled',
   862590002: 'Completed',
   862590006: 'Incomplete',
@@ -15,7 +15,7 @@ const SESSION_STATUS: OptionSet = {
   8625999: 'PendingDelete',
 };
 
-const COMPONENT_STATUS: OptionSet = {
+const COMPONENT_STATUS: Options = {
   1: 'Active',
   2: 'Inactive',
   862590000: 'Incomplete',
@@ -23,7 +23,7 @@ const COMPONENT_STATUS: OptionSet = {
   862590002: 'Completed',
 };
 
-const SERVICE_TYPE: OptionSet = {
+const SERVICE_TYPE: Options = {
   0: 'Undefined',
   862590000: 'InitialAssessment',
   862590001: 'FollowupAssessment',
@@ -41,7 +41,7 @@ const SERVICE_TYPE: OptionSet = {
   862590013: 'NonBillable',
 };
 
-const LIFECYCLE: OptionSet = {
+const LIFECYCLE: Options = {
   119650000: 'Proposed',
   119650001: 'Planned',
   119650002: 'Accepted',
@@ -53,7 +53,7 @@ const LIFECYCLE: OptionSet = {
   119650008: 'Rejected',
 };
 
-const OPTION_SETS: Readonly<Record<string, OptionSet>> = {
+const OPTION_SETS: Readonly<Record<string, Options>> = {
   statecode: { 0: 'Active', 1: 'Inactive' },
   gendercode: { 1: 'Male', 2: 'Female' },
   kvt_scheduletype: {
@@ -118,18 +118,25 @@ export const ValidationStatus = {
 
 const comparable = (label: string) => label.toLowerCase().replace(/[^a-z0-9]/g, '');
 
-export function optionSetOf(table: string, column: string): OptionSet | undefined {
-  return OPTION_SETS[`${table}.${column}`] ?? OPTION_SETS[column];
+export class OptionSet {
+  private readonly codes = new Map<unknown, number>();
+
+  constructor(options: Options) {
+    for (const [code, label] of Object.entries(options)) {
+      for (const spelling of [Number(code), label, comparable(label)]) this.codes.set(spelling, Number(code));
+    }
+  }
+
+  /** The code that a code, its digits or its label stands for; undefined when the set has none. */
+  codeOf(value: unknown): number | undefined {
+    const exact = this.codes.get(value);
+    if (exact !== undefined) return exact;
+    const text = String(value).trim();
+    return this.codes.get(/^\d+(\.0+)?$/.test(text) ? Number.parseInt(text, 10) : comparable(text));
+  }
 }
 
-/** The code that a code, its digits or its label stands for; undefined when the set has none. */
-export function optionCode(options: OptionSet, value: unknown): number | undefined {
-  const text = String(value).trim();
-  if (/^\d+(\.0+)?$/.test(text)) {
-    const code = Number.parseInt(text, 10);
-    return code in options ? code : undefined;
-  }
-  const wanted = comparable(text);
-  const entry = Object.entries(options).find(([, label]) => comparable(label) === wanted);
-  return entry && Number(entry[0]);
+export function optionSetOf(table: string, column: string): OptionSet | null {
+  const options = OPTION_SETS[`${table}.${column}`] ?? OPTION_SETS[column];
+  return options ? new OptionSet(options) : null;
 }

@@ -1,8 +1,7 @@
 // Turns a value that a client sent into the form that the server stores: codes for option sets,
 // real booleans and numbers, ids in lower case. Dates stay exactly as they were sent.
 
-import { optionCode, optionSetOf } from './optionSets';
-import type { ColumnType } from './tables';
+import type { Column } from './tables';
 
 export type Value = string | number | boolean | null;
 
@@ -13,15 +12,14 @@ export class InvalidValueError extends Error {
 const TRUE_TEXTS = new Set(['1', 'true', 'yes']);
 const FALSE_TEXTS = new Set(['0', 'false', 'no']);
 
-export function storedValue(table: string, column: string, type: ColumnType, value: unknown): Value {
+export function storedValue({ name, type, options }: Column, value: unknown): Value {
   if (value === null || value === undefined || value === '') return null;
-  const options = optionSetOf(table, column);
   if (options) {
-    const code = optionCode(options, value);
-    if (code === undefined) throw new InvalidValueError(`${table}.${column} has no option "${value}"`);
+    const code = options.codeOf(value);
+    if (code === undefined) throw new InvalidValueError(`${name} has no option "${value}"`);
     return code;
   }
-  const refuse = () => new InvalidValueError(`${table}.${column} takes no "${value}"`);
+  const refuse = () => new InvalidValueError(`${name} takes no "${value}"`);
   if (type === 'boolean') {
     const text = String(value).toLowerCase();
     if (TRUE_TEXTS.has(text)) return true;
@@ -38,12 +36,12 @@ export function storedValue(table: string, column: string, type: ColumnType, val
     return value;
   }
   if (typeof value === 'object') throw refuse();
-  if (typeof value === 'string' && column.endsWith('id')) return value.toLowerCase();
+  if (typeof value === 'string' && name.endsWith('id')) return value.toLowerCase();
   return value as Value;
 }
 
 /** True when two stored values mean the same, whatever spelling a date has. */
-export function sameValue(type: ColumnType, one: Value | undefined, other: Value | undefined): boolean {
+export function sameValue({ type }: Column, one: Value | undefined, other: Value | undefined): boolean {
   const left = one ?? null;
   const right = other ?? null;
   if (left === right) return true;

@@ -1,6 +1,8 @@
 // The tables that the server keeps for every organisation: their columns, the type of each column
 // and the table that a lookup column refers to. Column names are compared in lower case.
 
+import { type OptionSet, optionSetOf } from './optionSets';
+
 export type ColumnType = 'text' | 'date' | 'boolean' | 'integer' | 'number';
 
 const TYPE_MARKS: Record<string, ColumnType> = { d: 'date', b: 'boolean', i: 'integer', n: 'number' };
@@ -157,45 +159,25 @@ export const BOOKKEEPING_COLUMNS: ReadonlySet<string> = new Set([
   'deleted',
 ]);
 
+export type LookupTarget = { table: string } | 'any table';
+
+export interface Column {
+  name: string;
+  type: ColumnType;
+  options: OptionSet | null;
+  /** What the column refers to, or null when it holds a plain value. */
+  lookup: LookupTarget | null;
+}
+
 export interface Table {
   readonly name: string;
-  /** Own columns and `statecode`, in the order of the pull's header. */
-  readonly columns: ReadonlyMap<string, ColumnType>;
-}
-
-function defineTable(name: string, columnText: string): Table {
-  const columns = new Map<string, ColumnType>();
-  for (const word of columnText.trim().split(/\s+/)) {
-    const [column = '', mark] = word.split(':');
-    columns.set(column, mark ? (TYPE_MARKS[mark] ?? 'text') : 'text');
-  }
-  columns.set('statecode', 'text');
-  return { name, columns };
-}
-
-export const PULLED_TABLES: readonly string[] = Object.keys(PULLED_COLUMNS);
-
-export const TABLES: ReadonlyMap<string, Table> = new Map(
-  Object.entries({ ...PULLED_COLUMNS, ...PUSHED_ONLY_COLUMNS }).map(([name, text]) => [
-    name,
-    defineTable(name, text),
-  ]),
-);
-
-export function tableNamed(name: string): Table {
-  const table = TABLES.get(name);
-  if (!table) throw new Error(`There is no table ${name}`);
-  return table;
-}
-
-/** The columns of a pull's header and of a single row. */
-export function wireColumnsOf(table: Table): string[] {
-  return ['id', ...[...table.columns.keys()], 'version', 'createdat', 'updatedat', 'deleted'];
+  /** Own columns and `statecode`, by name, in the order of the pull's header. */
+  readonly columns: ReadonlyMap<string, Column>;
 }
 
 const CONCEPT = 'msemr_codeableconcept';
 
-/** Table that a lookup column refers to. Columns that are missing here may refer to any table. */
+/** Table that a lookup column refers to. Lookups that are missing here may refer to any table. */
 const LOOKUP_TABLES: Record<string, string> = {
   kvt_location_id: 'msemr_location',
   kvt_endlocation_id: 'msemr_location',
@@ -303,11 +285,38 @@ const UNCHECKED_LOOKUPS: ReadonlySet<string> = new Set([
   'kvt_option_id',
 ]);
 
-export type LookupTarget = { table: string } | 'any table';
-
-/** What a column refers to, or null when it holds a plain value. */
-export function lookupTargetOf(table: string, column: string): LookupTarget | null {
+function lookupTargetOf(table: string, column: string): LookupTarget | null {
   const named = LOOKUP_TABLES_BY_TABLE[table]?.[column] ?? LOOKUP_TABLES[column];
   if (named) return { table: named };
   return column.endsWith('_id') && !UNCHECKED_LOOKUPS.has(column) ? 'any table' : null;
+}
+
+function defineTable(table: string, columnText: string): Table {
+  const columns = new Map<string, Column>();
+  for (const word of [...columnText.trim().split(/\s+/), 'statecode']) {
+    const [name = '', mark = ''] = word.split(':');
+    const type = TYPE_MARKS[mark] ?? 'text';
+    columns.set(name, { name, type, options: optionSetOf(table, name), lookup: lookupTargetOf(table, name) });
+  }
+  return { name: table, columns };
+}
+
+export const PULLED_TABLES: readonly string[] = Object.keys(PULLED_COLUMNS);
+
+export const TABLES: ReadonlyMap<string, Table> = new Map(
+  Object.entries({ ...PULLED_COLUMNS, ...PUSHED_ONLY_COLUMNS }).map(([name, text]) => [
+    name,
+    defineTable(name, text),
+  ]),
+);
+
+export function tableNamed(name: string): Table {
+  const table = TABLES.get(name);
+  if (!table) throw new Error(`There is no table ${name}`);
+  return table;
+}
+
+/** The columns of a pull's header and of a single row. */
+export function wireColumnsOf(table: Table): string[] {
+  return ['id', ...[...table.columns.keys()], 'version', 'createdat', 'updatedat', 'deleted'];
 }

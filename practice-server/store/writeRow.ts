@@ -100,10 +100,10 @@ function readValues(
   const columns = tableNamed(tableName).columns;
   const values: Record<string, Value> = {};
   for (const [name, value] of Object.entries(sent)) {
-    const column = name.toLowerCase();
-    if (column.startsWith('@') || BOOKKEEPING_COLUMNS.has(column)) continue;
-    const type = columns.get(column);
-    if (type) values[column] = storedValue(tableName, column, type, value);
+    const key = name.toLowerCase();
+    if (key.startsWith('@') || BOOKKEEPING_COLUMNS.has(key)) continue;
+    const column = columns.get(key);
+    if (column) values[key] = storedValue(column, value);
     else report('column', `${tableName} has no column ${name}`);
   }
   return values;
@@ -113,9 +113,11 @@ function readValues(
 function isRepeatedSubmit(table: string, before: Row, values: Record<string, Value>): boolean {
   if (table !== 'kvt_encounterassignment') return false;
   const columns = tableNamed(table).columns;
-  return Object.entries(values).every(
-    ([column, value]) =>
-      column === 'kvt_submittedon' || sameValue(columns.get(column) ?? 'text', before.values[column], value),
+  return [...columns.values()].every(
+    (column) =>
+      column.name === 'kvt_submittedon' ||
+      !(column.name in values) ||
+      sameValue(column, before.values[column.name], values[column.name]),
   );
 }
 
