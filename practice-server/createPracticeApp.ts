@@ -23,7 +23,7 @@ const MAX_LOGGED_CHARS = 100_000;
 const BINARY_PATHS = '/blob/';
 
 export function createPracticeApp(world: PracticeWorld, control: PracticeControl): PracticeApp {
-  const app: PracticeApp = new Hono<PracticeEnv>();
+  const app: PracticeApp = new Hono<PracticeEnv>({ strict: false });
 
   app.use(async (c, next) => {
     await next();

@@ -107,13 +107,15 @@ export function addAccountRoutes(app: PracticeApp, world: PracticeWorld): void {
     return c.text(key);
   });
 
-  app.post('/record/:org/api/account/resetPassword', async (c) => {
+  const resetPassword = async (c: PracticeContext) => {
     const { newPassword } = await jsonBody(c);
     if (typeof newPassword !== 'string' || !newPassword) {
       throw new Refusal(400, { error: { message: 'A new password is required.' } });
     }
     return c.body(null, 204);
-  });
+  };
+  app.post('/api/account/resetPassword', resetPassword);
+  app.post('/record/:org/api/account/resetPassword', resetPassword);
 
   addSupportRoutes(app, world);
 }

@@ -37,8 +37,11 @@ export function addReportRoutes(app: PracticeApp, world: PracticeWorld): void {
 export function addGeneralRoutes(app: PracticeApp, world: PracticeWorld): void {
   app.get('/', (c) => c.text('The practice server is running.'));
   app.get('/record/:org', (c) => c.text('The practice server is running.'));
-  app.get('/record/:org/api/version/blacklist', (c) => c.json([]));
-  app.get('/record/:org/api/variables/vima30_minimum_version', (c) => c.json(''));
+  // Before somebody chose an environment, the record service of the built-in one is asked.
+  for (const base of ['', '/record/:org']) {
+    app.get(`${base}/api/version/blacklist`, (c) => c.json([]));
+    app.get(`${base}/api/variables/vima30_minimum_version`, (c) => c.json(''));
+  }
   app.get('/api/health', (c) => c.json({ status: 'healthy' }));
 
   app.get('/record/:org/api/synccount', (c) => {
