@@ -24,6 +24,7 @@ try {
     platform: 'node',
     format: 'esm',
     packages: 'external',
+    alias: { 'react-native': 'react-native-web' },
     logLevel: 'error',
   });
   for (const file of benches) {

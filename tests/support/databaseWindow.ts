@@ -2,7 +2,7 @@
 // the modules are loaded afresh, while storage, locks and the host's worker stay.
 import { vi } from 'vitest';
 import type { OwedRepull } from '../../src/database/owedRepulls';
-import { clinicalDataForTests } from './testDatabase';
+import { clinicalDataForTests } from './clinicalDataForTests';
 
 export const DATABASE_KEY = 'a database key';
 export const ACCOUNT = 'production~jane';

@@ -2,7 +2,6 @@
 // layers above the database register is replaced by the smallest thing that answers.
 
 import { afterAll } from 'vitest';
-import type { ClinicalDataRules } from '../../src/database/clinicalDataRules';
 import { DatabaseConnection } from '../../src/database/DatabaseConnection';
 import type { DatabasePersistence } from '../../src/database/DatabasePersistence';
 import { registerDatabaseCollaborator } from '../../src/database/databaseCollaborators';
@@ -13,7 +12,10 @@ import { asResultSets } from '../../src/database/resultSets';
 import { Statements } from '../../src/database/Statements';
 import type { LockingSqlExecutor, ResultSetConnection, SqlRow } from '../../src/database/types';
 import { WriteLock } from '../../src/database/WriteLock';
+import { clinicalDataForTests } from './clinicalDataForTests';
 import { installWorkerDb, type WorkerDb } from './workerDb';
+
+export { clinicalDataForTests };
 
 export type TestEngine = 'worker' | 'memory';
 export const TEST_ENGINES: TestEngine[] = ['worker', 'memory'];
@@ -63,26 +65,3 @@ export async function openTestDatabase(engine: TestEngine): Promise<TestDatabase
     },
   };
 }
-
-/** For a test that needs more, spread this and replace the member. */
-export const clinicalDataForTests: ClinicalDataRules = {
-  reportObservationDataChange: async () => undefined,
-  findObservationSessionId: async (db, table, id) => {
-    if (table !== 'msemr_observation') return null;
-    const [row] = await db.executeSql<{ session: string | null }>(
-      'SELECT kvt_encounterservice_id AS session FROM msemr_observation WHERE id = ?',
-      [id],
-    );
-    return row?.session ?? null;
-  },
-  queuedDescendantsQuery: () => null,
-  manualObservationDateRepairSql: () => 'UPDATE msemr_observation SET id = id WHERE 0',
-  repairDuplicatedExclusionTrails: async () => 0,
-  createSubmittedSessionObservationCheck: async () => () => false,
-  parseObservationNote: (storedText) => ({ text: (storedText ?? '').replace(/\n?\[seen-by:[^\]]*\]/g, '') }),
-  markSeenBy: (storedText, userId) => {
-    const mark = `[seen-by:${userId}]`;
-    const lines = storedText ? storedText.split('\n') : [];
-    return lines.includes(mark) ? null : [...lines, mark].join('\n');
-  },
-};

@@ -1,10 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../../tests/support/browserGlobals';
-import {
-  clinicalDataForTests,
-  openTestDatabase,
-  type TestDatabase,
-} from '../../../tests/support/testDatabase';
+import { clinicalDataForTests } from '../../../tests/support/clinicalDataForTests';
+import { openTestDatabase, type TestDatabase } from '../../../tests/support/testDatabase';
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { GOALTARGET_MEASURE_PROMPT_FADING } from '../../config/measures';
 import { TA_NA_ID, TA_YES_ID } from '../../config/taskAnalysis';
