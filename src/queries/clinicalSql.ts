@@ -50,6 +50,10 @@ export function todayDateRange(): DateRange {
   return { start: today, end: today };
 }
 
+/** Record state is stored as label or as code. */
+export const isActiveRecordSql = (alias: string): string =>
+  sqlLowerIn(`${alias}.statecode`, withOptionSetCodes(OPTION_SET_MAPS.statecode ?? {}, ['Active']));
+
 // --- Care plans and code systems --------------------------------------------------------------
 
 /** The care plan under the alias holds a learner's goals or behaviours, not services. */
