@@ -3,9 +3,10 @@
 import { getAccountKey } from '../config/environments';
 import { logger } from '../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../services/logger/logRecord';
+import { bytesEqual } from './bytesEqual';
 import { blobKeyForEnv, envSlotKeysForAccount, plainKeyForEnv, slotOwnersKey } from './slotKeys';
 import { slotStore } from './slotStore';
-import { bytesEqual, ownersOf, removeSlotWithOwners, slotDeleteVerdict, withSharedSlots } from './slots';
+import { ownersOf, removeSlotWithOwners, slotDeleteVerdict, withSharedSlots } from './slots';
 
 export type MoveOutcome = 'none' | 'moved' | 'kept';
 

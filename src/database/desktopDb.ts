@@ -2,7 +2,7 @@
 // operations on that file's set (the base, its sidecars, and a parked copy of them).
 import type { DbCommand, DbWorkerOperations } from '../../host/contract';
 import type { SqlCommand, SqlResultSet, SqlRow, SqlValue } from './types';
-import { requestWorker } from './workerPort';
+import { currentWorkerNumber, requestWorker } from './workerPort';
 
 /** A worker file smaller than this is not opened as an account's database. */
 export const DESKTOP_DB_MIN_BYTES = 32_768;
@@ -28,17 +28,20 @@ export interface DesktopDbConnection {
 /** Creates the file when it is missing. The key is proved only by the first statement that reads. */
 export async function openDesktopDb(name: string, key: string): Promise<DesktopDbConnection> {
   const { handle } = await requestWorker('open', { name, key });
+  const worker = currentWorkerNumber();
+  const request: typeof requestWorker = async (op, args) => {
+    if (worker !== currentWorkerNumber()) throw new Error(`DB_WORKER_NO_HANDLE: ${handle}`);
+    return requestWorker(op, args);
+  };
   const sqlBatch = async (commands: DbCommand[]) => {
-    await requestWorker('batch', { handle, commands });
+    await request('batch', { handle, commands });
   };
   return {
     raw: null,
     sqlBatch,
-    executeSql: async (sql, params = []) => [
-      toResultSet(await requestWorker('exec', { handle, sql, params })),
-    ],
+    executeSql: async (sql, params = []) => [toResultSet(await request('exec', { handle, sql, params }))],
     writeColumnarRows: async (table, columns, rows) => {
-      await requestWorker('writeColumnarRows', { handle, table, columns, rows });
+      await request('writeColumnarRows', { handle, table, columns, rows });
     },
     transaction: async (collect) => {
       const commands: SqlCommand[] = [];
@@ -46,7 +49,7 @@ export async function openDesktopDb(name: string, key: string): Promise<DesktopD
       if (commands.length > 0) await sqlBatch(commands);
     },
     close: async () => {
-      await requestWorker('close', { handle });
+      await request('close', { handle });
     },
   };
 }

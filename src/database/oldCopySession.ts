@@ -3,12 +3,13 @@
 
 import { logger } from '../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../services/logger/logRecord';
+import { bytesEqual } from './bytesEqual';
 import { type MemoryDatabase, memoryRunner, openMemoryImage } from './memoryEngine';
 import type { SealKeys } from './SealKeys';
 import { deriveSessionSealKey, isSealedPayload, sealImage, unsealImage } from './sealedPayload';
 import { PLAIN_DB_KEY } from './slotKeys';
 import { slotStore } from './slotStore';
-import { bytesEqual, withSharedSlots } from './slots';
+import { withSharedSlots } from './slots';
 import type { SqlCommand, SqlRunner } from './types';
 
 const NOT_THIS_SESSIONS = "the old copy is no longer this session's";

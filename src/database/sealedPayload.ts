@@ -1,7 +1,7 @@
 // The sealed form of an in-memory database: a magic, a fresh vector, and the AES-GCM ciphertext of the image.
 // Pure functions over the platform's cryptography; which key is used when is decided elsewhere.
 import { settings } from '../config/settings';
-import { bytesEqual } from './slots';
+import { bytesEqual } from './bytesEqual';
 
 const encoder = new TextEncoder();
 const MAGIC = encoder.encode('KQSEAL1\0');

@@ -124,7 +124,3 @@ async function recordedOwners(slot: string): Promise<string[]> {
   const owners = await ownersOf(slot);
   return owners && owners.length > 0 ? owners : [UNKNOWN_SLOT_OWNER];
 }
-
-export function bytesEqual(a: Uint8Array, b: Uint8Array): boolean {
-  return a.length === b.length && a.every((byte, index) => byte === b[index]);
-}

@@ -27,8 +27,11 @@ it('shares one port, and asks for a new one after the worker is gone', async () 
   for (const outcome of await outcomes) {
     expect(outcome).toMatchObject({ status: 'rejected', reason: { message: 'DESKTOP_DB_WORKER_GONE' } });
   }
+  // The new worker numbers its handles from the start again.
+  const other = await desktopDb.openDesktopDb('b.db', 'key');
+  await other.executeSql('CREATE TABLE of_another_account (id TEXT)');
   const { isDatabaseClosedError } = await import('./openFailures');
-  const stale = await connection.executeSql('SELECT 1').catch((error) => error);
+  const stale = await connection.executeSql('SELECT * FROM of_another_account').catch((error) => error);
   expect([isDatabaseClosedError(stale), requestPort.mock.calls.length]).toEqual([true, 2]);
 });
 

@@ -13,6 +13,8 @@ interface Waiting {
 
 let portPromise: Promise<MessagePort> | null = null;
 let nextRequestId = 1;
+/** Grows with every worker that went away. */
+let workerNumber = 1;
 const waiting = new Map<number, Waiting>();
 
 export async function requestWorker<Op extends DbWorkerOp>(
@@ -31,6 +33,9 @@ export async function requestWorker<Op extends DbWorkerOp>(
     }
   });
 }
+
+/** A handle is worth something only to the worker that gave it: the next one may give its number to another file. */
+export const currentWorkerNumber = (): number => workerNumber;
 
 function obtainPort(): Promise<MessagePort> {
   const bridge = desktopDbBridge();
@@ -75,6 +80,7 @@ function settle(answer: DbWorkerAnswer): void {
 
 function loseWorker(): void {
   portPromise = null;
+  workerNumber += 1;
   const lost = [...waiting.values()];
   waiting.clear();
   for (const request of lost) request.reject(new Error('DESKTOP_DB_WORKER_GONE'));
