@@ -56,13 +56,13 @@ export function guardInProgressStatus<Row extends ServerRecord>(row: Row, tracke
 }
 
 function wasEndedElsewhere(pulled: ServerRecord, local: SqlRow): boolean {
-  if (!ENDED_STATUSES.includes(statusLabel(valueOf(pulled, 'statuscode')))) return false;
-  const end = wholeSecondsOf(valueOf(pulled, 'kvt_actualperiodend'));
+  if (!ENDED_STATUSES.includes(statusLabel(fieldOf(pulled, 'statuscode')))) return false;
+  const end = wholeSecondsOf(fieldOf(pulled, 'kvt_actualperiodend'));
   const start = wholeSecondsOf(local.kvt_actualperiodstart);
   return (
     end !== null &&
     start !== null &&
-    wholeSecondsOf(valueOf(pulled, 'kvt_actualperiodstart')) === start &&
+    wholeSecondsOf(fieldOf(pulled, 'kvt_actualperiodstart')) === start &&
     end !== wholeSecondsOf(local.kvt_actualperiodend) &&
     end >= start - END_BEFORE_START_SECONDS
   );
@@ -78,7 +78,7 @@ const lowerId = (row: ServerRecord): string => String(row.id ?? '').toLowerCase(
 const keyOf = (row: ServerRecord, column: string): string | undefined =>
   Object.keys(row).find((key) => !key.includes('@') && key.toLowerCase() === column);
 
-function valueOf(row: ServerRecord, column: string): unknown {
+function fieldOf(row: ServerRecord, column: string): unknown {
   const key = keyOf(row, column);
   return key && row[key];
 }

@@ -4,28 +4,42 @@
 import { databaseService } from '../../../database/databaseService';
 import { isDatabaseClosedError, isStorageFullError } from '../../../database/openFailures';
 import type { SqlCommand } from '../../../database/types';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { isReadonlyDatabase } from '../../logger/failureShapes';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import type { BeforeWriteCheck } from '../syncCallbacks';
 
 const log = logger.child('incrementalPull');
 
-export async function writeBatchWithRetry(statements: SqlCommand[]): Promise<void> {
+export async function writeBatchWithRetry(
+  statements: SqlCommand[],
+  beforeWrite: BeforeWriteCheck,
+): Promise<void> {
+  beforeWrite();
   try {
     await databaseService.executeBatch(statements);
   } catch (batchError) {
+    // The database may be another one by now.
+    if (batchError instanceof SyncCancelledError) throw batchError;
     log.warn('batch write failed — retrying statements individually', batchError, BREADCRUMB_ONLY);
-    if (!(await writeEach(statements, batchError))) throw batchError;
+    if (!(await writeEach(statements, batchError, beforeWrite))) throw batchError;
   }
 }
 
 /** False when a statement failed; throws when trying the others makes no sense. */
-async function writeEach(statements: readonly SqlCommand[], batchError: unknown): Promise<boolean> {
+async function writeEach(
+  statements: readonly SqlCommand[],
+  batchError: unknown,
+  beforeWrite: BeforeWriteCheck,
+): Promise<boolean> {
   let isWhole = true;
   for (const [sql, params] of statements) {
+    beforeWrite();
     try {
       await databaseService.executeSql(sql, params);
     } catch (error) {
+      if (error instanceof SyncCancelledError) throw error;
       isWhole = false;
       if (isStorageFullError(error)) {
         log.warn('device storage refused the retry — holding the table', error, BREADCRUMB_ONLY);

@@ -1,0 +1,244 @@
+// Takes in the lines of one pull: collects each table's rows in batches, writes the batches one after another, and
+// keeps account of what completed and what failed. A table's failure never touches the others.
+
+import type { ServerRecord } from '../../../database/serverRowWriter';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { errorText } from '../../logger/errorMessage';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { reportServerTableFailure } from '../status/reportPullFailures';
+import { warnUnmappedTable } from '../status/warnUnmappedTable';
+import type { BeforeWriteCheck } from '../syncCallbacks';
+import { applyPulledBatch } from './applyPulledBatch';
+import { createPullLineReader } from './createPullLineReader';
+import { createWriteGate } from './createWriteGate';
+import { deleteUnqueuedRows, readUnqueuedIds } from './deleteUnqueuedRows';
+import { idOf, planPulledBatch } from './planPulledBatch';
+import type { PrimedTables } from './primePull';
+import type { PullLine, PullOptions, TablePullState } from './pullTypes';
+
+const PULL_BATCH_ROWS = 50;
+
+/** The server always sends these whole: a row that it did not send is gone. */
+const WHOLE_REPLACE_TABLES: ReadonlySet<string> = new Set([
+  'kvt_clientfieldsection',
+  'kvt_clientfielddefinition',
+  'kvt_clientfieldvalue',
+]);
+
+const log = logger.child('incrementalPull');
+
+export class PullIntake {
+  readonly rows = new Map<string, number>();
+  readonly completed = new Set<string>();
+  readonly failures = new Map<string, string>();
+  readonly serverFailed = new Set<string>();
+  readonly mentioned = new Set<string>();
+  readonly scopeRevisions = new Map<string, number>();
+  readonly deliveredIds: Map<string, Set<string>> | undefined;
+  readonly lines: ReturnType<typeof createPullLineReader>;
+  totalRows = 0;
+
+  private readonly states: ReadonlyMap<string, TablePullState>;
+  private readonly unprimed: ReadonlySet<string>;
+  private readonly failedHere = new Set<string>();
+  private readonly unmapped = new Set<string>();
+  /** Ids as sent, of the tables that are replaced whole. */
+  private readonly wholeTableIds = new Map<string, Set<string>>();
+  private readonly gate = createWriteGate();
+  /** The only writer of pulled rows. A step that rejects ends it. */
+  private writes: Promise<void> = Promise.resolve();
+  private isAbandoned = false;
+
+  constructor(
+    { states, unprimed }: PrimedTables,
+    private readonly options: PullOptions,
+    private readonly assertCurrentDatabase: BeforeWriteCheck,
+  ) {
+    this.states = states;
+    this.unprimed = unprimed;
+    for (const table of unprimed) {
+      this.fail(
+        table,
+        'could not read the local column map — the database was unreadable when the pull was primed',
+      );
+    }
+    if (options.collectIdsOf)
+      this.deliveredIds = new Map(options.collectIdsOf.map((table) => [table, new Set()]));
+    for (const table of states.keys()) {
+      if (WHOLE_REPLACE_TABLES.has(table)) this.wholeTableIds.set(table, new Set());
+    }
+    this.lines = createPullLineReader(log, states.keys(), !options.tables?.length);
+  }
+
+  readonly onLine = (text: string): void => {
+    const line = this.lines.read(text);
+    const table = line?.t;
+    if (!line || typeof table !== 'string') return;
+    this.mentioned.add(table);
+    const state = this.states.get(table);
+    if (line.error !== undefined) this.takeServerFailure(table, String(line.error), state !== undefined);
+    else if (!state) this.noteDroppedRows(table);
+    else if (line.done) this.takeDone(state, line);
+    else if (line.c) state.wireColumns = line.c;
+    else if (line.v) this.takeValueRows(state, line.v);
+    else if (line.r) this.takeRows(state, [line.r]);
+  };
+
+  readonly backpressure = (): Promise<void> | undefined => this.gate.backpressure();
+
+  /** The answer has ended: writes what is left of every table and waits for the last write. */
+  async finish(): Promise<void> {
+    for (const state of this.states.values()) this.sendBatch(state);
+    await this.writes;
+  }
+
+  /** Ends after the write that runs now; what waits behind it is dropped. */
+  async abandon(): Promise<void> {
+    this.isAbandoned = true;
+    await this.writes.catch(() => undefined);
+  }
+
+  // --- Lines --------------------------------------------------------------------------------------
+
+  private takeServerFailure(table: string, reason: string, isPrimed: boolean): void {
+    if (!isPrimed) {
+      log.warn(
+        `server reported failure for ${table}, which this pull did not prime: ${reason}`,
+        BREADCRUMB_ONLY,
+      );
+      return;
+    }
+    this.failures.set(table, reason);
+    if (!this.failedHere.has(table)) this.serverFailed.add(table);
+    reportServerTableFailure(log, table, reason);
+  }
+
+  private noteDroppedRows(table: string): void {
+    if (this.unmapped.has(table)) return;
+    this.unmapped.add(table);
+    if (this.unprimed.has(table)) {
+      log.warn(`the database was unreadable when ${table} was primed — holding its rows`, BREADCRUMB_ONLY);
+    } else {
+      warnUnmappedTable(log, table, 'dropping its rows');
+    }
+  }
+
+  private takeDone(state: TablePullState, { s }: PullLine): void {
+    this.lines.noteDone(state.table);
+    this.sendBatch(state);
+    this.write(() => this.complete(state, s));
+  }
+
+  private takeValueRows(state: TablePullState, valueRows: unknown[][]): void {
+    const { table, wireColumns } = state;
+    if (wireColumns) {
+      this.takeRows(
+        state,
+        valueRows.map((values) => {
+          const row: ServerRecord = {};
+          for (let i = 0; i < wireColumns.length; i++) row[wireColumns[i] as string] = values[i] ?? null;
+          return row;
+        }),
+      );
+      return;
+    }
+    // The line that could not be read may have been the header.
+    if (this.lines.isHeld(table)) return;
+    this.fail(table, 'rows arrived before their column header — the batch was dropped');
+    log.warn(
+      `${table}: rows arrived before their column header — dropping the batch, holding the table`,
+      BREADCRUMB_ONLY,
+    );
+  }
+
+  private takeRows(state: TablePullState, rows: readonly ServerRecord[]): void {
+    const { table, buffer } = state;
+    const deliveredIds = this.deliveredIds?.get(table);
+    const wholeTableIds = this.wholeTableIds.get(table);
+    for (const row of rows) {
+      buffer.push(row);
+      const id = deliveredIds || wholeTableIds ? idOf(row) : null;
+      if (id === null) continue;
+      deliveredIds?.add(id.toLowerCase());
+      wholeTableIds?.add(id);
+    }
+    state.applied += rows.length;
+    this.totalRows += rows.length;
+    if (buffer.length >= PULL_BATCH_ROWS) this.sendBatch(state);
+  }
+
+  // --- Writes -------------------------------------------------------------------------------------
+
+  private write(step: () => Promise<void>): void {
+    this.writes = this.writes.then(() => (this.isAbandoned ? undefined : step()));
+    // `finish` reports the failure.
+    this.writes.catch(() => undefined);
+  }
+
+  private sendBatch(state: TablePullState): void {
+    const { table } = state;
+    if (state.buffer.length === 0 || this.isAbandoned) return;
+    const rows = state.buffer;
+    state.buffer = [];
+    const planning = planPulledBatch(state, rows, this.options.repairStrandedConfig === true);
+    planning.catch(() => undefined);
+    this.gate.queued();
+    this.write(async () => {
+      try {
+        await applyPulledBatch(await planning, this.assertCurrentDatabase);
+      } catch (error) {
+        if (error instanceof SyncCancelledError) throw error;
+        this.fail(table, errorText(error));
+        log.warn(`apply failed for ${table} — table held for next sync`, error, BREADCRUMB_ONLY);
+      }
+    });
+    // Also when an earlier failure kept the batch from being written: the reader must not wait for it.
+    this.writes.then(this.gate.settled, this.gate.settled);
+  }
+
+  private async complete(
+    { table, applied }: TablePullState,
+    scopeRevision: number | undefined,
+  ): Promise<void> {
+    if (this.failedHere.has(table) || this.lines.isHeld(table)) return;
+    const wholeTableIds = this.wholeTableIds.get(table);
+    if (wholeTableIds && !this.failures.has(table)) {
+      try {
+        await this.replaceWholeTable(table, wholeTableIds);
+      } catch (error) {
+        if (error instanceof SyncCancelledError) throw error;
+        this.fail(table, errorText(error));
+        log.warn(
+          `whole-table replace failed for ${table} — table held for next sync`,
+          error,
+          BREADCRUMB_ONLY,
+        );
+        return;
+      }
+    }
+    this.completed.add(table);
+    this.rows.set(table, applied);
+    if (scopeRevision !== undefined) this.scopeRevisions.set(table, scopeRevision);
+    await this.options.onTableDone?.(table, applied);
+  }
+
+  private async replaceWholeTable(table: string, deliveredIds: ReadonlySet<string>): Promise<void> {
+    this.assertCurrentDatabase();
+    const gone = (await readUnqueuedIds(table)).filter((id) => !deliveredIds.has(id));
+    await deleteUnqueuedRows(table, gone, this.assertCurrentDatabase);
+    if (gone.length > 0) {
+      log.warn(
+        `[sync] ${table}: replaced whole, removed ${gone.length} row(s) the server no longer serves`,
+        BREADCRUMB_ONLY,
+      );
+    }
+  }
+
+  private fail(table: string, reason: string): void {
+    if (this.failedHere.has(table)) return;
+    this.failedHere.add(table);
+    this.serverFailed.delete(table);
+    this.failures.set(table, reason);
+  }
+}

@@ -1,0 +1,95 @@
+// Merges pulled rows into local rows that have a queued change. It runs in one transaction: a change that is queued
+// meanwhile is either seen here or made on top of the merged row.
+
+import { databaseService } from '../../../database/databaseService';
+import { IN_ID_LIST, idList } from '../../../database/idList';
+import { quoteIdentifier } from '../../../database/quoteIdentifier';
+import { buildServerRowUpsert, type ServerRecord } from '../../../database/serverRowWriter';
+import type { SqlRow, SqlTransaction } from '../../../database/types';
+import {
+  findValueTextKey,
+  isValueTextOnlyObservationChange,
+  mergeValueTextConflict,
+} from '../../../queries/mergeValueTextConflict';
+import { mergePulledRow } from '../conflict/mergePulledRow';
+import type { BeforeWriteCheck } from '../syncCallbacks';
+import { guardInProgressStatus } from './inProgressPullGuard';
+import { notePullStampClashes } from './notePullStampClashes';
+import { readPendingBaseValues, readPendingOperations } from './pendingChangeLookups';
+import type { PulledBatchPlan } from './planPulledBatch';
+
+/** One pulled row with what the device has for the same record. */
+export interface QueuedRow {
+  id: string;
+  local: SqlRow;
+  pulled: ServerRecord;
+  /** Null: the whole row changed. */
+  dirtyFields: ReadonlySet<string> | null;
+  /** The row before its first queued change. */
+  base: SqlRow | null;
+}
+
+/** Gives the records that had a queued change when the batch was written. */
+export async function reconcileQueuedRows(
+  plan: PulledBatchPlan,
+  beforeWrite: BeforeWriteCheck,
+): Promise<Set<string>> {
+  const ids = [...plan.reconcileRecords.keys()];
+  const queuedIds = new Set<string>();
+  if (ids.length === 0 || !(await readPendingOperations(plan.table, ids, databaseService))?.size) {
+    return queuedIds;
+  }
+  beforeWrite();
+  await databaseService.transaction(async (tx) => {
+    const queued = (await readPendingOperations(plan.table, ids, tx)) ?? new Map();
+    for (const id of queued.keys()) queuedIds.add(id);
+    // A queued delete keeps the local deletion: the pulled row is not written.
+    const mergedIds = [...queued].filter(([, operation]) => operation !== 'delete').map(([id]) => id);
+    const rows = await readQueuedRows(tx, plan, mergedIds);
+    notePullStampClashes(plan, rows);
+    for (const row of rows) await mergeRow(tx, plan, row);
+  });
+  return queuedIds;
+}
+
+async function readQueuedRows(
+  tx: SqlTransaction,
+  { table, reconcileRecords }: PulledBatchPlan,
+  ids: readonly string[],
+): Promise<QueuedRow[]> {
+  if (ids.length === 0) return [];
+  const locals = await tx.executeSql(`SELECT * FROM ${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`, [
+    idList(ids),
+  ]);
+  const dirtyFields = await databaseService.getDirtyFieldsMap(table, ids);
+  const bases = await readPendingBaseValues(tx, table, ids);
+  return locals.flatMap((local) => {
+    const id = String(local.id);
+    const pulled = reconcileRecords.get(id);
+    if (!pulled) return [];
+    return [{ id, local, pulled, dirtyFields: dirtyFields.get(id) ?? null, base: bases.get(id) ?? null }];
+  });
+}
+
+async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRow): Promise<void> {
+  const { table, columnMap, columnTypes, inProgressGuard } = plan;
+  const { id, local, pulled, dirtyFields, base } = row;
+  const merged = guardInProgressStatus(mergePulledRow(table, local, pulled, dirtyFields), inProgressGuard);
+  const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes);
+  if (upsert) await tx.executeSql(upsert.sql, upsert.values);
+
+  if (!base || !isValueTextOnlyObservationChange(table, dirtyFields)) return;
+  const mergedText = mergeValueTextConflict({ tableName: table, dirtyFields, base }, local, pulled);
+  if (!mergedText) return;
+  await tx.executeSql(`UPDATE ${quoteIdentifier(table)} SET "kvtemr_valuetext" = ? WHERE id = ?`, [
+    mergedText.text,
+    id,
+  ]);
+  const textKey = findValueTextKey(pulled);
+  const nextBase = JSON.stringify({ kvtemr_valuetext: (textKey && pulled[textKey]) ?? null });
+  await tx.executeSql('UPDATE __pending_changes SET baseValues = ? WHERE tableName = ? AND recordId = ?', [
+    nextBase,
+    table,
+    id,
+  ]);
+}

@@ -1,0 +1,106 @@
+// One streamed pull: asks the server for the rows that changed since a time, writes them as they arrive, and says
+// table by table what became of it. It stores no watermark: callers decide that from the result.
+
+import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
+import { databaseService } from '../../../database/databaseService';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { noteLandedPull } from '../cycle/pullCounters';
+import { throwIfSyncCancelled } from '../status/cancellation';
+import { awaitUnlessCut, markHeldLine, requireSomeCompleted } from '../status/pullCuts';
+import { warnUnservedTables } from '../status/warnUnservedTables';
+import { PullIntake } from './PullIntake';
+import { type PrimedTables, primePull } from './primePull';
+import type { PullOptions, PullResult } from './pullTypes';
+import { requestPull, requirePullCredentials } from './requestPull';
+
+const log = logger.child('incrementalPull');
+
+export async function runIncrementalPull(options: PullOptions): Promise<PullResult> {
+  const { signal, keepCompletedOnCut = false } = options;
+  const assertCurrentDatabase = guardCurrentConnectionGeneration();
+  noteLandedPull();
+  const credentials = await requirePullCredentials(signal);
+  const primed = await primePull(options.tables);
+  await databaseService.ensurePendingChangesTable();
+  const attempted = new Set([...primed.states.keys(), ...primed.unprimed]);
+  options.onPrimed?.(attempted);
+  if (primed.unprimed.size > 0) {
+    log.warn(
+      `[sync] ${primed.unprimed.size} table(s) could not be primed — holding the watermark so their rows are re-sent`,
+      { ...BREADCRUMB_ONLY, tables: [...primed.unprimed] },
+    );
+  }
+
+  const intake = new PullIntake(primed, options, assertCurrentDatabase);
+  try {
+    const failure = await awaitUnlessCut(
+      requestPull(credentials, options, intake),
+      keepCompletedOnCut,
+      signal,
+    );
+    throwIfSyncCancelled(signal);
+    await intake.finish();
+    const cutBy = failure && requireSomeCompleted(failure, intake.completed);
+    return closeResult(intake, primed, attempted, cutBy, keepCompletedOnCut);
+  } catch (error) {
+    await intake.abandon();
+    throw isAbort(error) || signal.aborted ? new SyncCancelledError() : error;
+  }
+}
+
+function closeResult(
+  intake: PullIntake,
+  { states, unprimed }: PrimedTables,
+  attempted: Set<string>,
+  cutBy: Error | null,
+  keepCompletedOnCut: boolean,
+): PullResult {
+  const { rows, completed, failures, serverFailed, scopeRevisions, deliveredIds, totalRows } = intake;
+  const unreadable = intake.lines.finish(failures, keepCompletedOnCut);
+  if (unreadable && cutBy) markHeldLine(cutBy);
+
+  const tables = [...states.keys()];
+  const unserved = new Set(
+    cutBy ? [] : tables.filter((table) => !intake.mentioned.has(table) && !intake.lines.isHeld(table)),
+  );
+  warnUnservedTables(log, unserved);
+
+  const result: PullResult = {
+    rows,
+    completed,
+    failures,
+    attempted,
+    unserved,
+    totalRows,
+    allComplete: failures.size === 0 && completed.size === states.size - unserved.size,
+    advertisedColumns: new Map(
+      [...states].flatMap(([table, { wireColumns }]) => (wireColumns ? [[table, wireColumns] as const] : [])),
+    ),
+    scopeRevisions,
+    ...(deliveredIds && { deliveredIds }),
+    ...(unreadable && { heldLine: true }),
+    ...((cutBy ?? unreadable) && { cutBy: cutBy ?? unreadable ?? undefined }),
+    ...(serverFailed.size > 0 && { serverFailed }),
+  };
+  logSummary(result, states.size + unprimed.size - unserved.size, cutBy !== null);
+  return result;
+}
+
+function logSummary(result: PullResult, servedTables: number, wasCut: boolean): void {
+  const { totalRows, completed, failures, unserved, heldLine, allComplete } = result;
+  const remarks = [
+    failures.size > 0 && `, ${failures.size} failed`,
+    unserved.size > 0 && `, ${unserved.size} not served`,
+    wasCut && ', stream cut',
+    heldLine && ', held: a line could not be read',
+    allComplete ? ' (complete)' : ' (partial — watermark held)',
+  ];
+  log.warn(
+    `incremental pull: ${totalRows} rows, ${completed.size}/${servedTables} tables${remarks.filter(Boolean).join('')}`,
+    BREADCRUMB_ONLY,
+  );
+}
+
+const isAbort = (error: unknown): boolean => error instanceof Error && error.name === 'AbortError';

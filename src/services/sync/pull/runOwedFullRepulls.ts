@@ -1,0 +1,105 @@
+// Works off the tables that are owed a full re-pull, once in each sync cycle: pulls each whole and alone, and removes
+// the local rows that the server no longer returns. A table stays owed until it came with everything it awaits.
+
+import type { OwedRepull } from '../../../database/owedRepulls';
+import { SYNCED_TABLES } from '../../../database/syncedTables';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { isForbiddenStatus, isUnknownPullEntitiesError } from '../../api/requestErrors';
+import { errorText } from '../../logger/errorMessage';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import { clearBuildSkippedTable } from '../initial/buildSkippedTables';
+import {
+  isConfigRepairSwitchedOff,
+  STRANDED_CONFIG_COLUMNS,
+  takeConfigRepairFailure,
+} from '../repair/strandedConfigRepair';
+import { throwIfSyncCancelled } from '../status/cancellation';
+import { reportPullFailures } from '../status/reportPullFailures';
+import { PULL_WATERMARK_FLOOR } from './globalWatermark';
+import { isTableEnabled } from './isTableEnabled';
+import { clearOwedRepull, isRepullDue, owedRepullStatusText, owedRepulls } from './owedRepulls';
+import { pruneUndelivered, snapshotForPrune } from './prune';
+import { syncMonthsFor } from './pullScope';
+import { missingFromRepull } from './repullJudgement';
+import { runIncrementalPull } from './runIncrementalPull';
+import { REQUIRED_SCOPE_REVISIONS } from './scopeRevisions';
+
+const log = logger.child('Sync');
+const warn = (message: string): void => log.warn(`[sync] full re-pull ${message}`, BREADCRUMB_ONLY);
+
+export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
+  await preferencesStorage.init();
+  const startedAt = Date.now();
+  for (const entry of owedRepulls()) {
+    const { table } = entry;
+    if (!SYNCED_TABLES.includes(table.toLowerCase())) {
+      log.info(`[sync] full re-pull: ${table} is no longer a pull table, dropping`);
+      await clearOwedRepull(table);
+      continue;
+    }
+    if (!isTableEnabled(table)) continue;
+    if (isConfigRepairSwitchedOff(table)) {
+      warn(`of ${table} skipped: its configuration repair is switched off; still owed`);
+      continue;
+    }
+    if (!isRepullDue(table, startedAt)) continue;
+    try {
+      throwIfSyncCancelled(signal);
+      await repull(entry, signal);
+    } catch (error) {
+      if (error instanceof SyncCancelledError) throw error;
+      throwIfSyncCancelled(signal);
+      if (isForbiddenStatus(error)) {
+        warn(`of ${table} refused by the membership gate; all still owed`);
+        return;
+      }
+      const outcome = isUnknownPullEntitiesError(error)
+        ? await owedRepullStatusText(table)
+        : 'still owed, retrying next cycle';
+      warn(`of ${table} failed (${errorText(error)}); ${outcome}`);
+    }
+  }
+}
+
+async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal): Promise<void> {
+  takeConfigRepairFailure(table);
+  const snapshot = await snapshotForPrune(table);
+  if (!snapshot && table in REQUIRED_SCOPE_REVISIONS) {
+    warn(`of ${table} skipped: its local rows could not be read for the prune; still owed`);
+    return;
+  }
+  const result = await runIncrementalPull({
+    modifiedSince: PULL_WATERMARK_FLOOR,
+    monthsOfData: syncMonthsFor(null),
+    signal,
+    tables: [table],
+    repairStrandedConfig: table in STRANDED_CONFIG_COLUMNS,
+    ...(snapshot && { collectIdsOf: [table] }),
+  });
+  const { failures, serverFailed, allComplete, unserved, completed, rows, deliveredIds } = result;
+  reportPullFailures(log, failures, 1, false, completed);
+  if (serverFailed?.has(table)) {
+    warn(`of ${table} failed on the server (${failures.get(table)}); ${await owedRepullStatusText(table)}`);
+    return;
+  }
+  if (!allComplete || unserved.has(table)) return;
+
+  await clearBuildSkippedTable(table);
+  const missing = missingFromRepull(result, table, awaitedColumn);
+  if (missing !== null) {
+    warn(`of ${table} completed without ${missing}; ${await owedRepullStatusText(table)}`);
+    return;
+  }
+  if (takeConfigRepairFailure(table)) {
+    warn(`of ${table} completed but its configuration repair did not run; still owed`);
+    return;
+  }
+  if (snapshot) {
+    throwIfSyncCancelled(signal);
+    await pruneUndelivered(snapshot, deliveredIds?.get(table));
+  }
+  await clearOwedRepull(table);
+  warn(`of ${table} complete (${rows.get(table) ?? 0} rows)`);
+}

@@ -1,0 +1,72 @@
+// The pull of one sync attempt: every synced table, less those that an earlier, unfinished pull caught up. It decides
+// whether the watermark may move, and then fetches the rows that the pulled ones refer to.
+
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { SYNCED_TABLES } from '../../../database/syncedTables';
+import { envKey } from '../../../shared/accountStorageNames';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { runChildSpan } from '../../logger/tracing';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import { isCutBySuspension } from '../status/pullCuts';
+import { reportPullFailures } from '../status/reportPullFailures';
+import { lastPullPhase } from './lastPullPhase';
+import { PullPhase } from './PullPhase';
+import { oweAnnotationRepullIfDue } from './prune';
+import type { PullResult } from './pullTypes';
+import { oweUnservedTables } from './repullJudgement';
+import { runReconcileSweep } from './runReconcileSweep';
+import { noteScopeRevisions } from './scopeRevisions';
+
+const log = logger.child('Sync');
+
+/** Gives the new watermark, or null when the stored one must stay. */
+export async function runPullPhase(
+  since: string | null,
+  signal: AbortSignal,
+  span: Parameters<typeof runChildSpan>[0] = null,
+): Promise<string | null> {
+  const startedAt = Date.now();
+  const phase = new PullPhase(since, signal, startedAt);
+  const result = await phase.pull();
+  await oweWhatIsMissing(phase, result);
+  storeIncompleteTableCount(result);
+
+  const { completed, failures, cutBy, allComplete } = result;
+  const wasSuspended = isCutBySuspension(phase.lastFailure) && !phase.hasHeldLine;
+  reportPullFailures(log, failures, completed.size + failures.size, wasSuspended && !allComplete, completed);
+  if ((completed.size === 0 && failures.size > 0) || (cutBy && !allComplete)) {
+    lastPullPhase.isIncomplete = true;
+    lastPullPhase.wasCutBySuspension = wasSuspended;
+    return null;
+  }
+
+  const tablesMs = Date.now() - startedAt;
+  await runChildSpan(span, 'sync.reconcile', 'sync.reconcile', (child) =>
+    runReconcileSweep(since, signal, child),
+  );
+  const reconcileMs = Date.now() - startedAt - tablesMs;
+  lastPullPhase.timings = { tablesMs, reconcileMs, recordCount: result.totalRows };
+  log.warn(
+    `[sync] pull phase done: pull=${seconds(tablesMs)}s, reconcile=${seconds(reconcileMs)}s, ` +
+      `records=${result.totalRows}, tables=${completed.size}/${SYNCED_TABLES.length}` +
+      (allComplete ? '' : ' (partial — watermark held)'),
+    BREADCRUMB_ONLY,
+  );
+  return allComplete ? phase.watermark : null;
+}
+
+async function oweWhatIsMissing(phase: PullPhase, result: PullResult): Promise<void> {
+  await oweUnservedTables(result);
+  // What an earlier pull caught up was judged then.
+  await noteScopeRevisions({ ...result, completed: phase.newlyCompleted });
+  await oweAnnotationRepullIfDue(result.completed, Date.now());
+}
+
+function storeIncompleteTableCount({ completed, unserved }: PullResult): void {
+  const key = envKey(STORAGE_KEYS.LAST_PULL_INCOMPLETE_TABLES);
+  const count = Math.max(0, SYNCED_TABLES.length - completed.size - unserved.size);
+  if (preferencesStorage.getNumber(key) !== count) preferencesStorage.setNumber(key, count);
+}
+
+const seconds = (ms: number): string => (ms / 1000).toFixed(1);

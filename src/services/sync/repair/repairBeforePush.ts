@@ -1,0 +1,99 @@
+// Mends queued rows that the server would refuse for a fault of this device, right before they are pushed. Only a
+// cancellation ends the push.
+
+import { isConnectionGenerationStale } from '../../../database/connectionGeneration';
+import { databaseService } from '../../../database/databaseService';
+import {
+  OPTION_SET_MAPS,
+  optionSetMapFor,
+  TABLE_OPTION_SET_OVERRIDES,
+} from '../../../database/optionSetMaps';
+import { quoteIdentifier } from '../../../database/quoteIdentifier';
+import type { SqlCommand } from '../../../database/types';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { sqlQuote } from '../../../shared/sqlText';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { getColumnMap } from '../pull/columnMaps';
+import type { BeforeWriteCheck } from '../syncCallbacks';
+import { stampBlankPerformer } from './stampBlankPerformer';
+
+const log = logger.child('Sync');
+
+/** Without a connection generation the work belongs to whatever database is open. */
+export async function repairBeforePush(generation: number | null = null): Promise<void> {
+  const assertCurrent: BeforeWriteCheck = () => {
+    if (isConnectionGenerationStale(generation)) throw new SyncCancelledError();
+  };
+  assertCurrent();
+  try {
+    await labelNumericOptions(assertCurrent);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn('repairBeforePush failed (non-fatal):', error);
+  }
+  assertCurrent();
+  try {
+    await stampBlankPerformer(undefined, assertCurrent);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn('blank-performer repair failed (non-fatal):', error, BREADCRUMB_ONLY);
+  }
+}
+
+/** Rows store the label of an option; a bare number is replaced by the label it stands for. */
+async function labelNumericOptions(assertCurrent: BeforeWriteCheck): Promise<void> {
+  await databaseService.ensurePendingChangesTable();
+  const tables = await databaseService.executeSql<{ tableName: string }>(
+    'SELECT DISTINCT tableName FROM __pending_changes',
+  );
+  const updates: SqlCommand[] = [];
+  for (const { tableName } of tables) updates.push(...(await planUpdates(tableName)));
+  if (updates.length === 0) return;
+  await databaseService.transaction(async (tx) => {
+    for (const [sql, params] of updates) {
+      assertCurrent();
+      try {
+        await tx.executeSql(sql, params);
+      } catch (error) {
+        if (error instanceof SyncCancelledError) throw error;
+        log.debug('sync', error);
+      }
+    }
+  });
+}
+
+async function planUpdates(table: string): Promise<SqlCommand[]> {
+  const columnMap = await getColumnMap(table);
+  const optionColumns = new Set([
+    ...Object.keys(OPTION_SET_MAPS),
+    ...Object.keys(TABLE_OPTION_SET_OVERRIDES[table.toLowerCase()] ?? {}),
+  ]);
+  const updates: SqlCommand[] = [];
+  for (const optionColumn of optionColumns) {
+    const column = columnMap.get(optionColumn);
+    const options = column && optionSetMapFor(table, column);
+    if (!column || !options) continue;
+    const [name, value] = [quoteIdentifier(table), quoteIdentifier(column)];
+    const isNumberInQueuedRow =
+      `TYPEOF(${value}) IN ('integer', 'real') AND ` +
+      'id IN (SELECT recordId FROM __pending_changes WHERE tableName = ?)';
+    if (!(await holdsRow(`SELECT 1 FROM ${name} WHERE ${isNumberInQueuedRow} LIMIT 1`, table))) continue;
+    const labels = Object.entries(options).map(([code, label]) => `WHEN ${code} THEN ${sqlQuote(label)}`);
+    updates.push([
+      `UPDATE ${name} SET ${value} = CASE ${value} ${labels.join(' ')} ELSE ${value} END
+       WHERE ${isNumberInQueuedRow}`,
+      [table],
+    ]);
+  }
+  return updates;
+}
+
+async function holdsRow(probe: string, table: string): Promise<boolean> {
+  try {
+    return (await databaseService.executeSql(probe, [table])).length > 0;
+  } catch (error) {
+    log.debug('sync', error);
+    return false;
+  }
+}
