@@ -23,8 +23,11 @@ export interface OpenOptions {
   allowDeleteOnFailure?: boolean;
   /** Fails instead of opening a copy that opens without the key, or building an empty database. */
   requireOpenKey?: boolean;
+  // The account layer passes these on every platform; neither engine here reads them.
   openDbName?: string;
   openBudgetMs?: number;
+  invalidateSync?: boolean;
+  onOpenPhase?: (phase: string) => void;
 }
 
 const log = logger.child('DatabaseService.web');
