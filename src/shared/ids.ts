@@ -4,7 +4,7 @@
 import { logger } from '../services/logger/logger';
 import { md5 } from './md5';
 
-const GUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+export const GUID_PATTERN = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 /** The order in which the .NET `Guid` type writes its bytes. */
 const GUID_BYTE_ORDER = [3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15] as const;
 
@@ -43,7 +43,8 @@ export function combineGuidsStrict(
   return isGuid(first) && isGuid(second) ? combineGuids(first, second) : generateId();
 }
 
-const isGuid = (id: string | null | undefined): id is string => typeof id === 'string' && GUID.test(id);
+export const isGuid = (id: string | null | undefined): id is string =>
+  typeof id === 'string' && GUID_PATTERN.test(id);
 
 function digitPairs(id: string): number[] {
   const digits = id.replaceAll('-', '');

@@ -1,0 +1,81 @@
+// Merges a pulled row into a local row that has a queued change: what the user changed stays, the rest is the server's.
+
+import { PUSH_ORDERED_TABLES } from '../../../database/syncedTables';
+import { applyPropertyGroups } from './applyPropertyGroups';
+import { collectPropertyConflicts } from './collectPropertyConflicts';
+import { differsForConflict, isComparableColumn, sameStoredValue } from './compareValues';
+import { isOptionSetConflictColumn, optionSetLabel } from './optionSetLabels';
+import { PropertyConflict } from './PropertyConflict';
+import { hasPropertyGroups } from './propertyGroups';
+import { keyOf } from './rowFields';
+
+type Row = Readonly<Record<string, unknown>>;
+
+/** Gives the row to write. Without dirty fields the whole local row counts as changed. */
+export function mergePulledRow(
+  table: string,
+  local: Row,
+  pulled: Row,
+  dirtyFields?: ReadonlySet<string> | null,
+): Record<string, unknown> {
+  return dirtyFields?.size && !hasPropertyGroups(table)
+    ? keepDirtyColumns(local, pulled, dirtyFields)
+    : mergeByGroups(table, local, pulled, dirtyFields);
+}
+
+function keepDirtyColumns(
+  local: Row,
+  pulled: Row,
+  dirtyFields: ReadonlySet<string>,
+): Record<string, unknown> {
+  const dirty = new Set([...dirtyFields].map((field) => field.toLowerCase()));
+  const merged = { ...pulled };
+  for (const [column, value] of Object.entries(local)) {
+    if (!isComparableColumn(column)) continue;
+    const pulledKey = keyOf(pulled, column);
+    if (pulledKey === undefined || dirty.has(column.toLowerCase())) merged[pulledKey ?? column] = value;
+  }
+  return merged;
+}
+
+function mergeByGroups(
+  table: string,
+  local: Row,
+  pulled: Row,
+  dirtyFields: ReadonlySet<string> | null | undefined,
+): Record<string, unknown> {
+  const conflicts = collectPropertyConflicts(local, pulled).map(
+    ({ propertyName, localValue, remoteValue }) => {
+      const isOptionSet = isOptionSetConflictColumn(propertyName);
+      const serverValue = isOptionSet ? optionSetLabel(propertyName, remoteValue) : remoteValue;
+      return new PropertyConflict({
+        propertyName,
+        localValue,
+        remoteValue: serverValue,
+        isLocalChanged: !dirtyFields || dirtyFields.has(propertyName),
+        isRemoteChanged:
+          isOptionSet &&
+          hasPropertyGroups(table) &&
+          keyOf(pulled, propertyName) !== undefined &&
+          differsForConflict(serverValue, localValue),
+      });
+    },
+  );
+  applyPropertyGroups(table, conflicts);
+
+  const merged: Record<string, unknown> = { ...pulled };
+  let keepsLocalValue = false;
+  for (const { handled, propertyName, remoteValue, resolvedValue } of conflicts) {
+    if (!handled) continue;
+    const pulledKey = keyOf(pulled, propertyName);
+    merged[pulledKey ?? propertyName] = resolvedValue;
+    if (pulledKey !== undefined && !sameStoredValue(resolvedValue, remoteValue)) keepsLocalValue = true;
+  }
+  // With the server's version the push of the kept values would not meet the conflict that it has to resolve.
+  const { version } = local;
+  if (keepsLocalValue && typeof version === 'string' && version !== '' && PUSH_ORDERED_TABLES.has(table)) {
+    merged.version = version;
+    delete merged['@odata.etag'];
+  }
+  return merged;
+}

@@ -1,0 +1,36 @@
+// Refuses a push while the credential slot holds somebody other than the owner of the open account. A cycle that has
+// checked the slot says so for its signal, and its pushes don't ask again.
+
+import type { AccountKey } from '../../../config/environmentKeys';
+import { getAccountKey } from '../../../config/environments';
+import { rememberCycleSubject } from '../../auth/cycleSubject';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { reconcileStoredBearer } from '../../auth/reconcileStoredBearer';
+import { readSlotIdentity } from '../../auth/slotIdentity';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { throwIfSyncCancelled } from '../status/cancellation';
+
+const log = logger.child('Sync');
+const verifiedAccounts = new WeakMap<AbortSignal, AccountKey>();
+
+/** For the cycle: the slot holds the account's owner, or nobody who speaks against it. */
+export function rememberVerifiedAccount(signal: AbortSignal, accountKey: AccountKey): void {
+  verifiedAccounts.set(signal, accountKey);
+}
+
+export async function checkPushIdentity(signal: AbortSignal): Promise<void> {
+  const accountKey = getAccountKey();
+  if (verifiedAccounts.get(signal) === accountKey) return;
+  const verdict = await readSlotIdentity(accountKey, { signal });
+  throwIfSyncCancelled(signal);
+  await reconcileStoredBearer(verdict, accountKey);
+  if (verdict.kind === 'foreign') {
+    log.warn(
+      '[sync] push refused — the credential slot holds another identity; the queue is left intact',
+      BREADCRUMB_ONLY,
+    );
+    throw new SlotIdentityMismatchError(accountKey, verdict.slotIdentity, verdict.canRepoint);
+  }
+  if (verdict.kind === 'match') rememberCycleSubject(signal, verdict.slot);
+}
