@@ -1,0 +1,134 @@
+// The one client for JSON requests to the record API and the platform API. Every request carries the stored bearer;
+// a 401 refreshes the token once for everybody who waits; what a passing trouble broke is sent again.
+import axios, { type AxiosError, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
+import { getBrevanApiBaseUrl } from '../../config/brevanApi';
+import { API_REQUEST_TIMEOUT_MS, OSTREL_DB_SCHEMA_VERSION } from '../../config/constants';
+import { getAccountKey, getConfig, getEnvironmentName } from '../../config/environments';
+import { STORAGE_KEYS } from '../../config/storageKeys';
+import { supportSessionHeaders } from '../accounts/supportSession';
+import { auth0Service } from '../auth/auth0Service';
+import { getDeadSessionMode } from '../auth/deadSessionMode';
+import { SlotIdentityMismatchError } from '../auth/identityErrors';
+import { SignInNeededError } from '../auth/SignInNeededError';
+import { subClaimOf } from '../auth/tokenClaims';
+import { secureStorage } from '../storage/secureStorage';
+import { ZUMO_API_VERSION } from './bearerHeaders';
+import { flagReauthRequired, isFreshlyRefreshed, refreshAccessTokenOnce } from './refreshAccessTokenOnce';
+import { retryDelayMs, waitUnlessAborted } from './requestRetries';
+import { routeTag } from './routeTag';
+
+declare module 'axios' {
+  interface AxiosRequestConfig {
+    /** Sends the request to the platform API in the name of this organisation. */
+    brevanOrgId?: string;
+    /** The token subject that the caller verified for this unit of work; another person's bearer is refused. */
+    expectSubject?: string;
+    /** The caller repeats the request itself, if at all. */
+    noRetry?: boolean;
+    /** Set by the client: the request was sent again with a fresh token. */
+    _retry?: boolean;
+    /** Set by the client: how often the request was sent again after a passing trouble. */
+    _retryCount?: number;
+    /** Set by the client: the account that was open when the request was first sent. */
+    _accountKey?: string;
+  }
+}
+
+/** A fresh token that is refused within this time isn't refreshed again. */
+const FRESH_TOKEN_MS = 120_000;
+
+/** The token is stored now; the caller decides whether to send again. */
+class NotReplayedError extends Error {
+  override readonly name = 'NotReplayedError';
+
+  constructor() {
+    super('request not replayed after token refresh');
+  }
+}
+
+export const apiClient = axios.create({
+  timeout: API_REQUEST_TIMEOUT_MS,
+  headers: { 'Content-Type': 'application/json', 'ZUMO-API-VERSION': ZUMO_API_VERSION },
+});
+
+apiClient.interceptors.request.use(async (request) => {
+  request._accountKey ??= getAccountKey();
+  await attachBearer(request);
+  addressRequest(request);
+  return request;
+});
+
+apiClient.interceptors.response.use(undefined, async (error: unknown) => {
+  if (!axios.isAxiosError(error) || !error.config) throw error;
+  if (error.response?.status === 401) {
+    const replayed = await replayWithFreshToken(error.config);
+    if (replayed) return replayed;
+  }
+  return retryOrReject(error, error.config);
+});
+
+// --- Preparing ----------------------------------------------------------------------------------
+
+async function attachBearer(request: InternalAxiosRequestConfig): Promise<void> {
+  if (getDeadSessionMode()) throw new SignInNeededError();
+  const token = await secureStorage.get(STORAGE_KEYS.AUTH_TOKEN);
+  if (!token) return;
+  const subject = subClaimOf(token);
+  if (request.expectSubject && subject && subject !== request.expectSubject) {
+    throw new SlotIdentityMismatchError(getAccountKey(), null, auth0Service.canRepointCredentialSlot());
+  }
+  request.headers.set('Authorization', `Bearer ${token}`);
+}
+
+function addressRequest(request: InternalAxiosRequestConfig): void {
+  request.baseURL = getConfig().apiBaseUrl;
+  request.headers.set('DbSchemaVersion', OSTREL_DB_SCHEMA_VERSION);
+  if (request.brevanOrgId) {
+    request.baseURL = getBrevanApiBaseUrl();
+    request.headers.set('X-Brevan-Org-Id', request.brevanOrgId);
+    request.headers.delete('ZUMO-API-VERSION');
+  }
+  request.headers.set(supportSessionHeaders());
+}
+
+// --- 401 ----------------------------------------------------------------------------------------
+
+/** Nothing when the 401 stands. */
+async function replayWithFreshToken(request: InternalAxiosRequestConfig): Promise<AxiosResponse | null> {
+  const sentToken = String(request.headers.get('Authorization') ?? '').replace(/^Bearer /, '');
+  const isFreshTokenRefused = request.noRetry && isFreshlyRefreshed(sentToken, FRESH_TOKEN_MS);
+  if (isFreshTokenRefused || request._retry) {
+    flagReauthRequired();
+    return null;
+  }
+  request._retry = true;
+  const token = await refreshAccessTokenOnce();
+  if (!token || !isAccountStillOpen(request)) return null;
+  if (request.noRetry) throw new NotReplayedError();
+  request.headers.set('Authorization', `Bearer ${token}`);
+  return apiClient.request(request);
+}
+
+// --- Retries ------------------------------------------------------------------------------------
+
+async function retryOrReject(error: AxiosError, request: InternalAxiosRequestConfig): Promise<AxiosResponse> {
+  const retriesMade = request._retryCount ?? 0;
+  const delayMs = retryDelayMs(error, request, retriesMade);
+  if (delayMs !== null) {
+    await waitUnlessAborted(delayMs, request.signal);
+    if (isAccountStillOpen(request)) {
+      request._retryCount = retriesMade + 1;
+      return apiClient.request(request);
+    }
+  }
+  const brevanRoute = `${(request.method ?? 'get').toUpperCase()} ${routeTag(request.url)}`;
+  throw Object.assign(error, { brevanRoute });
+}
+
+/**
+ * Sending again means address and bearer of the account that is open by then. What belongs to one account never goes
+ * out for another one. An account that was only being resolved at first counts by its environment.
+ */
+function isAccountStillOpen({ _accountKey }: InternalAxiosRequestConfig): boolean {
+  return _accountKey === getAccountKey() || _accountKey === getEnvironmentName();
+}

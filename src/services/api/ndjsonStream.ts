@@ -1,0 +1,173 @@
+// Reads an answer of newline-delimited JSON while it arrives and hands out each line at once. The caller paces the
+// reading, so that never more than one piece of the answer and one unfinished line are in memory.
+import { classifyServerCode, type ServerCode } from './serverCodes';
+
+const MAX_LINE_LENGTH = 5_000_000;
+/** Their bodies say why the server refused. */
+const EXPLAINED_STATUSES: readonly number[] = [403, 404];
+
+/** Counters that callers log beside their own timings. */
+export interface StreamStats {
+  /** Pieces of the body received. */
+  events: number;
+  /** Time spent on received pieces, the caller's waits included. */
+  pumpMs: number;
+  /** Time between the end of one piece and the arrival of the next. */
+  idleMs: number;
+  chars: number;
+}
+
+export interface NdjsonStreamOptions {
+  url: string;
+  /** Every header of the request; none is added. */
+  headers: Record<string, string>;
+  /** Receives each line, trimmed and never empty. */
+  onLine: (line: string) => void;
+  /** Called after each line; the next one waits for the promise. */
+  backpressure?: () => Promise<unknown> | undefined;
+  signal?: AbortSignal;
+  /** Budget of the whole call, waits for the caller included. */
+  timeoutMs?: number;
+  stats?: StreamStats;
+  /** An answer without any line is a failure. */
+  requireLines?: boolean;
+  /** For platforms whose network layer would keep the growing body in memory; the page reads it as it arrives. */
+  spoolToFile?: boolean;
+}
+
+/** What a refused stream fails with. */
+export interface StreamRequestError extends Error {
+  httpStatus: number;
+  serverCode?: ServerCode;
+}
+
+export class NotNdjsonResponseError extends Error {
+  override readonly name = 'NotNdjsonResponseError';
+
+  constructor() {
+    super('the pull was answered with a body that is not NDJSON');
+  }
+}
+
+export function createStreamStats(): StreamStats {
+  return { events: 0, pumpMs: 0, idleMs: 0, chars: 0 };
+}
+
+export async function ndjsonStream(options: NdjsonStreamOptions): Promise<void> {
+  const { signal, timeoutMs } = options;
+  const giveUp = new AbortController();
+  const stop = () => giveUp.abort();
+  signal?.addEventListener('abort', stop);
+  if (signal?.aborted) stop();
+  const timer = timeoutMs ? setTimeout(stop, timeoutMs) : undefined;
+  const interruption = () =>
+    signal?.aborted
+      ? Object.assign(new Error('NDJSON stream aborted'), { name: 'AbortError' })
+      : new Error(`ndjson timeout @ ${withoutQuery(options.url)}`);
+  try {
+    await new StreamReader(options, giveUp.signal, interruption).read();
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', stop);
+    stop();
+  }
+}
+
+class StreamReader {
+  private unfinishedLine = '';
+  private lineCount = 0;
+
+  constructor(
+    private readonly options: NdjsonStreamOptions,
+    private readonly stopped: AbortSignal,
+    private readonly interruption: () => Error,
+  ) {}
+
+  async read(): Promise<void> {
+    this.throwIfStopped();
+    const { url, headers, stats = createStreamStats(), requireLines } = this.options;
+    const response = await this.unlessStopped(fetch(url, { headers, signal: this.stopped }));
+    if (!response.ok) throw await this.requestError(response);
+    if (!response.body) throw new Error(`ndjson network error @ ${withoutQuery(url)}`);
+
+    const reader = response.body.getReader();
+    const decoder = new TextDecoder();
+    let idleSince: number | null = null;
+    for (;;) {
+      const { done, value } = await this.unlessStopped(reader.read());
+      const startMs = performance.now();
+      if (idleSince !== null) stats.idleMs += startMs - idleSince;
+      const text = decoder.decode(value, { stream: !done });
+      if (!done) stats.events += 1;
+      stats.chars += text.length;
+      await this.takeText(text);
+      if (done) await this.deliver(this.unfinishedLine);
+      idleSince = performance.now();
+      stats.pumpMs += idleSince - startMs;
+      if (done) break;
+    }
+    if (requireLines && this.lineCount === 0) throw new NotNdjsonResponseError();
+  }
+
+  private async takeText(text: string): Promise<void> {
+    let searchFrom = this.unfinishedLine.length;
+    const pending = this.unfinishedLine + text;
+    let lineStart = 0;
+    for (;;) {
+      const lineEnd = pending.indexOf('\n', searchFrom);
+      if (lineEnd < 0) break;
+      await this.deliver(pending.slice(lineStart, lineEnd));
+      lineStart = lineEnd + 1;
+      searchFrom = lineStart;
+    }
+    this.unfinishedLine = pending.slice(lineStart);
+    if (this.unfinishedLine.length > MAX_LINE_LENGTH) {
+      throw new Error('ndjson stream exceeded max response size');
+    }
+  }
+
+  private async deliver(text: string): Promise<void> {
+    const line = text.trim();
+    if (!line) return;
+    this.lineCount += 1;
+    this.options.onLine(line);
+    const wait = this.options.backpressure?.();
+    if (wait) await this.unlessStopped(wait);
+    this.throwIfStopped();
+  }
+
+  private async requestError(response: Response): Promise<StreamRequestError> {
+    const { status } = response;
+    const isExplained = EXPLAINED_STATUSES.includes(status);
+    const body = isExplained ? await this.unlessStopped(response.text().catch(() => '')) : '';
+    const serverCode = classifyServerCode(status, body);
+    const error = new Error(`ndjson request failed: HTTP ${status}`);
+    return Object.assign(error, { httpStatus: status, ...(serverCode && { serverCode }) });
+  }
+
+  private throwIfStopped(): void {
+    if (this.stopped.aborted) throw this.interruption();
+  }
+
+  /** The promise, unless the stream is given up first. A failure of its own stays as it is. */
+  private async unlessStopped<T>(promise: Promise<T>): Promise<T> {
+    let stop: () => void = () => undefined;
+    const stopping = new Promise<never>((_, reject) => {
+      stop = () => reject(this.interruption());
+    });
+    this.stopped.addEventListener('abort', stop);
+    try {
+      return await Promise.race([promise, stopping]);
+    } catch (error) {
+      this.throwIfStopped();
+      throw error;
+    } finally {
+      this.stopped.removeEventListener('abort', stop);
+    }
+  }
+}
+
+/** Tokens and filters stand in the query; no log may see them. */
+function withoutQuery(url: string): string {
+  return url.split('?')[0] ?? url;
+}

@@ -1,0 +1,381 @@
+// The one door to the identity provider. There is one credential slot: the tokens of whoever signed in last. Every
+// failure says what to do: try later with the session kept, sign in again, or there simply is no session.
+import type { Auth0Client, ICache } from '@auth0/auth0-spa-js';
+import { AUTH0_CONFIG } from '../../config/brevanApi';
+import { singleFlight } from '../../shared/singleFlight';
+import { bearerHeaders } from '../api/bearerHeaders';
+import { registerFlagRequestCredentials } from '../flags/serverFeatureFlagService';
+import { errorMessage } from '../logger/errorMessage';
+import { logger } from '../logger/logger';
+import { BREADCRUMB_ONLY } from '../logger/logRecord';
+import { isDesktopWindow } from '../platform/isDesktopWindow';
+import { auth0SecureCache, keystoreUnavailableCount } from './auth0SecureCache';
+import { type ClearSnapshot, clearSnapshot, guardedOperation, runStrictClear } from './clearFence';
+import {
+  type CacheCensus,
+  type CachedTokenSubject,
+  cacheCensus,
+  listCachedTokenSubjects,
+  probeCredentialShape,
+  removeCachedTokenEntry,
+} from './credentialProbes';
+import { hasQuarantinedCredentials, purgeQuarantinedCredentials } from './credentialQuarantine';
+import { AccessTokenUnavailableError, Auth0ReauthRequiredError, Auth0TransientError } from './identityErrors';
+import type { SessionCredentials } from './SessionCredentials';
+import { noteSignInStep, startSignInProbe } from './signInProbe';
+import { expiryClaimOf, subClaimOf } from './tokenClaims';
+import { keystoreBridge } from './tokenStore';
+
+const SCOPE = 'openid profile email offline_access';
+const POPUP_TIMEOUT_SECONDS = 300;
+
+const POPUP_BLOCKED_MESSAGE =
+  'Sign-in window could not open. Please restart the app and try again — if it keeps happening, contact support.';
+
+/** Only a new sign-in helps. */
+const REAUTH_CODES: readonly unknown[] = [
+  'login_required',
+  'consent_required',
+  'interaction_required',
+  'mfa_required',
+  'invalid_grant',
+  'missing_refresh_token',
+];
+
+/** A retry can't help. */
+const TERMINAL_CODES: readonly unknown[] = [
+  ...REAUTH_CODES,
+  'unauthorized',
+  'unauthorized_client',
+  'access_denied',
+  'invalid_client',
+];
+
+export interface LoginOptions {
+  /** Shows the provider's own prompt even when it still knows somebody. */
+  forceFreshLogin?: boolean;
+  loginHint?: string;
+  signUp?: boolean;
+  /** False signs in aside: nothing is stored, and the credential slot keeps its holder. */
+  persist?: boolean;
+}
+
+export interface AccessTokenOptions {
+  /** Asks the provider even when a stored token still counts. */
+  forceRefresh?: boolean;
+  /** Rejects where the default answer is null: see the error classes. */
+  throwIfTransient?: boolean;
+}
+
+const log = logger.child('Auth0Service.web');
+
+class Auth0Service {
+  /** Other clients renew a session that gets old; this one has nothing to renew. */
+  readonly renewAgingSession?: (reason: string) => Promise<void>;
+
+  private client: Auth0Client | null = null;
+  private readonly loadClient = singleFlight(async () => {
+    const client = await createClient(auth0SecureCache);
+    await completeRedirectSignIn(client);
+    this.client = client;
+    return client;
+  });
+
+  /** In the desktop window a popup; a plain browser leaves the page, and the promise never settles. */
+  async login(options: LoginOptions = {}): Promise<SessionCredentials> {
+    if (options.persist === false) return this.loginAside(options);
+    const isPopup = isDesktopWindow();
+    const probe = startSignInProbe(isPopup);
+    try {
+      const client = await this.getClient();
+      const snapshot = clearSnapshot();
+      if (!isPopup) {
+        log.info('browser host — using full-page redirect login');
+        await client.loginWithRedirect({ authorizationParams: authorizationParams(options) });
+        probe.end('navigating away for redirect login');
+        return new Promise(() => undefined);
+      }
+      await signInWithPopup(client, options, snapshot);
+      log.info('loginWithPopup completed');
+      noteSignInStep('popup leg OK — building credentials');
+      const credentials = await readCredentials(client, snapshot);
+      probe.end('login OK');
+      return credentials;
+    } catch (error) {
+      const failure = explainBlockedPopup(error);
+      probe.end('login FAILED', failure);
+      throw failure;
+    }
+  }
+
+  /** Null without a usable session. Rejects as stale whenever a strict clear overtakes it. */
+  async getAccessToken(options: AccessTokenOptions = {}): Promise<string | null> {
+    const missesBefore = keystoreUnavailableCount();
+    const isKeystoreMissed = () => keystoreUnavailableCount() > missesBefore;
+    const census = cacheCensus();
+    const snapshot = clearSnapshot();
+    const client = await this.getClient();
+    if (!(await client.isAuthenticated())) {
+      // A keystore that was away while the session was read says nothing about the session, even if it is back now.
+      if (options.throwIfTransient && (isKeystoreMissed() || !(await isKeystoreAvailable()))) {
+        throw new Auth0TransientError('KEYSTORE_UNAVAILABLE');
+      }
+      if (!isKeystoreMissed()) warnNoSession('noCredentialsStored');
+      return null;
+    }
+    try {
+      const cacheMode = options.forceRefresh ? 'off' : 'on';
+      return (await guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode }))) ?? null;
+    } catch (error) {
+      if (error instanceof Auth0TransientError) throw error;
+      const code = codeOf(error);
+      if (options.throwIfTransient) {
+        if (isKeystoreMissed()) throw new Auth0TransientError('KEYSTORE_UNAVAILABLE', error);
+        if (!TERMINAL_CODES.includes(code)) throw new Auth0TransientError(code ?? 'NETWORK', error);
+        if (code !== undefined && REAUTH_CODES.includes(code)) {
+          await explainReauth(code, census, error);
+          throw new Auth0ReauthRequiredError(code, error);
+        }
+      }
+      warnNoSession('sessionRejected', error);
+      return null;
+    }
+  }
+
+  /** The slot's holder, or null. Never rejects. */
+  async getSessionCredentials(): Promise<SessionCredentials | null> {
+    try {
+      const snapshot = clearSnapshot();
+      const client = await this.getClient();
+      return (await client.isAuthenticated()) ? await readCredentials(client, snapshot) : null;
+    } catch (error) {
+      log.warn('getSessionCredentials: could not read the current session', error, BREADCRUMB_ONLY);
+      return null;
+    }
+  }
+
+  /** Whether a session is stored that can go on without asking anybody. Never rejects. */
+  async hasValidCredentials(): Promise<boolean> {
+    try {
+      const client = await this.getClient();
+      if (!(await client.isAuthenticated())) return false;
+      const { hasRefreshToken, shape } = await probeCredentialShape();
+      if (hasRefreshToken !== false) return true;
+      log.warn(
+        `hasValidCredentials: cached session holds no refresh token — ${shape} — reporting it here, where the entry ` +
+          'still exists, and treating the session as unusable rather than attempting a silent restore that cannot succeed',
+      );
+      return false;
+    } catch {
+      return false;
+    }
+  }
+
+  /** As `hasValidCredentials`, but rejects when it can't tell. */
+  async credentialsUsableStrict(): Promise<boolean> {
+    const { hasRefreshToken, shape } = await probeCredentialShape();
+    if (hasRefreshToken === null && shape !== 'token=absent') {
+      throw new Error('the stored Auth0 session could not be read');
+    }
+    if (/token=(?:unreadable|probe-error)/.test(shape)) {
+      throw new Error('a stored Auth0 cache entry could not be read');
+    }
+    if (hasRefreshToken) return true;
+    const client = await this.getClient();
+    if (!(await client.isAuthenticated())) return false;
+    return Boolean(await client.getTokenSilently({ cacheMode: 'cache-only' }));
+  }
+
+  /** Clears the session so that no window can bring it back. */
+  async clearCredentialsStrict(): Promise<void> {
+    const client = await this.getClient();
+    await runStrictClear(() => logOutLocally(client));
+  }
+
+  async clearCredentials(): Promise<void> {
+    try {
+      await logOutLocally(await this.getClient());
+    } finally {
+      purgeQuarantinedCredentials();
+    }
+    log.info('cleared Auth0 credentials (local logout)');
+  }
+
+  hasQuarantinedCredentials(): boolean {
+    return hasQuarantinedCredentials();
+  }
+
+  purgeQuarantinedCredentials(): number {
+    return purgeQuarantinedCredentials();
+  }
+
+  listCachedTokenSubjects(): Promise<CachedTokenSubject[]> {
+    return listCachedTokenSubjects();
+  }
+
+  removeCachedTokenEntry(key: string, raw: string): Promise<boolean> {
+    return removeCachedTokenEntry(key, raw);
+  }
+
+  /** This client can't put another person's credential into the slot. */
+  async injectCredentials(_credentials: SessionCredentials): Promise<boolean> {
+    log.warn(
+      'injectCredentials: no re-pointable credential slot on this platform — the caller must not open an account on ' +
+        'the assumption that the identity changed',
+      BREADCRUMB_ONLY,
+    );
+    return false;
+  }
+
+  canRepointCredentialSlot(): boolean {
+    return false;
+  }
+
+  isSessionRefusedByAuth0(): boolean {
+    return false;
+  }
+
+  isWebAuthInFlight(): boolean {
+    return false;
+  }
+
+  private async getClient(): Promise<Auth0Client> {
+    return this.client ?? this.loadClient();
+  }
+
+  private async loginAside(options: LoginOptions): Promise<SessionCredentials> {
+    try {
+      const { InMemoryCache } = await import('@auth0/auth0-spa-js');
+      const client = await createClient(new InMemoryCache().enclosedCache);
+      const snapshot = clearSnapshot();
+      await signInWithPopup(client, options, snapshot);
+      return await readCredentials(client, snapshot);
+    } catch (error) {
+      throw explainBlockedPopup(error);
+    }
+  }
+}
+
+// --- Client -------------------------------------------------------------------------------------
+
+async function createClient(cache: ICache): Promise<Auth0Client> {
+  const { Auth0Client } = await import('@auth0/auth0-spa-js');
+  const { domain, clientId, audience } = AUTH0_CONFIG;
+  return new Auth0Client({
+    domain,
+    clientId,
+    cache,
+    useRefreshTokens: true,
+    useRefreshTokensFallback: false,
+    authorizationParams: { audience, scope: SCOPE, redirect_uri: location.origin },
+  });
+}
+
+/** Ends a sign-in by redirect when the page has just come back from the provider. */
+async function completeRedirectSignIn(client: Auth0Client): Promise<void> {
+  const query = new URLSearchParams(location.search);
+  if (!query.has('state') || !(query.has('code') || query.has('error'))) return;
+  try {
+    await client.handleRedirectCallback();
+    log.info('completed redirect-fallback login');
+  } catch (error) {
+    log.warn('redirect callback failed', error);
+  } finally {
+    history.replaceState(history.state, '', location.pathname);
+  }
+}
+
+function authorizationParams({ forceFreshLogin, loginHint, signUp }: LoginOptions) {
+  return {
+    ...(forceFreshLogin && { prompt: 'login' as const }),
+    ...(loginHint && !signUp && { login_hint: loginHint }),
+    ...(signUp && { screen_hint: 'signup' }),
+  };
+}
+
+async function signInWithPopup(client: Auth0Client, options: LoginOptions, snapshot: ClearSnapshot) {
+  const parameters = { authorizationParams: authorizationParams(options) };
+  await guardedOperation(snapshot, () =>
+    client.loginWithPopup(parameters, { timeoutInSeconds: POPUP_TIMEOUT_SECONDS }),
+  );
+}
+
+async function readCredentials(client: Auth0Client, snapshot: ClearSnapshot): Promise<SessionCredentials> {
+  const accessToken = await guardedOperation(snapshot, () => client.getTokenSilently());
+  if (!accessToken) throw new AccessTokenUnavailableError('session credentials');
+  const claims = await guardedOperation(snapshot, () => client.getIdTokenClaims());
+  const subject = subClaimOf(accessToken);
+  // Another window may have signed somebody else in between the two reads.
+  if (claims && subject && claims.sub !== subject) throw new Auth0TransientError('STALE_RENEW');
+  return { accessToken, idToken: claims?.__raw, email: claims?.email, expiresAt: expiryClaimOf(accessToken) };
+}
+
+async function logOutLocally(client: Auth0Client): Promise<void> {
+  await client.logout({ openUrl: false });
+}
+
+// --- Failures -----------------------------------------------------------------------------------
+
+function codeOf(error: unknown): string | undefined {
+  const code = (error as { error?: unknown } | null)?.error;
+  return typeof code === 'string' && code ? code : undefined;
+}
+
+function explainBlockedPopup(error: unknown): unknown {
+  const isBlocked = errorMessage(error, '').toLowerCase().includes('unable to open a popup');
+  return isBlocked ? new Error(POPUP_BLOCKED_MESSAGE, { cause: error }) : error;
+}
+
+/** A plain browser has no keystore that could be away. */
+async function isKeystoreAvailable(): Promise<boolean> {
+  try {
+    return (await keystoreBridge()?.isAvailable?.()) !== false;
+  } catch {
+    return false;
+  }
+}
+
+function warnNoSession(credentialState: 'noCredentialsStored' | 'sessionRejected', error?: unknown): void {
+  const context = { credentialState, ...BREADCRUMB_ONLY };
+  log.warn('getAccessToken: no usable session', ...(error ? [error, context] : [context]));
+}
+
+/** One line that says why the stored sign-in gave no token, because the stored entry itself can't be asked later. */
+async function explainReauth(code: string, before: CacheCensus, error: unknown): Promise<void> {
+  try {
+    const after = cacheCensus();
+    const { shape } = await probeCredentialShape();
+    log.warn(
+      `getAccessToken: reauth required (${code}) — cache before [${countsOf(before)}] after [${countsOf(after)}] ` +
+        `${shape} — ${explanationOf(before, after)}`,
+      error,
+    );
+  } catch {
+    log.warn(`getAccessToken: reauth required (${code}) — cache probe failed`, error);
+  }
+}
+
+function countsOf({ token, user, quarantined }: CacheCensus): string {
+  return `token=${token} user=${user} q=${quarantined}`;
+}
+
+function explanationOf(before: CacheCensus, after: CacheCensus): string {
+  if (after.quarantined > before.quarantined) {
+    return 'an entry was quarantined as unreadable during this attempt';
+  }
+  if (before.token > 0 && after.token === 0) {
+    return (
+      'the SDK deleted an expired refresh-token-less entry during this attempt (the refresh token was never ' +
+      'persisted, or was lost at the last save)'
+    );
+  }
+  if (before.token === 0) return 'the token entry was already gone before this attempt';
+  return 'the token entry is still present but holds no usable refresh token';
+}
+
+export const auth0Service = new Auth0Service();
+
+registerFlagRequestCredentials({
+  getAccessToken: () => auth0Service.getAccessToken(),
+  headersFor: bearerHeaders,
+});

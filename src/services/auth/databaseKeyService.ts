@@ -1,0 +1,406 @@
+// Keeps the key that opens the account's encrypted database. The key lies whole in secure storage; what older versions
+// stored in two parts is read, repaired and completed. A change of keys that fails leaves the stored key as it was.
+
+import { isE2eOfflineAuth } from '../../config/e2eMode';
+import type { AccountKey } from '../../config/environmentKeys';
+import { getAccountKey, getEnvironmentName, isAccountKeyResolved } from '../../config/environments';
+import { settings } from '../../config/settings';
+import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../config/storageKeys';
+import { registerDatabaseCollaborator } from '../../database/databaseCollaborators';
+import { logger } from '../logger/logger';
+import { BREADCRUMB_ONLY } from '../logger/logRecord';
+import { secureStorage } from '../storage/secureStorage';
+import { DisplacedKeys } from './DisplacedKeys';
+import {
+  derivePinFromFullKey,
+  FULL_KEY_BYTE_LENGTH,
+  isFullLengthKey,
+  keyByteLength,
+  PARTIAL_KEY_BYTE_LENGTH,
+  partialIfPinMatches,
+  reconstructFullKey,
+  splitFullKey,
+} from './databaseKeyParts';
+import {
+  getHasPinFlag,
+  getHasPinFlagStrict,
+  getHasPinIdentityFlagStrict,
+  hasPinIdentityKey,
+  hasPinKey,
+  removeHasPinIdentityFlag,
+  setHasPin,
+} from './hasPinFlags';
+import { databaseKeyUnavailableError, type OpenKeyFailureCause } from './openKeyFailure';
+
+const { DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, PIN_VALUE, USER_ID } = STORAGE_KEYS;
+
+export type OpenKey = { key: string; cause: null } | { key: null; cause: OpenKeyFailureCause };
+
+/** The stored entries that describe the account which is open or being opened. */
+export interface UnscopedGate {
+  key: string | null;
+  split: string | null;
+  whole: string | null;
+  userId: string | null;
+}
+
+const log = logger.child('databaseKeyService');
+
+class DatabaseKeyService {
+  readonly hasPinKey = hasPinKey;
+  readonly hasPinIdentityKey = hasPinIdentityKey;
+  readonly setHasPin = setHasPin;
+  readonly getHasPinFlag = getHasPinFlag;
+  readonly getHasPinFlagStrict = getHasPinFlagStrict;
+  readonly getHasPinIdentityFlagStrict = getHasPinIdentityFlagStrict;
+  readonly removeHasPinIdentityFlag = removeHasPinIdentityFlag;
+
+  private fullKey: string | null = null;
+  private pin: string | null = null;
+  private readonly displaced = new DisplacedKeys();
+
+  // --- Key to open with ---------------------------------------------------------------------------
+
+  /** Never rejects. */
+  async getOpenKeyOrCause(): Promise<OpenKey> {
+    if (this.fullKey) return { key: this.fullKey, cause: null };
+    if (isE2eOfflineAuth()) {
+      const { partialDatabaseKey, defaultPin } = settings.e2e;
+      return this.opened(reconstructFullKey(partialDatabaseKey, this.pin ?? defaultPin));
+    }
+    let stored: string | null;
+    try {
+      stored = await secureStorage.getStrict(DATABASE_KEY);
+    } catch {
+      return { key: null, cause: 'keychainUnreadable' };
+    }
+    if (!stored) return { key: null, cause: 'noKeyStored' };
+    if (await this.isSplit()) return this.openSplitKey(stored);
+
+    const byteLength = keyByteLength(stored);
+    if (byteLength >= FULL_KEY_BYTE_LENGTH) return this.opened(stored);
+    log.warn(
+      `getOpenKey: stored key is ${byteLength} bytes with no split flag — repairing lost DATABASE_KEY_SPLIT flag`,
+    );
+    await this.repairSplitFlag();
+    return this.completeKey(stored, 'lostSplitFlagNoPin');
+  }
+
+  async getOpenKey(): Promise<string | null> {
+    return (await this.getOpenKeyOrCause()).key;
+  }
+
+  async getOpenKeyOrThrow(): Promise<string> {
+    const { key, cause } = await this.getOpenKeyOrCause();
+    if (key === null) throw databaseKeyUnavailableError(cause);
+    return key;
+  }
+
+  /** Completes a key that is stored in parts; forgets the key opened with before. */
+  setPin(pin: string): void {
+    this.pin = pin;
+    this.fullKey = null;
+  }
+
+  setCandidateFullKey(key: string): void {
+    if (!isFullLengthKey(key)) {
+      throw new Error('setCandidateFullKey: candidate is not a canonical full key');
+    }
+    this.fullKey = key;
+    this.pin = null;
+  }
+
+  getCachedPin(): string | null {
+    return this.pin;
+  }
+
+  hasFullKey(): boolean {
+    return this.fullKey !== null;
+  }
+
+  clearMemory(): void {
+    this.fullKey = null;
+    this.pin = null;
+    this.displaced.forgetHeld();
+  }
+
+  private opened(key: string): OpenKey {
+    this.fullKey = key;
+    return { key, cause: null };
+  }
+
+  private completeKey(partialKey: string, causeWithoutPin: OpenKeyFailureCause): OpenKey {
+    return this.pin
+      ? this.opened(reconstructFullKey(partialKey, this.pin))
+      : { key: null, cause: causeWithoutPin };
+  }
+
+  private openSplitKey(stored: string): OpenKey {
+    const byteLength = keyByteLength(stored);
+    log.info(
+      `getOpenKey: stored key is ${byteLength} bytes (expected partial: ${PARTIAL_KEY_BYTE_LENGTH}, ` +
+        `full: ${FULL_KEY_BYTE_LENGTH})`,
+    );
+    if (byteLength < FULL_KEY_BYTE_LENGTH) return this.completeKey(stored, 'splitNoPin');
+    const partialKey = partialIfPinMatches(stored, this.pin);
+    if (!partialKey) {
+      log.warn('getOpenKey: split flag set but full-length key found and PIN check failed — returning null');
+      return { key: null, cause: 'splitFullKeyPinMismatch' };
+    }
+    log.warn('getOpenKey: split flag set but full-length key found — repairing storage');
+    // The key opens the database either way; the next read repairs what this one could not.
+    secureStorage.set(DATABASE_KEY, partialKey).catch(() => undefined);
+    return this.opened(stored);
+  }
+
+  private async repairSplitFlag(): Promise<void> {
+    try {
+      await secureStorage.set(DATABASE_KEY_SPLIT, 'true');
+      await secureStorage.remove(DATABASE_KEY_WHOLE);
+    } catch (error) {
+      log.warn('getOpenKey: split-flag repair failed — will retry on next open', error);
+    }
+  }
+
+  // --- Stored layout ------------------------------------------------------------------------------
+
+  async isWhole(): Promise<boolean> {
+    return (await secureStorage.get(DATABASE_KEY_WHOLE)) === 'true';
+  }
+
+  async isSplit(): Promise<boolean> {
+    return (await secureStorage.get(DATABASE_KEY_SPLIT)) === 'true';
+  }
+
+  async hasFullLengthKeyBehindSplitFlag(): Promise<boolean> {
+    if (!(await this.isSplit())) return false;
+    return keyByteLength((await secureStorage.get(DATABASE_KEY)) ?? '') >= FULL_KEY_BYTE_LENGTH;
+  }
+
+  /** Stores a whole key for the account. The key that it replaces is kept: an older file may need it. */
+  async storeWhole(key: string): Promise<void> {
+    const byteLength = keyByteLength(key);
+    if (byteLength !== FULL_KEY_BYTE_LENGTH) {
+      throw new Error(
+        `storeWhole: key is ${byteLength} bytes (expected ${FULL_KEY_BYTE_LENGTH}) — refusing to persist`,
+      );
+    }
+    const before = await readLayout();
+    const accountKey = isAccountKeyResolved() ? getAccountKey() : null;
+    const displacedKey = accountKey && (await this.keepPreviousKey(accountKey, key));
+    try {
+      await secureStorage.set(DATABASE_KEY, key);
+      await secureStorage.set(DATABASE_KEY_WHOLE, 'true');
+      await secureStorage.remove(DATABASE_KEY_SPLIT);
+    } catch (error) {
+      await restoreLayout(before);
+      throw error;
+    }
+    await secureStorage.remove(PIN_VALUE).catch(() => undefined);
+    await mirrorKeyIntoResolvedAccountSlot(key, 'storeWhole').catch(() => undefined);
+    this.fullKey = key;
+    this.pin = null;
+    if (accountKey && displacedKey) this.displaced.hold(accountKey, displacedKey);
+  }
+
+  /** The name from when the key was stored in parts. */
+  splitAndStore(key: string): Promise<void> {
+    return this.storeWhole(key);
+  }
+
+  /** Writes the key in the form that the stored layout has, and gives what it wrote. */
+  async mirrorKeyToUnscopedSlot(key: string): Promise<string> {
+    const isPartial = (await this.isSplit()) && isFullLengthKey(key);
+    const stored = isPartial ? splitFullKey(key).partialKeyBase64 : key;
+    await secureStorage.set(DATABASE_KEY, stored);
+    if (this.fullKey !== key) this.fullKey = null;
+    return stored;
+  }
+
+  /** Repairs what older versions stored, with the PIN that was just typed. */
+  async migrateLegacyIfNeeded(pin?: string | null): Promise<void> {
+    if (await this.isWhole()) {
+      await secureStorage.remove(PIN_VALUE).catch(() => undefined);
+      return;
+    }
+    const stored = await secureStorage.get(DATABASE_KEY);
+    if (!stored) return;
+    if (await this.isSplit()) {
+      const partialKey = partialIfPinMatches(stored, pin);
+      if (!partialKey) return;
+      await secureStorage.set(DATABASE_KEY, partialKey);
+      log.info('migrateLegacyIfNeeded: repaired split-flag-with-full-key state');
+    } else if (pin) {
+      await this.migrateUnflaggedKey(stored, pin);
+    } else {
+      log.warn('migrateLegacyIfNeeded: no PIN provided — skipping migration');
+    }
+  }
+
+  private async migrateUnflaggedKey(stored: string, pin: string): Promise<void> {
+    if (keyByteLength(stored) < FULL_KEY_BYTE_LENGTH) {
+      log.info('migrateLegacyIfNeeded: key is already partial (length check) — repairing split flag');
+      await secureStorage.set(DATABASE_KEY_SPLIT, 'true');
+      await secureStorage.remove(PIN_VALUE);
+      return;
+    }
+    if (derivePinFromFullKey(stored) !== pin) {
+      log.warn('migrateLegacyIfNeeded: PIN mismatch on legacy key — skipping');
+      return;
+    }
+    await secureStorage.set(DATABASE_KEY, splitFullKey(stored).partialKeyBase64);
+    await secureStorage.set(DATABASE_KEY_SPLIT, 'true');
+    await secureStorage.remove(PIN_VALUE);
+    this.clearMemory();
+  }
+
+  // --- Accounts -----------------------------------------------------------------------------------
+
+  /**
+   * Makes the unscoped entries describe that account. "preserve" keeps the stored user id when the account has none.
+   * Never rejects.
+   */
+  async activateAccountKey(
+    accountKey: AccountKey,
+    { identity }: { identity?: 'preserve' } = {},
+  ): Promise<void> {
+    this.clearMemory();
+    try {
+      const userId = (await secureStorage.get(userIdStorageKey(accountKey)))?.trim();
+      if (userId) await secureStorage.set(USER_ID, userId);
+      else if (identity !== 'preserve') await secureStorage.remove(USER_ID);
+
+      const key = await secureStorage.get(dbKeyStorageKey(accountKey));
+      if (!key) return;
+      if (!isFullLengthKey(key)) {
+        log.warn(
+          `activateAccountKey: key of ${accountKey} is ${keyByteLength(key)} bytes — not activated as whole`,
+        );
+        return;
+      }
+      await secureStorage.set(DATABASE_KEY, key);
+      await secureStorage.set(DATABASE_KEY_WHOLE, 'true');
+      await secureStorage.remove(DATABASE_KEY_SPLIT);
+    } catch (error) {
+      log.warn(`activateAccountKey: failed to hydrate gate for ${accountKey}`, error);
+    }
+  }
+
+  async snapshotUnscopedGate(): Promise<UnscopedGate> {
+    const [key, split, whole, userId] = await Promise.all([
+      secureStorage.get(DATABASE_KEY),
+      secureStorage.get(DATABASE_KEY_SPLIT),
+      secureStorage.get(DATABASE_KEY_WHOLE),
+      secureStorage.get(USER_ID),
+    ]);
+    return { key, split, whole, userId };
+  }
+
+  async restoreUnscopedGate({ key, split, whole, userId }: UnscopedGate): Promise<void> {
+    this.clearMemory();
+    await putBack(DATABASE_KEY, key);
+    await putBack(DATABASE_KEY_SPLIT, split);
+    await putBack(DATABASE_KEY_WHOLE, whole);
+    await putBack(USER_ID, userId);
+  }
+
+  // --- Displaced keys -----------------------------------------------------------------------------
+
+  /** The key that the account had before its key changed. Rejects when the keychain can't be read. */
+  recallDisplacedKey(accountKey: AccountKey): Promise<string | null> {
+    return this.displaced.recall(accountKey);
+  }
+
+  peekDisplacedKey(accountKey: AccountKey): string | null {
+    return this.displaced.peek(accountKey);
+  }
+
+  /** Never rejects. */
+  clearDisplacedKey(accountKey?: AccountKey): Promise<void> {
+    return this.displaced.clear(accountKey);
+  }
+
+  /** Gives the key that the new one displaces, once it is safe at rest. */
+  private async keepPreviousKey(accountKey: AccountKey, key: string): Promise<string | null> {
+    let previousKey: string | null;
+    let keptKey: string | null;
+    try {
+      previousKey = await secureStorage.getStrict(dbKeyStorageKey(accountKey));
+      keptKey = await this.displaced.recall(accountKey);
+    } catch (error) {
+      log.warn('storeWhole: could not read the account’s current key — refusing to overwrite it', error);
+      throw error;
+    }
+    if (!isFullLengthKey(previousKey) || previousKey === key || keptKey) return null;
+    try {
+      await this.displaced.persist(accountKey, previousKey);
+    } catch (error) {
+      log.warn(
+        'storeWhole: could not keep the displaced key at rest — refusing to overwrite it',
+        error,
+        BREADCRUMB_ONLY,
+      );
+      throw error;
+    }
+    return previousKey;
+  }
+}
+
+/** True when the key was written for the open account; false while no account is resolved. */
+export async function mirrorKeyIntoResolvedAccountSlot(key: string, label: string): Promise<boolean> {
+  if (isAccountKeyResolved()) {
+    await secureStorage.set(dbKeyStorageKey(getAccountKey()), key);
+    return true;
+  }
+  log.info(
+    `${label}: account not resolved — NOT pairing the key into an account slot derived from the fallback env; the ` +
+      'unscoped slot holds it until adoption pairs it',
+  );
+  const fallbackSlot = dbKeyStorageKey(getEnvironmentName());
+  try {
+    const fallbackKey = await secureStorage.getStrict(fallbackSlot);
+    if (fallbackKey && fallbackKey !== key) {
+      await secureStorage.remove(fallbackSlot);
+      log.info(
+        `${label}: removed a different key from ${fallbackSlot} — it would have outranked and hidden the ` +
+          'authoritative key',
+      );
+    }
+  } catch (error) {
+    log.warn(`${label}: could not clean up ${fallbackSlot}`, error);
+  }
+  return false;
+}
+
+// --- Layout of the unscoped entries -------------------------------------------------------------
+
+type Layout = Pick<UnscopedGate, 'key' | 'split' | 'whole'>;
+
+async function readLayout(): Promise<Layout> {
+  try {
+    const [key, split, whole] = await Promise.all([
+      secureStorage.getStrict(DATABASE_KEY),
+      secureStorage.getStrict(DATABASE_KEY_SPLIT),
+      secureStorage.getStrict(DATABASE_KEY_WHOLE),
+    ]);
+    return { key, split, whole };
+  } catch (error) {
+    log.warn('storeWhole: keychain unavailable — refusing to mutate persisted key layout', error);
+    throw error;
+  }
+}
+
+/** The failure that led here is what the caller gets to know. */
+async function restoreLayout({ key, split, whole }: Layout): Promise<void> {
+  await putBack(DATABASE_KEY, key).catch(() => undefined);
+  await putBack(DATABASE_KEY_SPLIT, split === 'true' ? split : null).catch(() => undefined);
+  await putBack(DATABASE_KEY_WHOLE, whole === 'true' ? whole : null).catch(() => undefined);
+}
+
+function putBack(name: string, value: string | null): Promise<void> {
+  return value === null ? secureStorage.remove(name) : secureStorage.set(name, value);
+}
+
+export const databaseKeyService = new DatabaseKeyService();
+
+registerDatabaseCollaborator('databaseKeys', databaseKeyService);
