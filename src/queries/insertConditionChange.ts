@@ -1,0 +1,36 @@
+// Records that the conditions of a target changed: a line in its history, from which phase rules count anew.
+import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '../config/clinicalIds';
+import { isoToSqlDateTime } from '../shared/dates';
+import { generateId } from '../shared/ids';
+import { insertRow, inTransaction } from './queuedWrites';
+import { requireLoggedInUserId } from './signedInUser';
+
+export interface ConditionChange {
+  targetId: string;
+  patientId: string;
+  label: string;
+  dateIso: string;
+}
+
+export function insertConditionChange({
+  targetId,
+  patientId,
+  label,
+  dateIso,
+}: ConditionChange): Promise<string> {
+  const performerId = requireLoggedInUserId();
+  return inTransaction(async (tx) => {
+    const id = generateId();
+    await insertRow(tx, 'msemr_observation', id, {
+      msemr_code_id: CONDITION_CHANGE_CODE_ID,
+      kvt_category_id: MANUAL_CONDITION_CHANGE_CATEGORY_ID,
+      kvt_target_id: targetId,
+      msemr_subjecttypepatient_id: patientId,
+      kvt_performer_id: performerId,
+      kvtemr_valuetext: label,
+      msemr_effectivetypedatetime: isoToSqlDateTime(dateIso),
+      msemr_status: 'final',
+    });
+    return id;
+  });
+}

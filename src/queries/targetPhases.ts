@@ -1,0 +1,61 @@
+// Changes of a target's phase. Each is a lifecycle activity of its own; the newest one tells the phase.
+import { RAW_LIFECYCLE_STATUS } from '../config/clinicalIds';
+import { parseUtcMs, sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../shared/dates';
+import { generateId } from '../shared/ids';
+import { insertRow, inTransaction, type QueuedWriter, updateRow } from './queuedWrites';
+import { requireLoggedInUserId } from './signedInUser';
+
+const ACTIVITY = 'kvt_goallifecycleactivity';
+
+export function changeTargetPhase(
+  targetId: string,
+  lifecycleStatus: string,
+  achievementStatusId: string | null = null,
+): Promise<void> {
+  const changedById = requireLoggedInUserId();
+  const status = lifecycleStatus === 'Baseline' ? RAW_LIFECYCLE_STATUS.Accepted : lifecycleStatus;
+  return inTransaction(async (tx) => {
+    const isKnown = await updateRow(tx, 'msemr_goal', targetId, {
+      kvtemr_lifecyclestatus: status,
+      kvtemr_achievementstatus_id: achievementStatusId,
+    });
+    if (!isKnown) throw new Error(`changeTargetPhase: no msemr_goal ${targetId}`);
+    await insertRow(tx, ACTIVITY, generateId(), {
+      kvt_goal_id: targetId,
+      kvt_lifecyclestatus: status,
+      kvt_achievementstatus_id: achievementStatusId,
+      kvt_changedon: await timeAfterNewestChange(tx, targetId),
+      kvt_changedby_id: changedById,
+    });
+  });
+}
+
+/** Does nothing when the activity is there already. */
+export async function insertProposedLifecycleActivity(
+  db: QueuedWriter,
+  targetId: string,
+  changedOn: string,
+  changedById: string,
+  id: string = generateId(),
+): Promise<string> {
+  const [known] = await db.executeSql(`SELECT 1 FROM ${ACTIVITY} WHERE id = ?`, [id]);
+  if (known) return id;
+  await insertRow(db, ACTIVITY, id, {
+    kvt_goal_id: targetId,
+    kvt_lifecyclestatus: RAW_LIFECYCLE_STATUS.Proposed,
+    kvt_changedon: changedOn,
+    kvt_changedby_id: changedById,
+  });
+  return id;
+}
+
+/** Now, or a second after a newest change that another device's clock put later: the change must become the newest. */
+async function timeAfterNewestChange(db: QueuedWriter, targetId: string): Promise<string> {
+  const [newest] = await db.executeSql<{ changedOn: string | null }>(
+    `SELECT MAX(${sqlUtcDateTimeExpr('kvt_changedon')}) AS changedOn FROM ${ACTIVITY} WHERE kvt_goal_id = ?`,
+    [targetId],
+  );
+  const second = (ms: number) => Math.floor(ms / 1000) * 1000;
+  const afterNewest = newest?.changedOn ? second(parseUtcMs(newest.changedOn)) + 1000 : 0;
+  return toSqlUtcDateTime(new Date(Math.max(second(Date.now()), afterNewest)));
+}

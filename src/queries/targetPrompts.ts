@@ -1,0 +1,61 @@
+// The prompt level that is in force on a target, and the one that follows it.
+import {
+  DELETED_PROMPT_LEVEL_SEQUENCE,
+  INDEPENDENT_PROMPT_LEVEL_ID,
+  SYSTEM_CONTACT_ID,
+} from '../config/clinicalIds';
+import { databaseService } from '../database/databaseService';
+import { generateId } from '../shared/ids';
+import { idsEqual } from '../shared/measures';
+import { type OrderedPromptLevel, orderPromptLevels } from '../shared/promptLevels';
+import { insertRow, inTransaction, sqlNow, updateRow } from './queuedWrites';
+import { requireLoggedInUserId } from './signedInUser';
+
+export interface PromptLevelName {
+  id: string;
+  name: string;
+}
+
+/** The first of the target's own levels when none is given; Independent after the last. */
+export async function getNextPromptLevel(
+  targetId: string,
+  currentLevelId?: string | null,
+): Promise<PromptLevelName> {
+  const stored = await databaseService.executeSql<OrderedPromptLevel>(
+    `SELECT id, COALESCE(kvt_name, '') AS name, COALESCE(kvt_sequence, 0) AS sortOrder FROM kvt_promptlevel
+     WHERE kvt_target_id = ? AND COALESCE(kvt_sequence, 0) <> ? ORDER BY id`,
+    [targetId, DELETED_PROMPT_LEVEL_SEQUENCE],
+  );
+  const levels = orderPromptLevels(stored, null, false);
+  const next = currentLevelId
+    ? levels[levels.findIndex(({ id }) => idsEqual(id, currentLevelId)) + 1 || levels.length]
+    : levels[0];
+  return next ? { id: next.id, name: next.name } : { id: INDEPENDENT_PROMPT_LEVEL_ID, name: 'Independent' };
+}
+
+export function setActivePromptLevel(
+  targetId: string,
+  levelId: string,
+  automatic: boolean,
+  beforeWrite?: () => void,
+): Promise<void> {
+  const changedById = automatic ? SYSTEM_CONTACT_ID : requireLoggedInUserId();
+  return inTransaction(async (tx) => {
+    beforeWrite?.();
+    const now = sqlNow();
+    const isKnown = await updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: levelId }, now);
+    if (!isKnown) throw new Error(`setActivePromptLevel: no msemr_goal ${targetId}`);
+    await insertRow(
+      tx,
+      'kvt_promptlifecycleactivity',
+      generateId(),
+      {
+        kvt_target_id: targetId,
+        kvt_promptlevel_id: levelId,
+        kvt_changedby_id: changedById,
+        kvt_changedon: now,
+      },
+      now,
+    );
+  });
+}
