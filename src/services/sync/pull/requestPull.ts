@@ -3,7 +3,6 @@
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../config/brevanApi';
 import { OSTREL_DB_SCHEMA_VERSION } from '../../../config/constants';
 import { supportSessionHeaders } from '../../accounts/supportSessionState';
-import { ndjsonStream } from '../../api/ndjsonStream';
 import { flagReauthRequired, refreshAccessTokenOnce } from '../../api/refreshAccessTokenOnce';
 import { isUnauthorizedStatus } from '../../api/requestErrors';
 import { auth0Service } from '../../auth/auth0Service';
@@ -11,6 +10,7 @@ import { assertBearerMatchesCycle } from '../../auth/cycleSubject';
 import { AccessTokenUnavailableError } from '../../auth/identityErrors';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { pullStream } from './pullStream';
 import type { PullOptions } from './pullTypes';
 
 const CONTEXT = 'incremental pull';
@@ -43,7 +43,7 @@ export function requestPull(
 ): Promise<void> {
   const { signal, tables = [] } = options;
   const send = (bearer: string) =>
-    ndjsonStream({
+    pullStream({
       url: `${getBrevanApiBaseUrl()}/api/v1/pull?${pullQuery(options)}`,
       headers: {
         Authorization: `Bearer ${bearer}`,

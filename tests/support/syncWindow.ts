@@ -1,0 +1,98 @@
+// One signed-in window of the interface with an open, empty database, talking to a practice server that runs in this
+// process. Modules are loaded afresh: several windows of one test file share nothing but the page's storage.
+//
+//   const server = await startPracticeServer({ port: 0 });
+//   const window = await openSyncWindow(server);
+//   const { runIncrementalPull } = await import('./runIncrementalPull');
+import './installedBrowserGlobals';
+import { vi } from 'vitest';
+import { PracticeDevice } from '../../practice-server/PracticeDevice';
+import practiceSettings from '../../practice-server/settings.practice.json';
+import type { PracticeServer } from '../../practice-server/startPracticeServer';
+import type { SqlRow, SqlValue } from '../../src/database/types';
+import { installWorkerDb } from './workerDb';
+
+export interface SyncWindowOptions {
+  email?: string;
+  /** Keeps the modules that are loaded, for a second account of the same window. */
+  keepModules?: boolean;
+}
+
+export async function openSyncWindow(server: PracticeServer, options: SyncWindowOptions = {}) {
+  const { email = 'clinician@practice.example' } = options;
+  if (!options.keepModules) vi.resetModules();
+  pointSettingsAt(server.url);
+  const worker = installWorkerDb();
+  const device = await PracticeDevice.signIn(server.url, email);
+  const accountKey = await selectAccount(device, email);
+  await signIn(device);
+
+  const { registerDatabaseCollaborator } = await import('../../src/database/databaseCollaborators');
+  registerDatabaseCollaborator('databaseKeys', {
+    getOpenKeyOrThrow: async () => 'a database key',
+    clearMemory: () => undefined,
+    recallDisplacedKey: async () => null,
+    clearDisplacedKey: async () => undefined,
+  });
+  const { databaseService } = await import('../../src/database/databaseService');
+  await import('../../src/queries/queryMixin');
+  await import('../../src/queries/clinicalQueryMixin');
+  await databaseService.initializeFreshForClientSync();
+  await databaseService.finalizeBulkLoad();
+  const { preferencesStorage } = await import('../../src/services/storage/preferencesStorage');
+  await preferencesStorage.init();
+
+  return {
+    accountKey,
+    device,
+    databaseService,
+    preferencesStorage,
+    /** The id of a synthetic row by its name in the practice server's seed. */
+    id(name: string): string {
+      const found = server.ids[name];
+      if (!found) throw new Error(`The synthetic data have no row "${name}"`);
+      return found;
+    },
+    rows: <Row = SqlRow>(sql: string, ...params: SqlValue[]) => databaseService.executeSql<Row>(sql, params),
+    async close() {
+      await databaseService.close();
+      worker.dispose();
+    },
+  };
+}
+
+export type SyncWindow = Awaited<ReturnType<typeof openSyncWindow>>;
+
+/** The settings of a practice build, with the address of this server. Read as the settings module loads. */
+function pointSettingsAt(url: string): void {
+  const text = JSON.stringify(practiceSettings).replaceAll('localhost:8443', new URL(url).host);
+  Object.assign(globalThis, { __SETTINGS_OVERRIDES__: JSON.parse(text) });
+}
+
+async function selectAccount(device: PracticeDevice, email: string): Promise<string> {
+  const { accountKeyFor } = await import('../../src/config/environmentKeys');
+  const { registerDiscoveredEnvironment, setActiveAccount } = await import('../../src/config/environments');
+  const environment = { initialSyncUrl: device.url, ...device.environment } as Parameters<
+    typeof accountKeyFor
+  >[0];
+  const accountKey = accountKeyFor(environment, email);
+  setActiveAccount(registerDiscoveredEnvironment(environment), accountKey);
+  return accountKey;
+}
+
+/** Stands in for the identity provider's client: its tokens come from the practice server all the same. */
+async function signIn(device: PracticeDevice): Promise<void> {
+  const { auth0Service } = await import('../../src/services/auth/auth0Service');
+  const { secureStorage } = await import('../../src/services/storage/secureStorage');
+  const { STORAGE_KEYS } = await import('../../src/config/storageKeys');
+  let { access_token: accessToken } = device.tokens;
+  vi.spyOn(auth0Service, 'getAccessToken').mockImplementation(async ({ forceRefresh } = {}) => {
+    if (forceRefresh) ({ access_token: accessToken } = await device.refresh());
+    return accessToken;
+  });
+  vi.spyOn(auth0Service, 'getSessionCredentials').mockImplementation(async () => ({
+    accessToken,
+    idToken: device.tokens.id_token,
+  }));
+  await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, accessToken);
+}
