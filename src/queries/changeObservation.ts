@@ -1,0 +1,30 @@
+// One change of a stored observation: read, rewritten and queued in one transaction, so that no other change is lost.
+// Only the named columns count as changed; the row before goes along for a merge with the server's copy.
+import type { DbValue } from '../../host/contract';
+import { quoteIdentifier } from '../database/quoteIdentifier';
+import type { SqlRow, SqlTransaction } from '../database/types';
+import { inTransaction } from './queuedWrites';
+
+type Change = (
+  stored: SqlRow,
+  tx: SqlTransaction,
+) => Record<string, DbValue> | null | Promise<Record<string, DbValue>>;
+
+/** False when there is no such observation or the change is null. */
+export function changeObservation(observationId: string, change: Change): Promise<boolean> {
+  return inTransaction(async (tx) => {
+    const [stored] = await tx.executeSql<SqlRow>('SELECT * FROM msemr_observation WHERE id = ?', [
+      observationId,
+    ]);
+    const fields = stored ? await change(stored, tx) : null;
+    if (!fields) return false;
+    const columns = Object.keys(fields);
+    await tx.executeSql(
+      `UPDATE msemr_observation SET ${columns.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
+       WHERE id = ?`,
+      [...Object.values(fields), observationId],
+    );
+    await tx.enqueueChange('msemr_observation', observationId, 'update', columns, JSON.stringify(stored));
+    return true;
+  });
+}
