@@ -1,9 +1,10 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { interfacePage } from './scripts/interfacePage.mjs';
 
 // The interface: one page, served by the host over its private scheme.
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), interfacePage()],
   base: './',
   resolve: {
     alias: [{ find: /^react-native$/, replacement: 'react-native-web' }],
@@ -16,5 +17,12 @@ export default defineConfig({
     target: 'chrome120',
     sourcemap: true,
     assetsInlineLimit: 0,
+    rolldownOptions: {
+      output: {
+        entryFileNames: 'static/js/[name]-[hash].js',
+        chunkFileNames: 'static/js/[name]-[hash].js',
+        assetFileNames: 'static/media/[name]-[hash][extname]',
+      },
+    },
   },
 });

@@ -1,0 +1,29 @@
+// What only a run from the source tree may do: use the local practice server, whose certificate nobody has
+// signed (exactly that one is accepted), and let tests drive the window. An installed build never comes here.
+
+import { createHash, X509Certificate } from 'node:crypto';
+import fs from 'node:fs';
+import { engineSwitches } from './framework';
+
+const CERTIFICATE_FILE = '.cache/practice/cert.pem';
+/** The address that the practice settings name. */
+const PRACTICE_ADDRESS = 'localhost:8443';
+
+export function applyDevelopmentSwitches(env: NodeJS.ProcessEnv): void {
+  const { arguments: switches, resolverRules } = engineSwitches;
+  const certificateFile = env.VIMA_PRACTICE_CERTIFICATE || CERTIFICATE_FILE;
+  if (fs.existsSync(certificateFile)) {
+    const digest = publicKeyDigest(fs.readFileSync(certificateFile));
+    switches.push(`--ignore-certificate-errors-spki-list=${digest}`);
+  }
+  // Several practice servers can run at once, each on a port of its own.
+  if (env.VIMA_PRACTICE_PORT) {
+    resolverRules.push(`MAP ${PRACTICE_ADDRESS} 127.0.0.1:${env.VIMA_PRACTICE_PORT}`);
+  }
+  if (env.VIMA_DEBUG_PORT) switches.push(`--remote-debugging-port=${env.VIMA_DEBUG_PORT}`);
+}
+
+function publicKeyDigest(certificate: Buffer): string {
+  const key = new X509Certificate(certificate).publicKey.export({ type: 'spki', format: 'der' });
+  return createHash('sha256').update(key).digest('base64');
+}

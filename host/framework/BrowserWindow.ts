@@ -1,0 +1,207 @@
+// The application's windows: those that the host opens, the ones that their pages open, and hidden ones
+// that only render. A closing window asks its listeners first; a destroyed one asks nobody.
+
+import { EventEmitter } from 'node:events';
+import { toEngineAddress } from './addresses';
+import { ignoreGonePage, type PageSession } from './BrowserEngine';
+import { CancelableEvent } from './CancelableEvent';
+import { engine, originServer, session } from './desktop';
+import { PageContents } from './PageContents';
+import type {
+  BrowserWindowEvents,
+  BrowserWindowOptions,
+  BrowserWindow as BrowserWindowType,
+  WebContents,
+} from './types';
+
+const DEFAULT_SIZE = { width: 800, height: 600 };
+
+/** Notifications about all windows together; the application listens. */
+export const windowEvents = new EventEmitter<{
+  created: [window: BrowserWindow];
+  'all-closed': [];
+  crashed: [contents: PageContents, reason: string, exitCode: number | undefined];
+}>();
+
+const openWindows = new Set<BrowserWindow>();
+const startingWindows = new Map<string, BrowserWindow>();
+
+export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements BrowserWindowType {
+  readonly id: number;
+  readonly webContents: PageContents;
+  private destroyed = false;
+  private loadFirst: (url: string) => void = () => {};
+  private loadedFirst = false;
+
+  constructor(
+    private readonly options: BrowserWindowOptions = {},
+    openedPage?: PageSession,
+  ) {
+    super();
+    const { webPreferences = {} } = options;
+    const pageSession = webPreferences.partition
+      ? session.fromPartition(webPreferences.partition)
+      : session.defaultSession;
+    this.webContents = new PageContents(pageSession, webPreferences, originServer);
+    this.webContents.window = this;
+    this.webContents.onCloseRequest = () => this.mayClose();
+    this.webContents.once('destroyed', () => this.forget());
+    this.id = this.webContents.id;
+    openWindows.add(this);
+    if (openedPage) this.adopt(openedPage);
+    else if (options.show === false) this.createHidden();
+    else this.open();
+    windowEvents.emit('created', this);
+  }
+
+  static getAllWindows(): BrowserWindow[] {
+    return [...openWindows];
+  }
+
+  static fromWebContents(webContents: WebContents): BrowserWindow | null {
+    return (webContents as PageContents).window as BrowserWindow | null;
+  }
+
+  async loadURL(url: string): Promise<void> {
+    if (this.loadedFirst || this.options.show === false) return this.webContents.loadURL(url);
+    this.loadedFirst = true;
+    this.loadFirst(url);
+    await this.webContents.expectFirstLoad(url);
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  isVisible(): boolean {
+    return !this.destroyed && this.options.show !== false && this.webContents.visible;
+  }
+
+  isMinimized(): boolean {
+    return !this.destroyed && this.options.show !== false && !this.webContents.visible;
+  }
+
+  restore(): void {
+    this.setState('normal');
+  }
+
+  minimize(): void {
+    this.setState('minimized');
+  }
+
+  show(): void {
+    this.focus();
+  }
+
+  focus(): void {
+    const { targetId } = this.webContents;
+    if (targetId) engine.send('Target.activateTarget', { targetId }).catch(ignoreGonePage);
+  }
+
+  close(): void {
+    if (!this.destroyed && this.mayClose()) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.destroyed) return;
+    const { targetId } = this.webContents;
+    if (targetId) engine.send('Target.closeTarget', { targetId }).catch(ignoreGonePage);
+    this.webContents.markGone();
+  }
+
+  private mayClose(): boolean {
+    const event = new CancelableEvent();
+    this.emit('close', event);
+    return !event.defaultPrevented;
+  }
+
+  private open(): void {
+    const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = this.options;
+    const target = new Promise<string>((resolve) => {
+      this.loadFirst = resolve;
+    });
+    startingWindows.set(String(this.id), this);
+    // The page that the window starts on leads on to the target once everything is prepared.
+    const prepared = Promise.all([target, this.webContents.whenAttached()]).then(async ([url]) => {
+      const engineUrl = toEngineAddress(url);
+      await engine.admitOrigin(engineUrl);
+      return engineUrl;
+    });
+    engine.openWindow(originServer.startPath(String(this.id), prepared), { width, height });
+  }
+
+  /** Takes the page that the engine has made for this window. */
+  adopt(page: PageSession): void {
+    this.loadedFirst = true;
+    this.webContents
+      .attach(page)
+      .catch(ignoreGonePage)
+      .finally(() => page.resume());
+  }
+
+  private createHidden(): void {
+    this.webContents.session
+      .contextId()
+      .then((contextId) => engine.createHiddenPage(contextId))
+      .then((page) => this.adopt(page))
+      .catch(() => this.webContents.markGone());
+  }
+
+  private setState(windowState: 'normal' | 'minimized'): void {
+    const { targetId } = this.webContents;
+    if (!targetId) return;
+    engine
+      .send('Browser.getWindowForTarget', { targetId })
+      .then(({ windowId, bounds }) => {
+        if (bounds.windowState === windowState) return undefined;
+        return engine.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+      })
+      .catch(ignoreGonePage);
+  }
+
+  private forget(): void {
+    this.destroyed = true;
+    openWindows.delete(this);
+    this.emit('closed');
+    if (openWindows.size === 0) windowEvents.emit('all-closed');
+  }
+}
+
+engine.owner = {
+  onPage(page) {
+    const startId = /\/\.host\/start\/(\d+)$/.exec(page.url)?.[1];
+    const starting = startId && startingWindows.get(startId);
+    if (starting) {
+      startingWindows.delete(startId);
+      starting.adopt(page);
+      return;
+    }
+    const opener = PageContents.fromTarget(page.openerId);
+    if (opener) openChildWindow(opener, page);
+    else page.resume();
+  },
+  onPageCrashed(targetId, reason, exitCode) {
+    const contents = PageContents.fromTarget(targetId);
+    if (!contents) return;
+    contents.markCrashed(reason, exitCode);
+    windowEvents.emit('crashed', contents, reason, exitCode);
+  },
+  onPageGone(targetId) {
+    PageContents.fromTarget(targetId)?.markGone();
+  },
+  onEngineGone() {
+    for (const window of BrowserWindow.getAllWindows()) window.webContents.markGone();
+  },
+};
+
+function openChildWindow(opener: PageContents, page: PageSession): void {
+  const { url, decision } = opener.takeOpenedWindow();
+  if (decision.action === 'deny') {
+    // The opener stands still until the new page runs, so it has to run before it can go.
+    page.resume();
+    engine.send('Target.closeTarget', { targetId: page.targetId }).catch(ignoreGonePage);
+    return;
+  }
+  const child = new BrowserWindow(decision.overrideBrowserWindowOptions, page);
+  opener.emit('did-create-window', child, { url });
+}

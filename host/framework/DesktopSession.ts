@@ -1,0 +1,148 @@
+// One browsing session: what the host has set for its requests, private schemes, permissions and proxy.
+// The default session is the window's; every other partition lives in memory, in an engine context of
+// its own that is made at its first use and again after its connections were closed.
+
+import { toEngineAddress } from './addresses';
+import { type BrowserEngine, ignoreGonePage } from './BrowserEngine';
+import { RequestHooks } from './RequestHooks';
+import { SchemeHandlers, schemeOf } from './SchemeHandlers';
+import type {
+  PermissionRequestDetails,
+  ProxyConfig,
+  Session,
+  Sessions,
+  SslConfig,
+  WebContents,
+} from './types';
+
+/** Everything that a page could be granted; what the host's handlers don't grant is refused unasked. */
+const PERMISSIONS = [
+  'geolocation',
+  'notifications',
+  'camera',
+  'microphone',
+  'midi',
+  'clipboard-read',
+  'clipboard-write',
+  'idle-detection',
+  'local-fonts',
+  'window-management',
+  'storage-access',
+];
+
+type PermissionRequestHandler = Parameters<Session['setPermissionRequestHandler']>[0];
+type PermissionCheckHandler = Parameters<Session['setPermissionCheckHandler']>[0];
+
+export class DesktopSession implements Session {
+  readonly protocol = new SchemeHandlers();
+  readonly webRequest = new RequestHooks();
+  private permissionRequestHandler: PermissionRequestHandler = null;
+  private permissionCheckHandler: PermissionCheckHandler = null;
+  private proxy: ProxyConfig = {};
+  private context: Promise<string> | null = null;
+
+  constructor(
+    private readonly engine: BrowserEngine,
+    readonly isDefault: boolean,
+  ) {}
+
+  setPermissionRequestHandler(handler: PermissionRequestHandler): void {
+    this.permissionRequestHandler = handler;
+  }
+
+  setPermissionCheckHandler(handler: PermissionCheckHandler): void {
+    this.permissionCheckHandler = handler;
+  }
+
+  /**
+   * The engine asks nobody when a page wants a permission: it looks up what is set for the page's origin.
+   * So the handlers decide on every permission before the page's document is loaded.
+   */
+  async settlePermissions(contents: WebContents, url: string): Promise<void> {
+    const engineUrl = toEngineAddress(url);
+    if (!this.isDefault || !URL.canParse(engineUrl)) return;
+    const { origin } = new URL(engineUrl);
+    await Promise.all(
+      PERMISSIONS.map((name) => {
+        const granted = this.grants(contents, name, { requestingUrl: url, isMainFrame: true });
+        const setting = granted ? 'granted' : 'denied';
+        return this.engine.send('Browser.setPermission', { permission: { name }, setting, origin });
+      }),
+    );
+  }
+
+  async setProxy(config: ProxyConfig): Promise<void> {
+    if (JSON.stringify(config) === JSON.stringify(this.proxy)) return;
+    this.proxy = config;
+    await this.closeAllConnections();
+  }
+
+  async resolveProxy(url: string): Promise<string> {
+    if (this.proxy.mode !== 'fixed_servers') throw new Error('Only a fixed proxy can be resolved');
+    const scheme = schemeOf(url);
+    for (const rule of (this.proxy.proxyRules ?? '').split(';')) {
+      const [ruleScheme, server] = rule.includes('=') ? rule.split('=') : [scheme, rule];
+      if (ruleScheme === scheme && server) return `PROXY ${server}`;
+    }
+    return 'DIRECT';
+  }
+
+  /** A new engine context knows no TLS session, so any change of the settings is a change to a new one. */
+  setSSLConfig(_config: SslConfig): void {
+    this.dropContext().catch(ignoreGonePage);
+  }
+
+  async closeAllConnections(): Promise<void> {
+    await this.dropContext();
+  }
+
+  /** The engine's name of this session; undefined for the default one. */
+  async contextId(): Promise<string | undefined> {
+    if (this.isDefault) return undefined;
+    this.context ??= this.engine
+      .send('Target.createBrowserContext', {
+        disposeOnDetach: true,
+        ...(this.proxy.mode === 'fixed_servers' && {
+          proxyServer: this.proxy.proxyRules,
+          proxyBypassList: this.proxy.proxyBypassRules,
+        }),
+      })
+      .then(({ browserContextId }) => browserContextId);
+    return this.context;
+  }
+
+  /** Both handlers have to agree; without a handler nothing is granted. */
+  private grants(contents: WebContents, permission: string, details: PermissionRequestDetails): boolean {
+    let granted = false;
+    const answer = (decision: boolean) => {
+      granted = decision;
+    };
+    this.permissionRequestHandler?.(contents, permission, answer, details);
+    const origin = details.requestingUrl ?? '';
+    return granted && (this.permissionCheckHandler?.(contents, permission, origin, details) ?? true);
+  }
+
+  private async dropContext(): Promise<void> {
+    const context = this.context;
+    this.context = null;
+    if (context) await this.engine.send('Target.disposeBrowserContext', { browserContextId: await context });
+  }
+}
+
+export class DesktopSessions implements Sessions {
+  readonly defaultSession: DesktopSession;
+  private readonly partitions = new Map<string, DesktopSession>();
+
+  constructor(private readonly engine: BrowserEngine) {
+    this.defaultSession = new DesktopSession(engine, true);
+  }
+
+  fromPartition(partition: string): DesktopSession {
+    let session = this.partitions.get(partition);
+    if (!session) {
+      session = new DesktopSession(this.engine, false);
+      this.partitions.set(partition, session);
+    }
+    return session;
+  }
+}

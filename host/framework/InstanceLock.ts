@@ -1,0 +1,69 @@
+// One process per user-data directory. The lock is a lock on a database file, which the operating system
+// releases however the process ends. A later launch leaves a note for the process that holds the lock.
+
+import { randomUUID } from 'node:crypto';
+import fs from 'node:fs';
+import path from 'node:path';
+import Database from 'better-sqlite3-multiple-ciphers';
+
+const LOCK_FILE = 'instance-lock.db';
+const LAUNCH_DIR = 'instance-launches';
+
+export interface LaunchNote {
+  argv: string[];
+  workingDirectory: string;
+}
+
+export class InstanceLock {
+  private held: Database.Database | null = null;
+  private noteLeft = false;
+
+  constructor(
+    private readonly userDataDir: string,
+    private readonly onLaunch: (note: LaunchNote) => void,
+  ) {}
+
+  /** True when this process holds the lock now. */
+  request(): boolean {
+    if (this.held) return true;
+    fs.mkdirSync(this.userDataDir, { recursive: true });
+    const database = new Database(path.join(this.userDataDir, LOCK_FILE), { timeout: 0 });
+    try {
+      database.exec('BEGIN EXCLUSIVE');
+    } catch (error) {
+      database.close();
+      if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
+      this.leaveNote();
+      return false;
+    }
+    this.held = database;
+    this.watchLaunches();
+    return true;
+  }
+
+  /** One note per launch, however often it asks for the lock. */
+  private leaveNote(): void {
+    if (this.noteLeft) return;
+    this.noteLeft = true;
+    const note: LaunchNote = { argv: process.argv, workingDirectory: process.cwd() };
+    const file = path.join(this.userDataDir, LAUNCH_DIR, randomUUID());
+    fs.mkdirSync(path.dirname(file), { recursive: true });
+    // Renamed into place, so that the reader never sees half a note.
+    fs.writeFileSync(`${file}.tmp`, JSON.stringify(note));
+    fs.renameSync(`${file}.tmp`, `${file}.json`);
+  }
+
+  private watchLaunches(): void {
+    const dir = path.join(this.userDataDir, LAUNCH_DIR);
+    fs.rmSync(dir, { recursive: true, force: true });
+    fs.mkdirSync(dir, { recursive: true });
+    fs.watch(dir, { persistent: false }, () => {
+      for (const name of fs.readdirSync(dir).filter((entry) => entry.endsWith('.json'))) {
+        const file = path.join(dir, name);
+        const note: LaunchNote = JSON.parse(fs.readFileSync(file, 'utf8'));
+        fs.rmSync(file);
+        this.onLaunch(note);
+      }
+    });
+  }
+}

@@ -1,0 +1,67 @@
+// Messages between this process and the isolated script of one page. What is sent while the page loads
+// waits for its script; what was meant for a page that has since been left is dropped with it.
+
+import { ignoreGonePage, type PageSession } from './BrowserEngine';
+import type { OriginServer } from './OriginServer';
+import type { ProtocolObject } from './ProtocolConnection';
+import {
+  type HostMessage,
+  PAGE_WORLD,
+  type PackedValue,
+  type PageMessage,
+  RECEIVE_FUNCTION,
+} from './pageMessages';
+import { packValue, unpackValue } from './wireValues';
+
+export class PageChannel {
+  private contextId: string | null = null;
+  private contextNumber = 0;
+  private waiting: HostMessage[] = [];
+
+  constructor(
+    private readonly page: PageSession,
+    private readonly originServer: OriginServer,
+    private readonly onMessage: (message: PageMessage) => void,
+  ) {}
+
+  post(message: HostMessage): void {
+    if (!this.contextId) {
+      this.waiting.push(message);
+      return;
+    }
+    const expression = `${RECEIVE_FUNCTION}(${JSON.stringify(JSON.stringify(message))})`;
+    this.page.send('Runtime.evaluate', { expression, uniqueContextId: this.contextId }).catch(ignoreGonePage);
+  }
+
+  pack(value: unknown): PackedValue {
+    const { text, blocks } = packValue(value);
+    return { value: text, blocks: blocks.map((block) => this.originServer.offerBlock(block)) };
+  }
+
+  unpack({ value, blocks }: PackedValue): unknown {
+    return unpackValue({ text: value, blocks: blocks.map((id) => this.originServer.takeBlock(id)) });
+  }
+
+  onEvent(method: string, params: ProtocolObject): void {
+    if (method === 'Runtime.bindingCalled') {
+      // Frames inside the page have such a world too, but no say.
+      if (params.executionContextId === this.contextNumber) this.onMessage(JSON.parse(params.payload));
+    } else if (method === 'Runtime.executionContextCreated') this.onContext(params.context);
+    else if (method === 'Runtime.executionContextsCleared') this.contextId = null;
+  }
+
+  /** The page's process has died: what was on its way is lost. */
+  reset(): void {
+    this.contextId = null;
+    this.waiting = [];
+  }
+
+  private onContext(context: ProtocolObject): void {
+    if (context.name !== PAGE_WORLD || context.auxData.frameId !== this.page.targetId) return;
+    this.contextId = context.uniqueId;
+    this.contextNumber = context.id;
+    const waiting = this.waiting;
+    this.waiting = [];
+    for (const message of waiting) this.post(message);
+  }
+}

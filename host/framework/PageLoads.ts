@@ -1,0 +1,97 @@
+// Follows one page from document to document: where it is, whether a load finished or failed, and whether
+// the engine's question "may this page be left?" comes from a navigation or from the closing window.
+
+import { fromEngineAddress } from './addresses';
+import { CancelableEvent } from './CancelableEvent';
+import { START_PATH } from './hostPaths';
+import { networkErrorCode } from './networkErrors';
+import type { ProtocolObject } from './ProtocolConnection';
+import type { NavigationEvent, WebContentsEvents } from './types';
+
+/** The question follows the announcement of a navigation at once; later than this, the window closes. */
+const NAVIGATION_ASKS_WITHIN_MS = 2000;
+
+type Emit = <Name extends keyof WebContentsEvents>(name: Name, ...args: WebContentsEvents[Name]) => void;
+
+export class PageLoads {
+  url = '';
+  private announcedAt = 0;
+  private hostTarget: string | null = null;
+  private request = { id: '', url: '' };
+  private document = { status: 0, statusText: '', failed: false };
+
+  constructor(
+    private readonly mainFrameId: string,
+    private readonly emit: Emit,
+  ) {}
+
+  /** The host itself sends the page there: nobody is asked. */
+  expectHostNavigation(url: string): void {
+    this.hostTarget = url;
+  }
+
+  allowDocument(url: string, isMainFrame: boolean): boolean {
+    if (isMainFrame && (url === this.hostTarget || url.includes(START_PATH))) return true;
+    const event: NavigationEvent = Object.assign(new CancelableEvent(), { url, isMainFrame });
+    this.emit('will-frame-navigate', event);
+    if (isMainFrame) this.emit('will-navigate', event, url);
+    if (event.defaultPrevented) this.announcedAt = 0;
+    return !event.defaultPrevented;
+  }
+
+  /** True when the page is asked to leave because its window closes. Each announcement counts once. */
+  takeCloseQuestion(): boolean {
+    const navigates = Date.now() - this.announcedAt < NAVIGATION_ASKS_WITHIN_MS;
+    this.announcedAt = 0;
+    return !navigates;
+  }
+
+  onEvent(method: string, params: ProtocolObject): void {
+    if ((params.frameId ?? params.frame?.id ?? this.mainFrameId) !== this.mainFrameId) return;
+    switch (method) {
+      case 'Page.frameStartedNavigating':
+      case 'Page.frameRequestedNavigation':
+        this.announcedAt = Date.now();
+        break;
+      case 'Page.frameNavigated':
+        this.onNavigated(params.frame);
+        break;
+      case 'Page.loadEventFired':
+        if (!this.document.failed) this.emit('did-finish-load');
+        break;
+      case 'Network.requestWillBeSent':
+        if (params.type === 'Document') {
+          this.request = { id: params.requestId, url: fromEngineAddress(params.request.url) };
+        }
+        break;
+      case 'Network.responseReceived':
+        if (params.type === 'Document') {
+          this.document = {
+            status: params.response.status,
+            statusText: params.response.statusText,
+            failed: false,
+          };
+        }
+        break;
+      case 'Network.loadingFailed':
+        if (params.requestId === this.request.id) this.onFailed(params.errorText);
+        break;
+    }
+  }
+
+  private onNavigated(frame: ProtocolObject): void {
+    this.announcedAt = 0;
+    this.hostTarget = null;
+    this.document.failed = frame.unreachableUrl !== undefined;
+    if (this.document.failed) return;
+    this.url = fromEngineAddress(frame.url + (frame.urlFragment ?? ''));
+    const { status, statusText } = this.document;
+    this.emit('did-navigate', new CancelableEvent(), this.url, status, statusText);
+  }
+
+  private onFailed(errorText: string): void {
+    this.announcedAt = 0;
+    const event = new CancelableEvent();
+    this.emit('did-fail-load', event, networkErrorCode(errorText), errorText, this.request.url, true);
+  }
+}

@@ -1,0 +1,80 @@
+// The key that secrets are sealed with. It lives in the machine's keystore service; where there is none,
+// in a file that only the user can read. Once chosen, the place stays: a keystore that doesn't answer
+// today is out of reach, never a reason for a new key, which would make every sealed value unreadable.
+
+import { execFileSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import fs from 'node:fs';
+import path from 'node:path';
+
+export interface Keystore {
+  /** The stored text; null when the keystore holds none. Throws when it is out of reach. */
+  read(): string | null;
+  write(text: string): void;
+}
+
+const PLACE_FILE = 'sealing-key.json';
+const KEY_BYTES = 32;
+const KEYSTORE_TIMEOUT_MS = 30_000;
+
+type Place = { place: 'keystore' } | { place: 'file'; key: string };
+
+export class SealingKey {
+  private key: Buffer | null = null;
+
+  constructor(
+    private readonly dataDir: string,
+    private readonly keystore: Keystore | null,
+    private readonly log: (line: string) => void = console.log,
+  ) {}
+
+  /** Throws when the keystore that holds the key is out of reach. */
+  get(): Buffer {
+    this.key ??= this.find();
+    return this.key;
+  }
+
+  private find(): Buffer {
+    const file = path.join(this.dataDir, PLACE_FILE);
+    const known: Place | null = fs.existsSync(file) ? JSON.parse(fs.readFileSync(file, 'utf8')) : null;
+    if (known?.place === 'file') return Buffer.from(known.key, 'base64');
+    if (known?.place === 'keystore') {
+      const text = this.keystore?.read();
+      if (!text) throw new Error('The keystore does not give the sealing key');
+      return Buffer.from(text, 'base64');
+    }
+    const key = randomBytes(KEY_BYTES);
+    const place = this.store(key.toString('base64'));
+    fs.mkdirSync(this.dataDir, { recursive: true });
+    fs.writeFileSync(`${file}.tmp`, JSON.stringify(place), { mode: 0o600 });
+    fs.renameSync(`${file}.tmp`, file);
+    return key;
+  }
+
+  private store(key: string): Place {
+    try {
+      this.keystore?.write(key);
+      if (this.keystore?.read() === key) return { place: 'keystore' };
+    } catch {
+      // No keystore service runs for this user.
+    }
+    this.log(`[keystore] this machine has no keystore service; secrets are sealed with ${PLACE_FILE}`);
+    return { place: 'file', key };
+  }
+}
+
+/** The secret service of Linux desktops, through its command-line tool. */
+export const secretService: Keystore = {
+  read() {
+    const text = secretTool(['lookup', 'application', 'vima-aba']);
+    return text === '' ? null : text;
+  },
+  write(text) {
+    secretTool(['store', '--label=Vima ABA', 'application', 'vima-aba'], text);
+  },
+};
+
+function secretTool(args: string[], input = ''): string {
+  const options = { input, encoding: 'utf8', timeout: KEYSTORE_TIMEOUT_MS, stdio: 'pipe' } as const;
+  return execFileSync('secret-tool', args, options).trim();
+}

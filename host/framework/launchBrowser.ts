@@ -1,0 +1,97 @@
+// Starts the machine's browser engine as this application's window: its own profile, no first-run pages,
+// nothing that talks to the network by itself, and the debugging protocol over two pipes.
+
+import { type ChildProcess, spawn } from 'node:child_process';
+import fs from 'node:fs';
+import path from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { BROWSER_MISSING, findBrowser } from './findBrowser.mjs';
+
+export interface LaunchOptions {
+  profileDir: string;
+  /** Loopback port that stands behind the hosts of the private schemes. */
+  originPort: number;
+  startUrl: string;
+  width: number;
+  height: number;
+}
+
+/** Further switches of the host, added before the first window. */
+export const engineSwitches = { arguments: [] as string[], resolverRules: [] as string[] };
+
+export interface LaunchedBrowser {
+  process: ChildProcess;
+  input: Writable;
+  output: Readable;
+}
+
+const QUIET = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
+];
+
+export function launchBrowser(options: LaunchOptions): LaunchedBrowser {
+  writeFirstPreferences(options.profileDir);
+  const child = spawn(
+    browserProgram(),
+    [
+      '--remote-debugging-pipe',
+      ...sharedArguments(options.profileDir),
+      ...QUIET,
+      `--host-resolver-rules=${[
+        `MAP *.localhost:80 127.0.0.1:${options.originPort}`,
+        ...engineSwitches.resolverRules,
+      ].join(', ')}`,
+      `--window-size=${options.width},${options.height}`,
+      ...engineSwitches.arguments,
+      `--app=${options.startUrl}`,
+    ],
+    // A group of its own: an interrupt from the terminal reaches only this process, which then flushes.
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+  );
+  const [, , , input, output] = child.stdio as unknown as [null, null, null, Writable, Readable];
+  return { process: child, input, output };
+}
+
+/** Asks the running engine for one more window; the process started here hands over and ends. */
+export function openInRunningBrowser(profileDir: string, startUrl: string): void {
+  spawn(browserProgram(), [...sharedArguments(profileDir), `--app=${startUrl}`], {
+    stdio: 'ignore',
+    detached: true,
+  }).unref();
+}
+
+function browserProgram(): string {
+  const program = findBrowser();
+  if (!program) throw new Error(BROWSER_MISSING);
+  return program;
+}
+
+function sharedArguments(profileDir: string): string[] {
+  return [
+    `--user-data-dir=${profileDir}`,
+    // The engine refuses to run as root with its sandbox, which only happens in containers.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ];
+}
+
+/** Only before the engine has written its own: never offer to remember passwords, PINs or addresses. */
+function writeFirstPreferences(profileDir: string): void {
+  const file = path.join(profileDir, 'Default', 'Preferences');
+  if (fs.existsSync(file)) return;
+  fs.mkdirSync(path.dirname(file), { recursive: true });
+  fs.writeFileSync(
+    file,
+    JSON.stringify({
+      credentials_enable_service: false,
+      credentials_enable_autosignin: false,
+      autofill: { profile_enabled: false, credit_card_enabled: false },
+      translate: { enabled: false },
+    }),
+  );
+}

@@ -1,0 +1,144 @@
+// Stands in for the engine's own context menu, which offers what the application doesn't want: reports to
+// the host what was clicked, and draws the menu that the host answers with. The field keeps its focus.
+
+import type { DrawnMenuItem, PageMessage } from '../pageMessages';
+import type { ContextMenuParams } from '../types';
+
+const STYLE = `
+  :host { all: initial; }
+  div { position: fixed; z-index: 2147483647; min-width: 180px; padding: 4px 0; border-radius: 8px;
+    background: Canvas; color: CanvasText; border: 1px solid color-mix(in srgb, CanvasText 20%, Canvas);
+    box-shadow: 0 6px 24px rgb(0 0 0 / 25%); font: 13px system-ui, sans-serif; color-scheme: light dark; }
+  button { display: flex; justify-content: space-between; gap: 32px; width: 100%; padding: 5px 14px;
+    border: 0; background: none; color: inherit; font: inherit; text-align: left; }
+  button:enabled:hover { background: Highlight; color: HighlightText; }
+  button:disabled, small { opacity: 0.5; }
+  small { font-size: 12px; }
+  hr { margin: 4px 0; border: 0; border-top: 1px solid color-mix(in srgb, CanvasText 20%, Canvas); }`;
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+export class ContextMenu {
+  private host: HTMLElement | null = null;
+  private field: TextField | null = null;
+  private position = { x: 0, y: 0 };
+
+  constructor(private readonly post: (message: PageMessage) => void) {
+    addEventListener('contextmenu', (event) => this.onContextMenu(event));
+    for (const type of ['pointerdown', 'blur', 'resize', 'wheel'] as const) {
+      addEventListener(type, () => this.close(), { capture: true });
+    }
+    addEventListener(
+      'keydown',
+      (event) => {
+        if (!this.host) return;
+        this.close();
+        if (event.key === 'Escape') event.stopImmediatePropagation();
+      },
+      { capture: true },
+    );
+  }
+
+  show(items: DrawnMenuItem[]): void {
+    this.close();
+    const host = document.createElement('div');
+    const root = host.attachShadow({ mode: 'closed' });
+    const style = document.createElement('style');
+    style.textContent = STYLE;
+    const menu = document.createElement('div');
+    menu.setAttribute('role', 'menu');
+    menu.append(...items.map((item, index) => this.drawItem(item, index)));
+    root.append(style, menu);
+    document.documentElement.append(host);
+    const { width, height } = menu.getBoundingClientRect();
+    menu.style.left = `${Math.max(0, Math.min(this.position.x, innerWidth - width))}px`;
+    menu.style.top = `${Math.max(0, Math.min(this.position.y, innerHeight - height))}px`;
+    this.host = host;
+  }
+
+  /** Selects the word that the menu was opened on, so that what is inserted next replaces it. */
+  selectWord(): void {
+    const word = this.field && wordAtCaret(this.field);
+    if (word) this.field?.setSelectionRange(word.start, word.end);
+  }
+
+  private onContextMenu(event: MouseEvent): void {
+    if (event.defaultPrevented) return;
+    event.preventDefault();
+    this.position = { x: event.clientX, y: event.clientY };
+    const [target] = event.composedPath();
+    this.field = textFieldOf(target);
+    this.post({ type: 'contextMenu', params: { ...this.position, ...describe(target, this.field) } });
+  }
+
+  private drawItem({ type, label, enabled, accelerator }: DrawnMenuItem, index: number): HTMLElement {
+    if (type === 'separator') return document.createElement('hr');
+    const button = document.createElement('button');
+    button.disabled = enabled === false;
+    button.setAttribute('role', 'menuitem');
+    const shortcut = document.createElement('small');
+    shortcut.textContent = (accelerator ?? '').replace(
+      /CmdOrCtrl/,
+      navigator.platform.startsWith('Mac') ? 'Cmd' : 'Ctrl',
+    );
+    button.append(label ?? '', shortcut);
+    button.addEventListener('pointerdown', (event) => {
+      // Keeps the focus, and the selection with it, where the command has to act.
+      event.preventDefault();
+      event.stopPropagation();
+    });
+    button.addEventListener('click', () => {
+      this.close();
+      this.post({ type: 'menuItem', index });
+    });
+    return button;
+  }
+
+  private close(): void {
+    this.host?.remove();
+    this.host = null;
+  }
+}
+
+function textFieldOf(target: EventTarget | undefined): TextField | null {
+  const field = target instanceof Element ? target.closest<TextField>('input, textarea') : null;
+  return field && field.selectionStart !== null ? field : null;
+}
+
+function wordAtCaret({ value, selectionStart }: TextField): { start: number; end: number } | null {
+  const caret = selectionStart ?? 0;
+  const start = caret - (/[\p{L}'’]*$/u.exec(value.slice(0, caret))?.[0].length ?? 0);
+  const end = caret + (/^[\p{L}'’]*/u.exec(value.slice(caret))?.[0].length ?? 0);
+  return end > start ? { start, end } : null;
+}
+
+function describe(
+  target: EventTarget | undefined,
+  field: TextField | null,
+): Omit<ContextMenuParams, 'x' | 'y' | 'dictionarySuggestions'> {
+  const isTextField = field !== null && !field.readOnly && !field.disabled;
+  const word = isTextField && field.type !== 'password' ? wordAtCaret(field) : null;
+  const isEditable = isTextField || (target instanceof HTMLElement && target.isContentEditable);
+  const selectionText = field ? selectedIn(field) : String(getSelection() ?? '');
+  const canCopy = selectionText !== '' && field?.type !== 'password';
+  return {
+    isEditable,
+    selectionText,
+    misspelledWord: word ? (field?.value.slice(word.start, word.end) ?? '') : '',
+    editFlags: {
+      canUndo: isEditable,
+      canRedo: isEditable,
+      canCut: isEditable && canCopy,
+      canCopy,
+      canPaste: isEditable,
+      canSelectAll: isEditable,
+    },
+  };
+}
+
+function selectedIn(field: TextField): string {
+  const { selectionStart, selectionEnd } = field;
+  return selectionStart === null || selectionEnd === null
+    ? ''
+    : field.value.slice(selectionStart, selectionEnd);
+}

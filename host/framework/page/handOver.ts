@@ -1,0 +1,25 @@
+// How the page's world gets the element that the two worlds talk over: it asks once, before any script
+// of the page runs, and the isolated world answers only that first time.
+
+const ASK = 'host-bridge-ask';
+const GIVE = 'host-bridge-give';
+
+export const TO_ISOLATED = 'to-isolated';
+export const TO_PAGE = 'to-page';
+
+/** Isolated world: gives the element to whoever asks first. */
+export function offerSharedElement(element: Element): void {
+  const give = () => document.dispatchEvent(new MouseEvent(GIVE, { relatedTarget: element }));
+  document.addEventListener(ASK, give, { once: true });
+}
+
+/** The page's world. */
+export function takeSharedElement(): EventTarget | null {
+  let element: EventTarget | null = null;
+  const take = (event: Event) => {
+    element = (event as MouseEvent).relatedTarget;
+  };
+  document.addEventListener(GIVE, take, { once: true });
+  document.dispatchEvent(new Event(ASK));
+  return element;
+}

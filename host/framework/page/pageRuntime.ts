@@ -1,0 +1,103 @@
+// The host's isolated script in every page of its windows. With a bridge script behind it, it gives that
+// script its facilities; without one it only serves the context menu. The page itself can't reach it.
+
+import { ANSWER, HOST_ORIGIN } from '../hostPaths';
+import type { HostMessage, PageConfiguration, PageMessage, WindowOpenQuestion } from '../pageMessages';
+import type { ContextBridge, IpcRenderer } from '../types';
+import { ContextMenu } from './ContextMenu';
+import { HostConnection } from './HostConnection';
+import { offerSharedElement, TO_ISOLATED, TO_PAGE } from './handOver';
+import { WorldPeer } from './WorldPeer';
+
+/** What a bridge script finds in its global scope. */
+export interface BridgeScriptFramework {
+  contextBridge: ContextBridge;
+  ipcRenderer: IpcRenderer;
+  process: { argv: string[]; env: Record<string, string | undefined> };
+}
+
+declare const hostPage: PageConfiguration;
+declare const hostCall: (message: string) => void;
+
+declare global {
+  var desktopFramework: BridgeScriptFramework;
+  var hostReceive: (message: string) => void;
+  var hostPreloadFailed: (error: unknown) => void;
+}
+
+const ownOrigin = location.hostname.endsWith('.localhost') ? location.origin : HOST_ORIGIN;
+const hostBase = ownOrigin + hostPage.secretPath;
+const post = (message: PageMessage) => hostCall(JSON.stringify(message));
+const connection = new HostConnection(hostBase, post);
+const contextMenu = new ContextMenu(post);
+
+globalThis.hostReceive = (text) => {
+  const message: HostMessage = JSON.parse(text);
+  if (message.type === 'menu') contextMenu.show(message.items);
+  else if (message.type === 'selectWord') contextMenu.selectWord();
+  else connection.receive(message).catch(console.error);
+};
+globalThis.hostPreloadFailed = (error) => {
+  const { message, stack } = error instanceof Error ? error : { message: String(error), stack: undefined };
+  post({ type: 'preloadError', message, stack });
+};
+
+document.addEventListener('visibilitychange', () =>
+  post({ type: 'visibility', visible: document.visibilityState === 'visible' }),
+);
+if (!hostPage.devTools) addEventListener('keydown', refuseDeveloperTools, { capture: true });
+if (hostPage.hasPreload) prepareBridge();
+
+function prepareBridge(): void {
+  const exposed: Record<string, object> = {};
+  const shared = document.createElement('span');
+  new WorldPeer(shared, TO_PAGE, TO_ISOLATED).setRoot(() => ({ exposed, guard: { mayOpen } }));
+  offerSharedElement(shared);
+  globalThis.desktopFramework = {
+    contextBridge: {
+      exposeInMainWorld(name, api) {
+        exposed[name] = api;
+      },
+    },
+    ipcRenderer: connection,
+    process: { argv: hostPage.argv, env: {} },
+  };
+
+  // Every close asks the host first; it lets the page go once the page has saved.
+  addEventListener('beforeunload', (event) => event.preventDefault());
+  addEventListener('click', guardLink);
+  window.navigation?.addEventListener('navigate', guardForeignScheme);
+}
+
+/** Waits for the host, because the page waits for its new window. */
+function mayOpen(url: string): boolean {
+  const question: WindowOpenQuestion = { contentsId: hostPage.contentsId, url };
+  const request = new XMLHttpRequest();
+  request.open('POST', hostBase + ANSWER, false);
+  request.send(JSON.stringify(question));
+  return JSON.parse(request.responseText) === true;
+}
+
+/** A link that opens a window of its own is asked about like any other window. */
+function guardLink(event: MouseEvent): void {
+  const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href);
+  if (event.defaultPrevented || !(link instanceof HTMLAnchorElement)) return;
+  const opensWindow = link.target === '_blank' || event.ctrlKey || event.metaKey || event.shiftKey;
+  if (opensWindow && !link.hasAttribute('download') && !mayOpen(link.href)) event.preventDefault();
+}
+
+/** Network addresses are held by the host itself; any other scheme would leave the page unseen. */
+function guardForeignScheme(event: NavigateEvent): void {
+  const { url } = event.destination;
+  if (!event.cancelable || event.downloadRequest !== null || /^(https?|about|blob):/i.test(url)) return;
+  event.preventDefault();
+  post({ type: 'navigate', url });
+}
+
+function refuseDeveloperTools(event: KeyboardEvent): void {
+  const withModifiers = (event.ctrlKey && event.shiftKey) || (event.metaKey && event.altKey);
+  const opensTools =
+    event.key === 'F12' || (withModifiers && ['i', 'j', 'c'].includes(event.key.toLowerCase()));
+  const showsSource = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'u';
+  if (opensTools || showsSource) event.preventDefault();
+}

@@ -1,0 +1,125 @@
+// Turns structured values into text and byte blocks, and back, for every way between page, host and
+// worker. JSON carries nearly everything; what JSON would lose (bytes, undefined, numbers without a
+// JSON form, dates) travels as a marked object, so that both ends see the same value.
+
+export interface WireValue {
+  text: string;
+  blocks: Uint8Array[];
+}
+
+const MARK = '$wire';
+const PLAIN = '=';
+const MARKED = '#';
+
+export function packValue(value: unknown): WireValue {
+  if (!needsMarks(value)) return { text: PLAIN + JSON.stringify(value), blocks: [] };
+  const blocks: Uint8Array[] = [];
+  return { text: MARKED + JSON.stringify(mark(value, blocks)), blocks };
+}
+
+export function unpackValue({ text, blocks }: WireValue): unknown {
+  const value: unknown = JSON.parse(text.slice(1));
+  return text.startsWith(MARKED) ? unmark(value, blocks) : value;
+}
+
+/** One message for a socket: text when no bytes travel along, else the blocks behind a small header. */
+export function encodeFrame(value: unknown): string | Uint8Array<ArrayBuffer> {
+  const { text, blocks } = packValue(value);
+  if (blocks.length === 0) return text;
+  const parts = [new TextEncoder().encode(text), ...blocks];
+  const headerBytes = 4 * (parts.length + 1);
+  const frame = new Uint8Array(parts.reduce((sum, part) => sum + part.byteLength, headerBytes));
+  const header = new DataView(frame.buffer);
+  header.setUint32(0, parts.length);
+  let offset = headerBytes;
+  parts.forEach((part, index) => {
+    header.setUint32(4 * (index + 1), part.byteLength);
+    frame.set(part, offset);
+    offset += part.byteLength;
+  });
+  return frame;
+}
+
+export function decodeFrame(frame: string | Uint8Array): unknown {
+  if (typeof frame === 'string') return unpackValue({ text: frame, blocks: [] });
+  const header = new DataView(frame.buffer, frame.byteOffset, frame.byteLength);
+  const count = header.getUint32(0);
+  let offset = 4 * (count + 1);
+  const parts = Array.from({ length: count }, (_, index) => {
+    const start = offset;
+    offset += header.getUint32(4 * (index + 1));
+    return frame.slice(start, offset);
+  });
+  const [text, ...blocks] = parts;
+  return unpackValue({ text: new TextDecoder().decode(text), blocks });
+}
+
+function needsMarks(value: unknown): boolean {
+  switch (typeof value) {
+    case 'string':
+    case 'boolean':
+      return false;
+    case 'number':
+      return !Number.isFinite(value) || Object.is(value, -0);
+    case 'object': {
+      if (value === null) return false;
+      if (Array.isArray(value)) {
+        for (let index = 0; index < value.length; index++) if (needsMarks(value[index])) return true;
+        return false;
+      }
+      if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer || value instanceof Date) return true;
+      for (const key in value) {
+        if (key === MARK || needsMarks((value as Record<string, unknown>)[key])) return true;
+      }
+      return false;
+    }
+    case 'undefined':
+      return true;
+    default:
+      throw new TypeError(`A ${typeof value} cannot be copied between processes`);
+  }
+}
+
+function mark(value: unknown, blocks: Uint8Array[]): unknown {
+  if (!needsMarks(value)) return value;
+  if (value === undefined) return { [MARK]: 'undefined' };
+  if (typeof value === 'number')
+    return { [MARK]: 'number', value: Object.is(value, -0) ? '-0' : String(value) };
+  if (value instanceof Date) return { [MARK]: 'date', value: value.getTime() };
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) {
+    blocks.push(
+      value instanceof ArrayBuffer
+        ? new Uint8Array(value)
+        : new Uint8Array(value.buffer, value.byteOffset, value.byteLength),
+    );
+    return { [MARK]: 'bytes', value: blocks.length - 1 };
+  }
+  if (Array.isArray(value)) return value.map((entry) => mark(entry, blocks));
+  const entries = Object.entries(value as object).map(([key, entry]) => [key, mark(entry, blocks)]);
+  const copy = Object.fromEntries(entries);
+  return MARK in copy ? { [MARK]: 'record', value: entries } : copy;
+}
+
+function unmark(value: unknown, blocks: Uint8Array[]): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  if (Array.isArray(value)) return value.map((entry) => unmark(entry, blocks));
+  const record = value as Record<string, unknown>;
+  switch (record[MARK]) {
+    case undefined:
+      return Object.fromEntries(Object.entries(record).map(([key, entry]) => [key, unmark(entry, blocks)]));
+    case 'undefined':
+      return undefined;
+    case 'number':
+      return Number(record.value);
+    case 'date':
+      return new Date(record.value as number);
+    case 'bytes':
+      return blocks[record.value as number];
+    case 'record':
+      return Object.fromEntries(
+        (record.value as [string, unknown][]).map(([key, entry]) => [key, unmark(entry, blocks)]),
+      );
+    default:
+      throw new TypeError('Unknown mark in a value from another process');
+  }
+}

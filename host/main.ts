@@ -1,0 +1,165 @@
+// The application's start: takes the single-instance lock, then installs every bridge and policy in one
+// fixed order before the window exists. Composes the host's modules and hands them their collaborators.
+
+import fs from 'node:fs';
+import path from 'node:path';
+import { apiUrlFilter, installApiCorsHandler, makeIsInjectableApiRequest } from './apiCors';
+import { type ApiHostAllowlist, createApiHostAllowlist, hostOf, installApiHostsBridge } from './apiHosts';
+import { apiRoutes } from './apiRoutes';
+import { installAppProtocol } from './appProtocol';
+import { createBrevanApiChoiceFileStore, installBrevanApiChoiceBridge } from './brevanApiChoice';
+import { EVENTS } from './channels';
+import { createWindow } from './createWindow';
+import { DB_DIR_NAME, installDesktopDbBridge } from './dbBridge';
+import { applyDevelopmentSwitches } from './developmentSwitches';
+import { installDeviceLockBridge } from './deviceLockBridge';
+import {
+  app,
+  BrowserWindow,
+  ipcMain,
+  Menu,
+  MessageChannelMain,
+  net,
+  powerMonitor,
+  safeStorage,
+  session,
+  shell,
+  systemPreferences,
+  utilityProcess,
+} from './framework';
+import { APP_ORIGIN, APP_SCHEME, DIST_DIR, resolveHostEnvironment } from './hostEnvironment';
+import { acquireInstanceLock } from './instanceLock';
+import { installProcessGoneReporting, PENDING_FILE_NAME } from './processGone';
+import { installProductionMenu } from './productionMenu';
+import { createQuitFlushCoordinator } from './quitFlush';
+import { refuseDebugging } from './refuseDebugging';
+import { installReportPdfBridge, isReportWindow } from './reportPdf';
+import { installSecureStorageBridge } from './secureStorage';
+import { installSupportDbUploadBridge } from './supportDbUpload';
+import { installTlsProbeBridge } from './tlsProbe';
+import { installTouchIdBridge } from './touchId';
+import { installDesktopUpdater } from './updater';
+import { installPermissionHandler, makeIsIdentityProviderRequest, makeIsOwnOrigin } from './windowSecurity';
+
+const { isPackaged } = app;
+const environment = resolveHostEnvironment(isPackaged, process.env);
+if (isPackaged) refuseDebugging(process.execArgv, process.argv, process.env);
+if (!acquireInstanceLock({ requestLock: () => app.requestSingleInstanceLock() }).acquired) app.exit(0);
+
+app.on('second-instance', () => {
+  const [window] = appWindows();
+  if (!window) return;
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+});
+
+const quitFlush = createQuitFlushCoordinator({
+  ipcMain,
+  log: (line) => console.log(`[quit-flush] ${line}`),
+});
+const isOwnOrigin = makeIsOwnOrigin(environment.OWN_ORIGIN);
+const isIdentityProviderRequest = makeIsIdentityProviderRequest(environment.AUTH0_DOMAIN);
+session.defaultSession.protocol.registerSchemesAsPrivileged([
+  { scheme: APP_SCHEME, privileges: { standard: true, secure: true, supportFetchAPI: true, stream: true } },
+]);
+const API_HOSTS = [...new Set(Object.values(apiRoutes).map(hostOf))];
+let apiHostAllowlist: ApiHostAllowlist | undefined;
+
+app.whenReady().then(start);
+app.on('window-all-closed', () => {
+  if (process.platform !== 'darwin') app.quit();
+});
+
+function start(): void {
+  const { defaultSession } = session;
+  const userFile = (name: string) => path.join(app.getPath('userData'), name);
+
+  if (isPackaged) installProductionMenu(Menu, process.platform);
+  else applyDevelopmentSwitches(process.env);
+  if (!environment.isDev) {
+    installAppProtocol({ protocol: defaultSession.protocol, net, scheme: APP_SCHEME, distDir: DIST_DIR });
+  }
+  installApiCorsHandler({
+    session: defaultSession,
+    urlFilter: apiUrlFilter({ isPackaged }),
+    defaultOrigin: APP_ORIGIN,
+    isIdentityProviderRequest,
+    isInjectableApiRequest: makeIsInjectableApiRequest(getApiHostAllowlist),
+    logRequests: environment.logRequests,
+  });
+  installApiHostsBridge(ipcMain, getApiHostAllowlist());
+  installSecureStorageBridge({ ipcMain, safeStorage });
+  installBrevanApiChoiceBridge(
+    ipcMain,
+    createBrevanApiChoiceFileStore(userFile('brevan-api-environment.json'), fs),
+  );
+  installTouchIdBridge({ ipcMain, systemPreferences, platform: process.platform });
+  installTlsProbeBridge({ ipcMain, allowLoopback: !isPackaged, net, session });
+  installReportPdfBridge({ ipcMain, BrowserWindow, session });
+  installSupportDbUploadBridge({ ipcMain, getDbDir: () => userFile(DB_DIR_NAME), net, session });
+  installDeviceLockBridge({ powerMonitor, appWindows });
+
+  const { ensureWorker } = installDesktopDbBridge({
+    ipcMain,
+    utilityProcess,
+    MessageChannelMain,
+    getUserDataDir: () => app.getPath('userData'),
+  });
+  try {
+    ensureWorker();
+  } catch (error) {
+    console.warn('[desktopDb] worker pre-warm error:', error);
+  }
+
+  installPermissionHandler(defaultSession, { ownOrigin: environment.OWN_ORIGIN });
+  quitFlush.attachApp(app, () => appWindows()[0]);
+  const processGone = installProcessGoneReporting({
+    app,
+    pendingFile: userFile(PENDING_FILE_NAME),
+    fs,
+    platform: process.platform,
+    powerMonitor,
+    emit(record) {
+      const [window] = appWindows();
+      if (window && !window.isDestroyed()) window.webContents.send(EVENTS.processGone, record);
+    },
+  });
+
+  const firstWindow = openWindow();
+  firstWindow.webContents.once('did-finish-load', () => processGone.flush());
+  installDesktopUpdater({ app, ipcMain, appWindows });
+  app.on('activate', () => {
+    if (appWindows().length === 0) openWindow();
+  });
+}
+
+function openWindow() {
+  return createWindow({
+    BrowserWindow,
+    Menu,
+    environment,
+    isPackaged,
+    quitFlush,
+    isOwnOrigin,
+    openExternal: (url) => {
+      shell.openExternal(url).catch((error) => console.error('[browser]', error.message));
+    },
+  });
+}
+
+/** Every open window but the hidden ones that render reports. */
+function appWindows() {
+  return BrowserWindow.getAllWindows().filter((window) => !isReportWindow(window));
+}
+
+/** Built at its first use, once the user-data directory is known. */
+function getApiHostAllowlist(): ApiHostAllowlist {
+  const file = path.join(app.getPath('userData'), 'api-cors-hosts.json');
+  apiHostAllowlist ??= createApiHostAllowlist({
+    seedHosts: API_HOSTS,
+    load: () => JSON.parse(fs.readFileSync(file, 'utf8')),
+    save: (hosts) => fs.writeFileSync(file, JSON.stringify(hosts)),
+  });
+  return apiHostAllowlist;
+}

@@ -1,0 +1,54 @@
+// `npm run build`: bundles the host with esbuild and the interface with Vite into dist/.
+// --out DIR      another directory
+// --packaged     the build that the installer's package is made from
+// VIMA_SETTINGS  file with the settings of a real environment; without it the build uses the practice server
+
+import { readFileSync, rmSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { parseArgs } from 'node:util';
+import { build as bundle } from 'esbuild';
+import { build as buildInterface } from 'vite';
+
+process.chdir(resolve(import.meta.dirname, '..'));
+const { values } = parseArgs({
+  options: {
+    out: { type: 'string', default: 'dist' },
+    packaged: { type: 'boolean', default: false },
+  },
+});
+const outdir = resolve(values.out);
+const settingsFile =
+  process.env.VIMA_SETTINGS || (values.packaged ? null : 'practice-server/settings.practice.json');
+const define = {
+  __SETTINGS_OVERRIDES__: settingsFile ? readFileSync(settingsFile, 'utf8') : '{}',
+  __PACKAGED__: String(values.packaged),
+};
+
+const hostDir = join(outdir, 'host');
+rmSync(hostDir, { recursive: true, force: true });
+const shared = { outdir: hostDir, bundle: true, define, sourcemap: true, logLevel: 'error' };
+
+await Promise.all([
+  bundle({
+    ...shared,
+    entryPoints: ['host/main.ts', 'host/dbWorker.ts', 'host/framework/utilityRuntime.ts'],
+    entryNames: '[name]',
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+  }),
+  bundle({
+    ...shared,
+    entryPoints: [
+      'host/bridge/bridgeScript.ts',
+      'host/framework/page/pageRuntime.ts',
+      'host/framework/page/mainWorld.ts',
+    ],
+    entryNames: '[name]',
+    platform: 'browser',
+    format: 'iife',
+    target: 'chrome120',
+    sourcemap: false,
+  }),
+  buildInterface({ define, build: { outDir: join(outdir, 'web') }, logLevel: 'warn' }),
+]);
