@@ -5,10 +5,8 @@ import { quoteIdentifier } from '../database/quoteIdentifier';
 import type { SqlRow, SqlTransaction } from '../database/types';
 import { inTransaction } from './queuedWrites';
 
-type Change = (
-  stored: SqlRow,
-  tx: SqlTransaction,
-) => Record<string, DbValue> | null | Promise<Record<string, DbValue>>;
+type Fields = Record<string, DbValue>;
+type Change = (stored: SqlRow, tx: SqlTransaction) => Fields | null | Promise<Fields | null>;
 
 /** False when there is no such observation or the change is null. */
 export function changeObservation(observationId: string, change: Change): Promise<boolean> {

@@ -13,7 +13,7 @@ import {
   VALUE_TEXT_COLUMN,
 } from '../shared/observationNotes';
 import { changeObservation } from './changeObservation';
-import { dataChangeCallbacks } from './dataChangeCallbacks';
+import { queryCallbacks } from './queryCallbacks';
 import { requireLoggedInUserId } from './signedInUser';
 
 export async function excludeObservation({
@@ -65,8 +65,8 @@ async function recordEvent(
     };
   });
   if (!isRecorded) throw new Error(`${operation}: no observation ${observationId}`);
-  dataChangeCallbacks.pushAfterMutation();
-  dataChangeCallbacks.notifyDataPointChanged(observationId);
+  queryCallbacks.pushAfterMutation();
+  queryCallbacks.notifyDataPointChanged(observationId);
 }
 
 /** "3/4 x4": the score, and the trials of the target in its session. */
@@ -101,7 +101,7 @@ async function findRescoring(observationId: string): Promise<(() => Promise<void
   const operation = RESCORED_KINDS.find(([code]) => idsEqual(code, codeId))?.[1];
   const isSummary = idsEqual(observationId, combineGuids(targetId, sessionId));
   if (!operation || !isSummary) return null;
-  return () => dataChangeCallbacks[operation](sessionId, [{ targetId, minimumTrials: minimumTrials ?? 0 }]);
+  return () => queryCallbacks[operation](sessionId, [{ targetId, minimumTrials: minimumTrials ?? 0 }]);
 }
 
 const RESCORED_KINDS = [

@@ -1,12 +1,11 @@
-// What follows a change of collected data and belongs to services above the queries. Each registers its part as its
-// module loads.
+// What the queries ask of services that are built on top of them. Each registers its part as its module loads.
 
 export interface ScoredTarget {
   targetId: string;
   minimumTrials: number;
 }
 
-export interface DataChangeCallbacks {
+export interface QueryCallbacks {
   /** Sends queued changes soon. */
   pushAfterMutation(): void;
   /** Tells open screens that a data point reads differently now. */
@@ -16,20 +15,24 @@ export interface DataChangeCallbacks {
   updateDttObservationDetails(sessionId: string, targets: ScoredTarget[]): Promise<void>;
   updatePromptObservationDetails(sessionId: string, targets: ScoredTarget[]): Promise<void>;
   updateTaskAnalysisObservationDetails(sessionId: string, targets: ScoredTarget[]): Promise<void>;
+
+  /** What the rule behind a step change asks for, in short; null for a rule that is gone. */
+  describeStepRuleById(ruleId: string): Promise<string | null>;
 }
 
 const unregistered = async (): Promise<never> => {
   throw new Error('No scoring of observations is registered');
 };
 
-export const dataChangeCallbacks: DataChangeCallbacks = {
+export const queryCallbacks: QueryCallbacks = {
   pushAfterMutation: () => undefined,
   notifyDataPointChanged: () => undefined,
   updateDttObservationDetails: unregistered,
   updatePromptObservationDetails: unregistered,
   updateTaskAnalysisObservationDetails: unregistered,
+  describeStepRuleById: async () => null,
 };
 
-export function registerDataChangeCallbacks(callbacks: Partial<DataChangeCallbacks>): void {
-  Object.assign(dataChangeCallbacks, callbacks);
+export function registerQueryCallbacks(callbacks: Partial<QueryCallbacks>): void {
+  Object.assign(queryCallbacks, callbacks);
 }

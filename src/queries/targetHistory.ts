@@ -1,0 +1,348 @@
+// The history of a target or a behaviour objective, newest first: its data points and notes, and the changes of its
+// phase, condition, prompt level and taught steps.
+import {
+  ACHIEVEMENT_STATUS_GENERALIZING_ID,
+  ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
+  AUTOMATION_BASELINED_CONDITION_CHANGE_CATEGORY_ID,
+  CONDITION_CHANGE_CODE_ID,
+  MAINTENANCE_DTT_OBSERVATION_CATEGORY_ID,
+  OBSERVATION_CODE_IDS,
+  SYSTEM_CONTACT_ID,
+  TARGET_DATA_POINT_CODE_IDS,
+} from '../config/clinicalIds';
+import { GOALTARGET_MEASURE_TA_CHAINING } from '../config/measures';
+import { encounterNotCancelledSql } from '../config/sessionCodes';
+import {
+  TA_CHAINING_BACKWARD,
+  TA_STEP_ADD_CONCEPT_ID,
+  TA_STEP_MOVE_BACK_CONCEPT_ID,
+} from '../config/taskAnalysis';
+import { databaseService } from '../database/databaseService';
+import { LIFECYCLE_STATUS_OPTIONS, OPTION_SET_MAPS } from '../database/optionSetMaps';
+import { featureFlagService } from '../services/flags/featureFlagService';
+import { parseDateMs, sqlUtcDateTimeExpr } from '../shared/dates';
+import { GOAL_STATUS_OPTIONS, goalStatusFromLifecycle } from '../shared/goalStatus';
+import { idsEqual } from '../shared/measures';
+import { observationNoteText, RESTORED_OBSERVATION_STATUS } from '../shared/observationNotes';
+import { sqlCaseMap, sqlLowerIn, sqlQuote } from '../shared/sqlText';
+import { isActiveRecordSql, TARGET_STEP_COUNT_SQL } from './clinicalSql';
+import { type DeviceReceipt, isUnseenBy, readDeviceReceipts, readersOf } from './commentReaders';
+import { isExcludedStatus } from './exclusionStatus';
+import {
+  dataPointTypeOf,
+  type HistoryComponent,
+  type HistoryItem,
+  type HistoryItemType,
+  type StoredScore,
+  scoreDisplayOf,
+} from './historyItem';
+import { queryCallbacks } from './queryCallbacks';
+
+export type { HistoryItem, HistoryItemType } from './historyItem';
+
+interface HistoryReader {
+  /** Whose unread comments to tell. */
+  userId?: string | null;
+}
+
+interface HistoryRow {
+  id: string;
+  date: string | null;
+  performerId: string | null;
+  performerName: string | null;
+  performerTitle: string | null;
+}
+
+interface ObservationRow extends HistoryRow, StoredScore {
+  codeId: string;
+  status: string | null;
+  categoryId: string | null;
+  sessionId: string | null;
+  valueText: string | null;
+  components: number;
+}
+
+interface LifecycleRow extends HistoryRow {
+  lifecycleStatus: string | null;
+  achievementStatusId: string | null;
+  ruleId: string | null;
+  stepsTaught: number | null;
+  previousSteps: number | null;
+  ruleChange: string | null;
+  stepCount: number;
+  chaining: number | null;
+}
+
+const CHANGE_TYPES: readonly HistoryItemType[] = [
+  'phaseChange',
+  'conditionChange',
+  'promptChange',
+  'stepChange',
+];
+
+const TAUGHT_CATEGORY_IDS = [
+  ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
+  MAINTENANCE_DTT_OBSERVATION_CATEGORY_ID,
+  // The server uses one id for this category and for the achievement status.
+  ACHIEVEMENT_STATUS_GENERALIZING_ID,
+];
+
+const BEHAVIOR_TYPES: readonly HistoryItemType[] = [
+  'count',
+  'duration',
+  'rate',
+  'note',
+  'conditionChange',
+  'phaseChange',
+];
+
+export async function loadTargetHistoryItems(
+  targetId: string,
+  { activityReportScope = false, userId }: HistoryReader & { activityReportScope?: boolean } = {},
+): Promise<HistoryItem[]> {
+  const [observations, phases, prompts] = await Promise.all([
+    readObservations(targetId, { activityReportScope, userId }),
+    readLifecycle(targetId),
+    readPromptChanges(targetId),
+  ]);
+  return newestFirst([...observations, ...phases, ...prompts]);
+}
+
+export async function loadBehaviorHistoryItems(
+  objectiveId: string,
+  { userId }: HistoryReader = {},
+): Promise<HistoryItem[]> {
+  const [observations, phases, components] = await Promise.all([
+    readObservations(objectiveId, { userId }),
+    readLifecycle(objectiveId),
+    readComponents(objectiveId),
+  ]);
+  const items = [...observations, ...phases].filter(({ type }) => BEHAVIOR_TYPES.includes(type));
+  return newestFirst(items.map((item) => ({ ...item, components: components.get(item.id) ?? [] })));
+}
+
+export function summarizeHistoryItems(items: readonly Pick<HistoryItem, 'type' | 'isActiveData'>[]): {
+  hasData: boolean;
+  hasActiveData: boolean;
+  targetHasData: boolean;
+} {
+  const hasData = items.some(({ type }) => type !== 'note' && !CHANGE_TYPES.includes(type));
+  return {
+    hasData,
+    hasActiveData: items.some(({ isActiveData }) => isActiveData),
+    targetHasData: hasData || items.some(({ type }) => type === 'promptChange'),
+  };
+}
+
+// --- Observations ---------------------------------------------------------------------------------
+
+async function readObservations(
+  targetId: string,
+  { activityReportScope, userId }: HistoryReader & { activityReportScope?: boolean },
+): Promise<HistoryItem[]> {
+  const codes = [...TARGET_DATA_POINT_CODE_IDS, CONDITION_CHANGE_CODE_ID];
+  if (featureFlagService.isEnabled('enableTargetComments')) codes.push(OBSERVATION_CODE_IDS.SessionNarrative);
+  const reportScope = `AND performer.id IS NOT NULL AND (codeId = '${CONDITION_CHANGE_CODE_ID}'
+    OR EXISTS (SELECT 1 FROM kvt_encounterassignment ea
+      WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')}))`;
+  // A running session has no duration yet but its episodes.
+  const episodes = `(SELECT CASE lower(o.msemr_code_id)
+      WHEN '${OBSERVATION_CODE_IDS.TotalDuration}' THEN SUM(c.msemr_valuequantityvalue)
+      WHEN '${OBSERVATION_CODE_IDS.AverageDuration}' THEN AVG(c.msemr_valuequantityvalue) END
+    FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`;
+  const rows = await databaseService.executeSql<ObservationRow>(
+    `SELECT o.id, lower(o.msemr_code_id) AS codeId, o.msemr_effectivetypedatetime AS date,
+       ${sqlCaseMap('o.msemr_status', OPTION_SET_MAPS.msemr_status ?? {})} AS status,
+       o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,
+       o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,
+       COALESCE(o.msemr_valuetypequantityvalue, o.kvtemr_valueinteger, ${episodes}) AS quantity,
+       (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
+       ${performerFields('o.kvt_performer_id')}
+     FROM msemr_observation o LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
+     WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')} AND ${sqlLowerIn('o.msemr_code_id', codes)}
+       ${activityReportScope ? reportScope : ''}`,
+    [targetId],
+  );
+  const receipts = userId ? await readDeviceReceipts(userId) : new Map<string, DeviceReceipt>();
+  return rows.map((row) => ({ ...observationItem(row), ...commentMarks(row, userId, receipts) }));
+}
+
+function observationItem(row: ObservationRow): HistoryItem {
+  const { codeId, valueText, components, denominator } = row;
+  const noteText = observationNoteText(valueText).trim() || null;
+  const isCondition = codeId === CONDITION_CHANGE_CODE_ID;
+  const type = isCondition ? 'conditionChange' : (dataPointTypeOf(codeId) ?? 'note');
+  return {
+    ...historyItem(row, type),
+    scoreDisplay: scoreDisplayOf(codeId, row),
+    isComplete: row.status?.toLowerCase() === RESTORED_OBSERVATION_STATUS,
+    isExcludedFromAnalysis: isExcludedStatus(row.status),
+    totalTrials: type === 'prompt' ? components || denominator : denominator,
+    isActiveData: dataPointTypeOf(codeId) !== undefined && isOneOf(TAUGHT_CATEGORY_IDS, row.categoryId),
+    changeLabel: isCondition ? noteText : null,
+    isAutoChange:
+      isCondition &&
+      (idsEqual(row.categoryId, AUTOMATION_BASELINED_CONDITION_CHANGE_CATEGORY_ID) ||
+        idsEqual(row.performerId, SYSTEM_CONTACT_ID)),
+    noteText: isCondition ? null : noteText,
+    sessionId: row.sessionId,
+    status: row.status,
+    categoryId: row.categoryId,
+  };
+}
+
+function commentMarks(
+  { id, codeId, valueText, performerId }: ObservationRow,
+  userId: string | null | undefined,
+  receipts: ReadonlyMap<string, DeviceReceipt>,
+): Pick<HistoryItem, 'isBtComment' | 'isUnreadBtComment'> {
+  const hasNote = valueText !== null && observationNoteText(valueText).trim() !== '';
+  if (!userId || !hasNote || codeId === CONDITION_CHANGE_CODE_ID) {
+    return { isBtComment: false, isUnreadBtComment: false };
+  }
+  const seenBy = readersOf(id, valueText, userId, receipts);
+  return { isBtComment: true, isUnreadBtComment: isUnseenBy({ performerId, seenBy }, userId) };
+}
+
+async function readComponents(targetId: string): Promise<Map<string, HistoryComponent[]>> {
+  const rows = await databaseService.executeSql<HistoryComponent & { observationId: string }>(
+    `SELECT o.id AS observationId, c.id, c.msemr_valuedatetime AS date, c.kvt_sequence AS sequence,
+       c.msemr_valuequantityvalue AS quantity, c.msemr_valuerationumerator AS observedSeconds
+     FROM msemr_observation o JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')} ORDER BY c.kvt_sequence, c.id`,
+    [targetId],
+  );
+  const components = new Map<string, HistoryComponent[]>();
+  for (const { observationId, ...component } of rows) {
+    const known = components.get(observationId);
+    if (known) known.push(component);
+    else components.set(observationId, [component]);
+  }
+  return components;
+}
+
+// --- Changes --------------------------------------------------------------------------------------
+
+async function readLifecycle(targetId: string): Promise<HistoryItem[]> {
+  const changedOn = sqlUtcDateTimeExpr('gla.kvt_changedon');
+  const rows = await databaseService.executeSql<LifecycleRow>(
+    `SELECT gla.id, gla.kvt_changedon AS date, gla.kvt_phasechangecriteria_id AS ruleId,
+       ${sqlCaseMap('gla.kvt_lifecyclestatus', LIFECYCLE_STATUS_OPTIONS)} AS lifecycleStatus,
+       gla.kvt_achievementstatus_id AS achievementStatusId, gla.kvt_stepstaught AS stepsTaught,
+       LAG(gla.kvt_stepstaught) OVER (PARTITION BY gla.kvt_stepstaught IS NULL ORDER BY ${changedOn}, gla.id)
+         AS previousSteps,
+       lower(rule.kvt_changeto_id) AS ruleChange, ${TARGET_STEP_COUNT_SQL} AS stepCount,
+       (SELECT chain.kvtemr_detailinteger FROM kvtemr_goaltarget chain WHERE chain.kvtemr_goalid_id = g.id
+          AND lower(chain.kvtemr_measure_id) = ${sqlQuote(GOALTARGET_MEASURE_TA_CHAINING)} LIMIT 1) AS chaining,
+       ${performerFields('gla.kvt_changedby_id')}
+     FROM kvt_goallifecycleactivity gla JOIN msemr_goal g ON g.id = gla.kvt_goal_id
+     LEFT JOIN kvt_phasechangecriteria rule ON rule.id = gla.kvt_phasechangecriteria_id
+     LEFT JOIN contact performer ON performer.id = gla.kvt_changedby_id
+     WHERE gla.kvt_goal_id = ? AND ${isActiveRecordSql('gla')}`,
+    [targetId],
+  );
+  return Promise.all(
+    rows.map((row) => (row.stepsTaught === null ? phaseChangeItem(row) : stepChangeItem(row))),
+  );
+}
+
+function phaseChangeItem(row: LifecycleRow): HistoryItem {
+  const status = goalStatusFromLifecycle(row.lifecycleStatus, row.achievementStatusId);
+  const option = GOAL_STATUS_OPTIONS.find(({ value }) => value === status);
+  return {
+    ...changeItem(row, 'phaseChange', row.ruleId),
+    // A target that is only planned is a future one.
+    changeLabel: option?.label ?? (status === 'future-unconfigured' || !status ? 'Future' : status),
+  };
+}
+
+async function stepChangeItem(row: LifecycleRow): Promise<HistoryItem> {
+  const { ruleId, stepsTaught, previousSteps } = row;
+  const taught = stepsTaught ?? 0;
+  const stepAdded = isStepAdded(row);
+  // The step that came or went is the last of those taught before or after.
+  const position = stepAdded === false ? (previousSteps ?? taught + 1) : taught;
+  const step = row.chaining === TA_CHAINING_BACKWARD ? row.stepCount - position + 1 : position;
+  const rule = ruleId ? await queryCallbacks.describeStepRuleById(ruleId) : null;
+  return {
+    ...changeItem(row, 'stepChange', ruleId),
+    changeLabel: `Step ${step}${stepAdded === null ? '' : stepAdded ? ' added' : ' removed'}`,
+    stepsTaught,
+    stepAdded,
+    ruleText: rule && `Rule met: ${rule}.`,
+  };
+}
+
+function isStepAdded({ stepsTaught, previousSteps, ruleChange }: LifecycleRow): boolean | null {
+  if (ruleChange === TA_STEP_ADD_CONCEPT_ID) return true;
+  if (ruleChange === TA_STEP_MOVE_BACK_CONCEPT_ID) return false;
+  if (stepsTaught === null || previousSteps === null || stepsTaught === previousSteps) return null;
+  return stepsTaught > previousSteps;
+}
+
+async function readPromptChanges(targetId: string): Promise<HistoryItem[]> {
+  const rows = await databaseService.executeSql<HistoryRow & { levelName: string | null }>(
+    `SELECT change.id, change.kvt_changedon AS date, level.kvt_name AS levelName,
+       ${performerFields('change.kvt_changedby_id')}
+     FROM kvt_promptlifecycleactivity change
+     LEFT JOIN kvt_promptlevel level ON level.id = change.kvt_promptlevel_id
+     LEFT JOIN contact performer ON performer.id = change.kvt_changedby_id
+     WHERE change.kvt_target_id = ? AND ${isActiveRecordSql('change')}`,
+    [targetId],
+  );
+  return rows.map((row) => ({ ...changeItem(row, 'promptChange'), changeLabel: row.levelName }));
+}
+
+// --- Shared ---------------------------------------------------------------------------------------
+
+/** The title is what the person's roles are called. */
+const performerFields = (
+  idColumn: string,
+) => `${idColumn} AS performerId, performer.fullname AS performerName,
+  (SELECT group_concat(DISTINCT COALESCE(NULLIF(title.msemr_text, ''), title.msemr_name))
+   FROM msemr_practitionerrole role
+   JOIN msemr_practitionerrolecode code ON code.msemr_practitionerrole_id = role.id
+   JOIN msemr_codeableconcept title ON title.id = code.msemr_code_id
+   WHERE role.msemr_practitioner_id = ${idColumn}) AS performerTitle`;
+
+function historyItem(row: HistoryRow, type: HistoryItemType): HistoryItem {
+  return {
+    id: row.id,
+    type,
+    date: row.date,
+    scoreDisplay: null,
+    isComplete: true,
+    isExcludedFromAnalysis: false,
+    totalTrials: null,
+    isActiveData: false,
+    components: [],
+    changeLabel: null,
+    isAutoChange: false,
+    stepsTaught: null,
+    stepAdded: null,
+    ruleText: null,
+    noteText: null,
+    isBtComment: false,
+    isUnreadBtComment: false,
+    performerId: row.performerId,
+    performerName: row.performerName,
+    performerTitle: row.performerTitle,
+    sessionId: null,
+    status: null,
+    categoryId: null,
+  };
+}
+
+const changeItem = (row: HistoryRow, type: HistoryItemType, ruleId: string | null = null): HistoryItem => ({
+  ...historyItem(row, type),
+  isAutoChange: Boolean(ruleId) || idsEqual(row.performerId, SYSTEM_CONTACT_ID),
+});
+
+const isOneOf = (ids: readonly string[], id: string | null) => ids.some((known) => idsEqual(known, id));
+
+/** Entries of one moment keep an order of their own, so that a list doesn't jump. */
+function newestFirst(items: HistoryItem[]): HistoryItem[] {
+  return items.sort(
+    (first, second) => parseDateMs(second.date) - parseDateMs(first.date) || (first.id < second.id ? 1 : -1),
+  );
+}
