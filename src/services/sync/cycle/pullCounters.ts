@@ -1,0 +1,18 @@
+// How many pulls this run has seen. Whoever loaded data before a pull sees from the counts that it may be out of date.
+
+let landed = 0;
+let completed = 0;
+
+/** A streamed pull starts. */
+export function noteLandedPull(): void {
+  landed += 1;
+}
+
+export const landedPullCount = (): number => landed;
+
+/** A cycle's pull brought what it could. */
+export function noteCompletedPull(): void {
+  completed += 1;
+}
+
+export const completedPullCount = (): number => completed;

@@ -1,0 +1,27 @@
+// The one sync that can be cancelled from outside: the cycle or history pull that started last.
+
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { logger } from '../../logger/logger';
+
+const log = logger.child('Sync');
+let activeController: AbortController | null = null;
+
+export function setActiveSyncController(controller: AbortController): void {
+  activeController = controller;
+}
+
+/** A controller that another one has replaced meanwhile changes nothing. */
+export function clearActiveSyncController(controller: AbortController): void {
+  if (activeController === controller) activeController = null;
+}
+
+export function cancelInFlightSync(): void {
+  if (!activeController) return;
+  log.info('cancelling in-flight sync…');
+  activeController.abort();
+  activeController = null;
+}
+
+export function throwIfSyncCancelled(signal: AbortSignal): void {
+  if (signal.aborted) throw new SyncCancelledError();
+}
