@@ -24,7 +24,7 @@ export interface NdjsonStreamOptions {
   /** Receives each line, trimmed and never empty. */
   onLine: (line: string) => void;
   /** Called after each line; the next one waits for the promise. */
-  backpressure?: () => Promise<unknown> | undefined;
+  backpressure?: () => Promise<unknown> | null | undefined;
   signal?: AbortSignal;
   /** Budget of the whole call, waits for the caller included. */
   timeoutMs?: number;

@@ -22,7 +22,7 @@ import {
 import { hasQuarantinedCredentials, purgeQuarantinedCredentials } from './credentialQuarantine';
 import { AccessTokenUnavailableError, Auth0ReauthRequiredError, Auth0TransientError } from './identityErrors';
 import type { SessionCredentials } from './SessionCredentials';
-import { noteSignInStep, startSignInProbe } from './signInProbe';
+import { startSignInProbe } from './signInProbe';
 import { expiryClaimOf, subClaimOf } from './tokenClaims';
 import { keystoreBridge } from './tokenStore';
 
@@ -97,7 +97,7 @@ class Auth0Service {
       }
       await signInWithPopup(client, options, snapshot);
       log.info('loginWithPopup completed');
-      noteSignInStep('popup leg OK — building credentials');
+      log.warn('[login-probe] popup leg OK — building credentials', BREADCRUMB_ONLY);
       const credentials = await readCredentials(client, snapshot);
       probe.end('login OK');
       return credentials;
@@ -162,8 +162,7 @@ class Auth0Service {
       const { hasRefreshToken, shape } = await probeCredentialShape();
       if (hasRefreshToken !== false) return true;
       log.warn(
-        `hasValidCredentials: cached session holds no refresh token — ${shape} — reporting it here, where the entry ` +
-          'still exists, and treating the session as unusable rather than attempting a silent restore that cannot succeed',
+        `hasValidCredentials: cached session holds no refresh token — ${shape} — reporting it here, where the entry still exists, and treating the session as unusable rather than attempting a silent restore that cannot succeed`,
       );
       return false;
     } catch {
@@ -220,8 +219,7 @@ class Auth0Service {
   /** This client can't put another person's credential into the slot. */
   async injectCredentials(_credentials: SessionCredentials): Promise<boolean> {
     log.warn(
-      'injectCredentials: no re-pointable credential slot on this platform — the caller must not open an account on ' +
-        'the assumption that the identity changed',
+      'injectCredentials: no re-pointable credential slot on this platform — the caller must not open an account on the assumption that the identity changed',
       BREADCRUMB_ONLY,
     );
     return false;
@@ -346,8 +344,7 @@ async function explainReauth(code: string, before: CacheCensus, error: unknown):
     const after = cacheCensus();
     const { shape } = await probeCredentialShape();
     log.warn(
-      `getAccessToken: reauth required (${code}) — cache before [${countsOf(before)}] after [${countsOf(after)}] ` +
-        `${shape} — ${explanationOf(before, after)}`,
+      `getAccessToken: reauth required (${code}) — cache before [${countsOf(before)}] after [${countsOf(after)}] ${shape} — ${explanationOf(before, after)}`,
       error,
     );
   } catch {
@@ -364,10 +361,7 @@ function explanationOf(before: CacheCensus, after: CacheCensus): string {
     return 'an entry was quarantined as unreadable during this attempt';
   }
   if (before.token > 0 && after.token === 0) {
-    return (
-      'the SDK deleted an expired refresh-token-less entry during this attempt (the refresh token was never ' +
-      'persisted, or was lost at the last save)'
-    );
+    return 'the SDK deleted an expired refresh-token-less entry during this attempt (the refresh token was never persisted, or was lost at the last save)';
   }
   if (before.token === 0) return 'the token entry was already gone before this attempt';
   return 'the token entry is still present but holds no usable refresh token';

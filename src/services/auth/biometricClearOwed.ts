@@ -12,9 +12,7 @@ import { type ClearGuard, clearBiometricCredential } from './biometricService';
 const { BIOMETRIC_CLEAR_OWED } = STORAGE_KEYS;
 
 export const BIOMETRIC_CLEAR_UNRECORDED_MESSAGE =
-  "Sign out didn't complete — Vima couldn't save what it needs to sign out safely, so nothing has been deleted. " +
-  'If this device is low on storage, free up some space, then try again. Or turn off Face ID or fingerprint unlock ' +
-  'in Settings, then sign out.';
+  "Sign out didn't complete — Vima couldn't save what it needs to sign out safely, so nothing has been deleted. If this device is low on storage, free up some space, then try again. Or turn off Face ID or fingerprint unlock in Settings, then sign out.";
 
 export type ClearCredential = (guard: ClearGuard) => Promise<unknown>;
 

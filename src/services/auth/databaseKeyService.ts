@@ -138,8 +138,7 @@ class DatabaseKeyService {
   private openSplitKey(stored: string): OpenKey {
     const byteLength = keyByteLength(stored);
     log.info(
-      `getOpenKey: stored key is ${byteLength} bytes (expected partial: ${PARTIAL_KEY_BYTE_LENGTH}, ` +
-        `full: ${FULL_KEY_BYTE_LENGTH})`,
+      `getOpenKey: stored key is ${byteLength} bytes (expected partial: ${PARTIAL_KEY_BYTE_LENGTH}, full: ${FULL_KEY_BYTE_LENGTH})`,
     );
     if (byteLength < FULL_KEY_BYTE_LENGTH) return this.completeKey(stored, 'splitNoPin');
     const partialKey = partialIfPinMatches(stored, this.pin);
@@ -353,8 +352,7 @@ export async function mirrorKeyIntoResolvedAccountSlot(key: string, label: strin
     return true;
   }
   log.info(
-    `${label}: account not resolved — NOT pairing the key into an account slot derived from the fallback env; the ` +
-      'unscoped slot holds it until adoption pairs it',
+    `${label}: account not resolved — NOT pairing the key into an account slot derived from the fallback env; the unscoped slot holds it until adoption pairs it`,
   );
   const fallbackSlot = dbKeyStorageKey(getEnvironmentName());
   try {
@@ -362,8 +360,7 @@ export async function mirrorKeyIntoResolvedAccountSlot(key: string, label: strin
     if (fallbackKey && fallbackKey !== key) {
       await secureStorage.remove(fallbackSlot);
       log.info(
-        `${label}: removed a different key from ${fallbackSlot} — it would have outranked and hidden the ` +
-          'authoritative key',
+        `${label}: removed a different key from ${fallbackSlot} — it would have outranked and hidden the authoritative key`,
       );
     }
   } catch (error) {

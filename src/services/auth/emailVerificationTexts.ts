@@ -34,19 +34,14 @@ export function verifiedEmailForSyncMessage(
   { resendShown }: { resendShown?: boolean } = {},
 ): string {
   return (
-    'Brevan now needs a verified email address to sync. Your work on this device is safe, and you don’t need to sign ' +
-    `in again. Open ${sentEmail(email)}, tap the link inside, then tap Sync now. ` +
+    `Brevan now needs a verified email address to sync. Your work on this device is safe, and you don’t need to sign in again. Open ${sentEmail(email)}, tap the link inside, then tap Sync now. ` +
     (resendShown ? CHECK_JUNK : CHECK_JUNK_OR_SUPPORT)
   );
 }
 
 /** Nobody gets a link for a work or school sign-in. */
 export function workSignInUnconfirmedMessage(email?: Email): string {
-  return (
-    'Brevan now needs a verified email address to sync, and your Microsoft work or school sign-in hasn’t confirmed ' +
-    `${email || 'yours'} yet. Your work on this device is safe, and you don’t need to sign in again. Contact Brevan ` +
-    'support to get it confirmed, then tap Sync now.'
-  );
+  return `Brevan now needs a verified email address to sync, and your Microsoft work or school sign-in hasn’t confirmed ${email || 'yours'} yet. Your work on this device is safe, and you don’t need to sign in again. Contact Brevan support to get it confirmed, then tap Sync now.`;
 }
 
 export function resendOutcomeMessage(outcome: ResendOutcome, email?: Email): string {

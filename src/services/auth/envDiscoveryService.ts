@@ -19,8 +19,7 @@ const MAX_LOGGED_BODY = 400;
 const NO_EMAIL_CLAIM = /no\s+email\s+claim/i;
 
 export const NO_VERIFIED_EMAIL_MESSAGE =
-  'We could not look up your environments — that sign-in did not include your email address. Please try again with ' +
-  'your work email and password instead of the Microsoft work or school button, or contact your administrator.';
+  'We could not look up your environments — that sign-in did not include your email address. Please try again with your work email and password instead of the Microsoft work or school button, or contact your administrator.';
 
 export class NoVerifiedEmailError extends Error {
   override readonly name = 'NoVerifiedEmailError';

@@ -22,9 +22,7 @@ export async function setHasPin(hasPin: boolean, userId?: string | null, context
     return;
   }
   const hasToken = Boolean(await secureStorage.get(STORAGE_KEYS.AUTH_TOKEN));
-  const message =
-    'setHasPin: no userId available — skipping (reads fail safe to split) ' +
-    `[ctx=${context ?? 'unknown'} hasPin=${hasPin} authToken=${hasToken} userEmail=${Boolean(email)}]`;
+  const message = `setHasPin: no userId available — skipping (reads fail safe to split) [ctx=${context ?? 'unknown'} hasPin=${hasPin} authToken=${hasToken} userEmail=${Boolean(email)}]`;
   if (hasPin || !email) log.warn(message);
   else log.warn(message, BREADCRUMB_ONLY);
 }

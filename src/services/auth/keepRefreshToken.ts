@@ -29,14 +29,12 @@ export function keepRefreshToken<Body extends TokenBody>(body: Body, previous: T
   const isSamePerson = subject !== undefined && subject === previousSubject;
   if (previous?.refresh_token && isSamePerson) {
     log.warn(
-      'preserved the stored refresh token across an RT-less save — token responses are arriving without refresh ' +
-        'tokens (check tenant rotation / Allow Offline Access)',
+      'preserved the stored refresh token across an RT-less save — token responses are arriving without refresh tokens (check tenant rotation / Allow Offline Access)',
     );
     return { ...body, refresh_token: previous.refresh_token };
   }
   log.warn(
-    'token entry saved WITHOUT a refresh token — this session will require an interactive sign-in at access-token ' +
-      `expiry${lostTokenNote(previous, subject, previousSubject)}`,
+    `token entry saved WITHOUT a refresh token — this session will require an interactive sign-in at access-token expiry${lostTokenNote(previous, subject, previousSubject)}`,
   );
   return body;
 }

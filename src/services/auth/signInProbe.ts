@@ -48,10 +48,6 @@ export function startSignInProbe(isPopup: boolean): SignInProbe {
   };
 }
 
-export function noteSignInStep(text: string): void {
-  log.warn(`[login-probe] ${text}`, BREADCRUMB_ONLY);
-}
-
 function providerOrigin(): string {
   const { domain } = AUTH0_CONFIG;
   return /^https?:\/\//.test(domain) ? domain : `https://${domain}`;
