@@ -39,8 +39,8 @@ export async function listCareTeamNotes(learnerId: string): Promise<CareTeamNote
          NULLIF(trim(COALESCE(author.firstname, '') || ' ' || COALESCE(author.lastname, '')), '')) AS authorName,
        (SELECT json_group_array(DISTINCT COALESCE(NULLIF(code.msemr_text, ''), code.msemr_name, code.msemr_code))
         FROM msemr_episodeofcare eoc
-        JOIN msemr_careteam ct ON ct.msemr_episodeofcare_id = eoc.id
-        JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = ct.id
+        CROSS JOIN msemr_careteam ct ON ct.msemr_episodeofcare_id = eoc.id
+        CROSS JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = ct.id
         ${PARTICIPANT_ROLE_JOIN_SQL}
         JOIN msemr_practitionerrolecode role_code ON role_code.msemr_practitionerrole_id = role.id
         JOIN msemr_codeableconcept code ON code.id = role_code.msemr_code_id

@@ -12,7 +12,7 @@ export interface ConditionChange {
   dateIso: string;
 }
 
-export function insertConditionChange({
+export async function insertConditionChange({
   targetId,
   patientId,
   label,

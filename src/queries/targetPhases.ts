@@ -7,7 +7,7 @@ import { requireLoggedInUserId } from './signedInUser';
 
 const ACTIVITY = 'kvt_goallifecycleactivity';
 
-export function changeTargetPhase(
+export async function changeTargetPhase(
   targetId: string,
   lifecycleStatus: string,
   achievementStatusId: string | null = null,

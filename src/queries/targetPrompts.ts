@@ -33,7 +33,7 @@ export async function getNextPromptLevel(
   return next ? { id: next.id, name: next.name } : { id: INDEPENDENT_PROMPT_LEVEL_ID, name: 'Independent' };
 }
 
-export function setActivePromptLevel(
+export async function setActivePromptLevel(
   targetId: string,
   levelId: string,
   automatic: boolean,

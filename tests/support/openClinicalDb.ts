@@ -10,12 +10,12 @@ import { PULLED_TABLES, tableNamed, wireColumnsOf } from '../../practice-server/
 import { setActiveAccount } from '../../src/config/environments';
 import { settings } from '../../src/config/settings';
 import { buildColumnCoercers } from '../../src/database/columnCoercers';
-import { databaseCollaborator, registerDatabaseCollaborator } from '../../src/database/databaseCollaborators';
+import { registerDatabaseCollaborator } from '../../src/database/databaseCollaborators';
 import { databaseService } from '../../src/database/databaseService';
 import type { PendingChange, SqlRow, SqlValue } from '../../src/database/types';
+import '../../src/queries/clinicalQueryMixin';
 import '../../src/queries/queryMixin';
 import { registerSignedInUser } from '../../src/queries/signedInUser';
-import { clinicalDataForTests } from './clinicalDataForTests';
 import { installWorkerDb } from './workerDb';
 
 export interface ClinicalDbOptions {
@@ -48,7 +48,12 @@ export async function openClinicalDb({
 }: ClinicalDbOptions = {}): Promise<ClinicalDb> {
   const worker = installWorkerDb();
   setActiveAccount('production', 'production~clinician');
-  registerCollaborators();
+  registerDatabaseCollaborator('databaseKeys', {
+    getOpenKeyOrThrow: async () => 'a database key',
+    clearMemory: () => undefined,
+    recallDisplacedKey: async () => null,
+    clearDisplacedKey: async () => undefined,
+  });
   await databaseService.initializeFreshForClientSync();
   await databaseService.finalizeBulkLoad();
 
@@ -99,20 +104,6 @@ export async function openClinicalDb({
       worker.dispose();
     },
   };
-}
-
-function registerCollaborators(): void {
-  registerDatabaseCollaborator('databaseKeys', {
-    getOpenKeyOrThrow: async () => 'a database key',
-    clearMemory: () => undefined,
-    recallDisplacedKey: async () => null,
-    clearDisplacedKey: async () => undefined,
-  });
-  try {
-    databaseCollaborator('clinicalData');
-  } catch {
-    registerDatabaseCollaborator('clinicalData', clinicalDataForTests);
-  }
 }
 
 async function writeRows(organisation: Organisation): Promise<void> {
