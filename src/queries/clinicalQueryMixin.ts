@@ -1,7 +1,10 @@
 // What the queries of observations, sessions and services add to the database: operations of `databaseService`, and
 // the rules of collected data that it needs to queue a change. Start-up loads this before the first open.
 import { registerDatabaseCollaborator } from '../database/databaseCollaborators';
+import { DatabaseService } from '../database/databaseService';
 import { markSeenBy, parseObservationNote } from '../shared/observationNotes';
+import { isEvvSession } from './evvSessions';
+import { getLocationsByLearner, locationExists } from './locations';
 import {
   findObservationSessionId,
   queuedDescendantsQuery,
@@ -12,6 +15,40 @@ import {
   manualObservationDateRepairSql,
   repairDuplicatedExclusionTrails,
 } from './observationRepairs';
+import {
+  deleteGoalTargetObservation,
+  deleteObservation,
+  getGoalTargetObservationsForTrialComponent,
+  getObservationComponentsForTrials,
+  getObservationsForTarget,
+  getTaskAnalysisTrialRows,
+  insertGoalTargetObservation,
+  insertObservation,
+  insertObservationComponent,
+} from './observations';
+import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from './services';
+import {
+  assignmentHas1OrMoreObservations,
+  encounterServiceHasData,
+  encounterServiceHasObservations,
+  getObservationDataForEncounters,
+} from './sessionDataState';
+import {
+  getAssignmentById,
+  getAssignmentIdById,
+  getAssignmentStatusForEncounter,
+  getEncounterAssignmentById,
+  getSessionEditMetadata,
+  getSessionForEdit,
+  updateEncounterAssignment,
+} from './sessions';
+import {
+  deleteSessionSubmitConfirmation,
+  getUnconfirmedSessionSubmits,
+  markSessionSubmitChecked,
+  markSessionSubmitEscalated,
+  recordSessionSubmitAttempt,
+} from './submitLedger';
 
 registerDatabaseCollaborator('clinicalData', {
   reportObservationDataChange,
@@ -23,3 +60,44 @@ registerDatabaseCollaborator('clinicalData', {
   parseObservationNote,
   markSeenBy,
 });
+
+export const clinicalQueryMixin = {
+  insertObservation,
+  insertObservationComponent,
+  insertGoalTargetObservation,
+  deleteObservation,
+  deleteGoalTargetObservation,
+  getObservationsForTarget,
+  getTaskAnalysisTrialRows,
+  getObservationComponentsForTrials,
+  getGoalTargetObservationsForTrialComponent,
+  assignmentHas1OrMoreObservations,
+  encounterServiceHasObservations,
+  encounterServiceHasData,
+  getObservationDataForEncounters,
+  getAssignmentById,
+  getEncounterAssignmentById,
+  getAssignmentIdById,
+  getAssignmentStatusForEncounter,
+  updateEncounterAssignment,
+  isEvvSession,
+  getSessionForEdit,
+  getSessionEditMetadata,
+  recordSessionSubmitAttempt,
+  markSessionSubmitChecked,
+  getUnconfirmedSessionSubmits,
+  deleteSessionSubmitConfirmation,
+  markSessionSubmitEscalated,
+  getServicesByLearnerAndDate,
+  getServiceUtilizationForPatient,
+  getLocationsByLearner,
+  locationExists,
+};
+
+type ClinicalQueryMixin = typeof clinicalQueryMixin;
+
+declare module '../database/databaseService' {
+  interface DatabaseService extends ClinicalQueryMixin {}
+}
+
+Object.assign(DatabaseService.prototype, clinicalQueryMixin);

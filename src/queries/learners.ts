@@ -159,4 +159,4 @@ function todayBounds(): [end: string, start: string] {
   return [endUtc, startUtc];
 }
 
-const isTableMissing = (error: unknown): boolean => /no such table/i.test(errorMessage(error));
+export const isTableMissing = (error: unknown): boolean => /no such table/i.test(errorMessage(error));
