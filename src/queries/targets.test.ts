@@ -297,6 +297,17 @@ it('removes a target with everything recorded on it, and nothing of other target
   for (const { tableName, recordId } of queue) {
     expect(await ids(`SELECT id FROM ${tableName} WHERE id = ?`, recordId)).toEqual([]);
   }
+  const teamDeletes = () =>
+    clinical.queued().then((queue) => queue.filter((change) => change === 'delete msemr_careteam'));
+  expect(await teamDeletes()).toHaveLength(1);
+  await clinical.rows(
+    'UPDATE msemr_goal SET kvt_careteam_id = ? WHERE id = ?',
+    clinical.id('mia-team'),
+    clinical.id('mia-future'),
+  );
+  await deleteTarget(clinical.id('mia-future'));
+  expect(await teamDeletes()).toHaveLength(1);
+
   const left = await clinical.rows(
     `SELECT 1 FROM kvt_goaltargetobservation answer
      LEFT JOIN msemr_observationcomponent component ON component.id = answer.kvt_observationcomponent_id

@@ -149,8 +149,11 @@ export function renameTarget(targetId: string, name: string): Promise<void> {
 export function deleteTarget(targetId: string): Promise<void> {
   return inTransaction(async (tx) => {
     const ofTarget = (table: string, column: string) => deleteRowsOf(tx, table, column, [targetId]);
-    const [target] = await tx.executeSql<{ careTeamId: string | null }>(
-      'SELECT kvt_careteam_id AS careTeamId FROM msemr_goal WHERE id = ?',
+    // A team that others share, or the learner's own, stays.
+    const [team] = await tx.executeSql<{ id: string }>(
+      `SELECT ct.id FROM msemr_goal g JOIN msemr_careteam ct ON ct.id = g.kvt_careteam_id
+       WHERE g.id = ? AND COALESCE(ct.msemr_episodeofcare_id, '') = ''
+         AND NOT EXISTS (SELECT 1 FROM msemr_goal other WHERE other.kvt_careteam_id = ct.id AND other.id <> g.id)`,
       [targetId],
     );
     await ofTarget('msemr_careplangoal', 'kvtemr_goal_id');
@@ -160,9 +163,9 @@ export function deleteTarget(targetId: string): Promise<void> {
     await deleteRecordedData(tx, targetId);
     await ofTarget('kvtemr_goaltarget', 'kvtemr_goalid_id');
     await ofTarget('kvt_promptlevel', 'kvt_target_id');
-    if (target?.careTeamId) {
-      await deleteRowsOf(tx, 'msemr_careteamparticipant', 'msemr_careteam_id', [target.careTeamId]);
-      await deleteRow(tx, 'msemr_careteam', target.careTeamId);
+    if (team) {
+      await deleteRowsOf(tx, 'msemr_careteamparticipant', 'msemr_careteam_id', [team.id]);
+      await deleteRow(tx, 'msemr_careteam', team.id);
     }
     // Last: the server takes the deletes queued before this one as parts of it.
     await deleteRow(tx, 'msemr_goal', targetId);
