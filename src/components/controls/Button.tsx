@@ -1,9 +1,10 @@
 // The compact action of desktop toolbars and headers, drawn in the scheme of the toolbar around it.
 import type { StyleProp, ViewStyle } from 'react-native';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import type { ColorScheme } from '../../stores/useAppearanceStore';
 import { useToolbarScheme } from '../headers/toolbarContext';
 import { colors, desktopChrome, zeplinColors } from '../theme/themeTokens';
+import { Spinner } from './Spinner';
 import { Touchable } from './Touchable';
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'destructive';
@@ -62,7 +63,7 @@ export function Button(props: ButtonProps) {
       ]}
     >
       <View style={styles.content}>
-        {loading ? <ActivityIndicator size={14} color={color} /> : null}
+        {loading ? <Spinner size={14} color={color} /> : null}
         <Text
           numberOfLines={1}
           maxFontSizeMultiplier={props.maxFontSizeMultiplier}

@@ -130,7 +130,7 @@ function indexOfValue(options: readonly PickerOption[], value: unknown): number 
 const styles = StyleSheet.create({
   window: { height: VISIBLE_ROWS * ROW_HEIGHT, alignSelf: 'center', overflow: 'hidden' },
   rows: { paddingVertical: ROW_HEIGHT },
-  row: { height: ROW_HEIGHT, alignItems: 'center', justifyContent: 'center' },
+  row: { height: ROW_HEIGHT, paddingHorizontal: 16, alignItems: 'center', justifyContent: 'center' },
   label: { fontSize: 17 },
   currentLabel: { fontSize: 20, fontWeight: '600' },
   band: {

@@ -3,7 +3,8 @@ import { StyleSheet, Text, View } from 'react-native';
 import { hmsToSeconds, splitSeconds } from '../../services/dataCollection/durations';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { spacing, type ThemePalette, typography } from '../theme/themeTokens';
-import { DrumPicker, type PickerOption } from './DrumPicker';
+import { countOptions } from './countOptions';
+import { DrumPicker } from './DrumPicker';
 
 export interface DurationWheelProps {
   readonly valueSecs: number;
@@ -47,11 +48,6 @@ export function DurationWheel(props: DurationWheelProps) {
       ))}
     </View>
   );
-}
-
-/** The numbers from 0 up to but not including `count`. */
-export function countOptions(count: number): PickerOption<number>[] {
-  return Array.from({ length: count }, (_, value) => ({ label: String(value), value }));
 }
 
 const styles = StyleSheet.create({

@@ -1,5 +1,5 @@
 import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Icon } from '../icons/Icon';
 import { lightTheme } from '../theme/themeTokens';
 import { LinearGradient } from './LinearGradient';
@@ -53,9 +53,11 @@ export function FloatingAddButton({
 
 function PlusSign({ size }: { readonly size: number }) {
   return (
-    <svg aria-hidden width={size} height={size} viewBox="0 0 20 20" fill="#FFFFFF">
-      <path d="M9 3h2v14H9zM3 9h14v2H3z" />
-    </svg>
+    <View>
+      <svg aria-hidden width={size} height={size} viewBox="0 0 20 20" fill="#FFFFFF">
+        <path d="M9 3h2v14H9zM3 9h14v2H3z" />
+      </svg>
+    </View>
   );
 }
 

@@ -43,6 +43,7 @@ function TapRow(props: PickerToggleFieldProps) {
       <Touchable
         accessibilityRole="button"
         accessibilityLabel={`${label}, ${isExpanded ? 'close' : 'open'} picker`}
+        accessibilityHint={props.displayValue}
         accessibilityState={{ disabled, expanded: isExpanded }}
         disabled={disabled}
         onPress={onToggle}
@@ -51,7 +52,7 @@ function TapRow(props: PickerToggleFieldProps) {
         <Text style={[styles.label, { color: props.labelColor ?? theme.textSecondary }]}>{label}</Text>
         <View style={styles.value}>
           <Text numberOfLines={2} style={[styles.valueText, { color }]}>
-            {props.typedValue ?? props.displayValue}
+            {props.displayValue}
           </Text>
           <View>
             <Icon name="chevron-up" size={16} color={color} style={styles.upperChevron} />

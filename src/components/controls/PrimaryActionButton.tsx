@@ -1,9 +1,10 @@
 // The screen's main action: full width, in the brand gradient. Held in the narrow column on the desktop.
 import type { LayoutChangeEvent, StyleProp, ViewStyle } from 'react-native';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useNarrowColumnStyle } from '../hooks/layoutHooks';
 import { borderRadius, lightTheme, spacing, typography } from '../theme/themeTokens';
 import { LinearGradient } from './LinearGradient';
+import { Spinner } from './Spinner';
 import { Touchable } from './Touchable';
 
 export interface PrimaryActionButtonProps {
@@ -51,7 +52,7 @@ export function PrimaryActionButton(props: PrimaryActionButtonProps) {
         />
         {loading ? (
           <View style={styles.loading}>
-            <ActivityIndicator size="small" color="#FFFFFF" />
+            <Spinner size="small" color="#FFFFFF" />
             {loadingLabel ? (
               <Text adjustsFontSizeToFit numberOfLines={1} style={styles.loadingLabel}>
                 {loadingLabel}

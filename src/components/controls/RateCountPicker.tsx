@@ -4,8 +4,8 @@ import { useEventCallback } from '../hooks/useEventCallback';
 import { usePalette } from '../hooks/usePalette';
 import { LockIcon } from '../icons/LockIcon';
 import { spacing } from '../theme/themeTokens';
+import { countOptions } from './countOptions';
 import { DrumPicker, type PickerOption } from './DrumPicker';
-import { countOptions } from './DurationWheel';
 
 export type RatePeriod = 'perMinute' | 'perHour';
 

@@ -1,5 +1,6 @@
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { spacing, type ThemePalette, typography, withAlpha } from '../theme/themeTokens';
+import { Spinner } from './Spinner';
 
 export interface SavingOverlayProps {
   readonly visible: boolean;
@@ -14,7 +15,7 @@ export function SavingOverlay({ visible, theme, label }: SavingOverlayProps) {
   if (!visible) return null;
   return (
     <View role="status" style={[styles.cover, { backgroundColor: withAlpha(theme.surface, COVER_ALPHA) }]}>
-      <ActivityIndicator size="large" color={theme.primary} />
+      <Spinner size="large" color={theme.primary} />
       {label ? <Text style={[typography.callout, { color: theme.text }]}>{label}</Text> : null}
     </View>
   );

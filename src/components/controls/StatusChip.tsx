@@ -1,5 +1,6 @@
 import type { StyleProp, ViewStyle } from 'react-native';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { Spinner } from './Spinner';
 
 export interface StatusChipProps {
   readonly label: string;
@@ -30,7 +31,7 @@ export function StatusChip({
       style={[styles.pill, small && styles.smallPill, { backgroundColor: `${accent}${FILL_ALPHA}` }, style]}
     >
       {busy ? (
-        <ActivityIndicator size="small" color={accent} style={styles.spinner} />
+        <Spinner size="small" color={accent} style={styles.spinner} />
       ) : (
         <View style={[styles.dot, { backgroundColor: accent }]} />
       )}

@@ -92,14 +92,14 @@ function TitleRow(parts: ToolbarParts) {
         {variant === 'pageHeader' ? (
           <View testID="page-toolbar-title-row" style={styles.pageHeaderTitle}>
             <Title {...parts} style={styles.pageTitle} />
-            {chip}
+            {chip ? <View>{chip}</View> : null}
           </View>
         ) : (
           <Title {...parts} style={styles.barTitle} />
         )}
         <Subtitle {...parts} />
       </View>
-      {variant === 'bar' ? chip : null}
+      {variant === 'bar' && chip ? <View>{chip}</View> : null}
       {center ? <View style={styles.center}>{center}</View> : null}
       <View style={styles.actions}>{actionControls}</View>
     </View>

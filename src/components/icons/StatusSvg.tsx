@@ -55,4 +55,5 @@ export function StatusSvg(props: StatusSvgProps) {
   );
 }
 
-const SVG_STYLE = { display: 'block', flexShrink: 0 } as const;
+/** Positioned like every view, so that it is drawn above what stands before it. */
+const SVG_STYLE = { display: 'block', flexShrink: 0, position: 'relative' } as const;

@@ -62,7 +62,8 @@ export function ListRow(props: ListRowProps) {
       onPress={onPress}
       onLongPress={onLongPress}
       accessibilityLabel={accessibilityLabel ?? props.label}
-      accessibilityHint={props.accessibilityHint}
+      // The label stands in for the row's texts; what else the row says follows as its description.
+      accessibilityHint={props.accessibilityHint ?? [props.sublabel, props.value].filter(Boolean).join(', ')}
       accessibilityRole={props.accessibilityRole ?? 'button'}
       accessibilityState={{ ...props.accessibilityState, disabled }}
       {...(onLongPress && {

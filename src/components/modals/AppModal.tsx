@@ -74,7 +74,9 @@ function settleDialog(content: unknown): void {
     const heading = content.querySelector('h1,h2,h3,[role="heading"]');
     dialog.setAttribute('aria-label', heading?.textContent || 'Dialog');
   }
-  if (!content.contains(document.activeElement)) content.querySelector<HTMLElement>(FOCUSABLE)?.focus();
+  if (content.contains(document.activeElement)) return;
+  const controls = [...content.querySelectorAll<HTMLElement>(FOCUSABLE)];
+  (controls.find((control) => !control.closest('[data-skips-first-focus]')) ?? controls[0])?.focus();
 }
 
 const styles = StyleSheet.create({

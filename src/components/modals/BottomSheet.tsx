@@ -3,11 +3,10 @@
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { Touchable } from '../controls/Touchable';
-import { useIsDesktop, useModalPanelLayout } from '../hooks/layoutHooks';
+import { useModalPanelLayout } from '../hooks/layoutHooks';
 import { borderRadius, spacing, type ThemePalette, typography } from '../theme/themeTokens';
 import { AppModal } from './AppModal';
-import { Scrim } from './Scrim';
-import { SheetFeedbackButton } from './SheetFeedbackButton';
+import { SheetLayer } from './SheetLayer';
 
 export interface BottomSheetProps {
   readonly visible: boolean;
@@ -24,21 +23,17 @@ const MAX_HEIGHT_SHARE = 0.7;
 
 export function BottomSheet(props: BottomSheetProps) {
   const { visible, title, onClose, theme, bodyBackgroundColor, children } = props;
-  const isDesktop = useIsDesktop();
   const { panel } = useModalPanelLayout();
   const maxHeight = useWindowDimensions().height * MAX_HEIGHT_SHARE;
   const backgroundColor = bodyBackgroundColor ?? theme.surface;
   return (
     <AppModal visible={visible} transparent animationType="slide" onRequestClose={onClose} aria-label={title}>
-      <View style={[styles.layer, { backgroundColor: theme.modalOverlay }]}>
-        <Scrim layout="fill" onPress={onClose} />
-        <SheetFeedbackButton placement="above" />
+      <SheetLayer overlayColor={theme.modalOverlay} onDismiss={onClose}>
         <View style={[styles.sheet, { maxHeight, backgroundColor }, panel]}>
           <SheetHeader {...props} />
           <ScrollView contentContainerStyle={styles.body}>{children}</ScrollView>
         </View>
-        {isDesktop ? <Scrim layout="fill" onPress={onClose} /> : null}
-      </View>
+      </SheetLayer>
     </AppModal>
   );
 }
@@ -62,7 +57,6 @@ function SheetHeader({ title, onClose, closeLabel = 'Close', closeTestID, theme 
 }
 
 const styles = StyleSheet.create({
-  layer: { flex: 1 },
   sheet: {
     borderTopLeftRadius: borderRadius.lg,
     borderTopRightRadius: borderRadius.lg,

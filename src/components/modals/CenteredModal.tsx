@@ -21,7 +21,7 @@ export function CenteredModal({ visible, onRequestClose, width = 350, children }
   const panelWidth = Math.min(width, Math.round(windowWidth * MAX_WINDOW_SHARE));
   return (
     <AppModal visible={visible} transparent animationType="fade" onRequestClose={onRequestClose}>
-      <Scrim layout="window" label="Dismiss" color="rgba(0, 0, 0, 0.35)" onPress={onRequestClose} />
+      <Scrim label="Dismiss" color="rgba(0, 0, 0, 0.35)" onPress={onRequestClose} />
       <SlideInPanel
         width={panelWidth}
         surfaceStyle={{ backgroundColor: palette.background, borderLeftColor: palette.separator }}

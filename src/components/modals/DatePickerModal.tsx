@@ -14,7 +14,7 @@ import { borderRadius, spacing, type ThemePalette, tapTarget, typography } from 
 import { AppModal } from './AppModal';
 import { BottomSafeArea } from './BottomSafeArea';
 import { Scrim } from './Scrim';
-import { SheetFeedbackButton } from './SheetFeedbackButton';
+import { SheetLayer } from './SheetLayer';
 
 export interface DatePickerModalProps {
   readonly visible: boolean;
@@ -38,7 +38,7 @@ export function DatePickerModal(props: DatePickerModalProps) {
   const { visible, title = 'Select Date', onCancel } = props;
   const isDesktop = useIsDesktop();
   const palette = usePalette();
-  const { panel } = useModalPanelLayout();
+  const { panel } = useModalPanelLayout(PANEL_WIDTH);
   const anchor = usePopoverAnchor(visible, PANEL_WIDTH, PANEL_HEIGHT);
   const surface = { backgroundColor: palette.surface };
   const content = <PickerContent {...props} title={title} isDesktop={isDesktop} palette={palette} />;
@@ -52,18 +52,18 @@ export function DatePickerModal(props: DatePickerModalProps) {
     >
       {anchor ? (
         <>
-          <Scrim layout="window" label={DISMISS_LABEL} color={palette.modalOverlay} onPress={onCancel} />
+          <Scrim label={DISMISS_LABEL} color={palette.modalOverlay} onPress={onCancel} />
           <View style={[styles.popover, surface, anchor]}>{content}</View>
         </>
       ) : (
-        <View style={[styles.layer, { backgroundColor: palette.modalOverlay }]}>
-          <Scrim layout="fill" label={DISMISS_LABEL} onPress={onCancel} />
-          <SheetFeedbackButton placement="above" />
-          <BottomSafeArea style={[styles.sheet, surface, panel, isDesktop && styles.dialog]}>
-            {content}
-          </BottomSafeArea>
-          {isDesktop ? <Scrim layout="fill" label={DISMISS_LABEL} onPress={onCancel} /> : null}
-        </View>
+        <SheetLayer
+          dismissLabel={DISMISS_LABEL}
+          overlayColor={palette.modalOverlay}
+          maxWidth={PANEL_WIDTH}
+          onDismiss={onCancel}
+        >
+          <BottomSafeArea style={[styles.sheet, surface, panel]}>{content}</BottomSafeArea>
+        </SheetLayer>
       )}
     </AppModal>
   );
@@ -156,7 +156,6 @@ function PickerToolbar({
 }
 
 const styles = StyleSheet.create({
-  layer: { flex: 1 },
   popover: {
     position: 'absolute',
     width: PANEL_WIDTH,
@@ -165,7 +164,6 @@ const styles = StyleSheet.create({
     boxShadow: '0px 10px 20px rgba(0, 0, 0, 0.28)',
   },
   sheet: { borderTopLeftRadius: borderRadius.lg, borderTopRightRadius: borderRadius.lg, overflow: 'hidden' },
-  dialog: { maxWidth: PANEL_WIDTH },
   toolbar: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -1,6 +1,7 @@
 // Cancel and confirm buttons at the foot of a panel.
 import type { StyleProp, ViewStyle } from 'react-native';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { Spinner } from '../controls/Spinner';
 import { Touchable } from '../controls/Touchable';
 import { usePalette } from '../hooks/usePalette';
 import { lightTheme, spacing } from '../theme/themeTokens';
@@ -52,7 +53,7 @@ export function ModalFooter(props: ModalFooterProps) {
             ]}
           >
             {confirmLoading ? (
-              <ActivityIndicator size="small" color="#FFFFFF" />
+              <Spinner size="small" color="#FFFFFF" />
             ) : (
               <Text style={[styles.label, styles.confirmLabel]}>{confirmLabel}</Text>
             )}

@@ -1,6 +1,7 @@
 // The "Share feedback" button inside sheets and dialogs, which cover the one of the window. It shows nothing while
 // another part of the window carries a feedback control.
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Spinner } from '../controls/Spinner';
 import { Touchable } from '../controls/Touchable';
 import { Icon } from '../icons/Icon';
 import { lightTheme, spacing, tapTarget } from '../theme/themeTokens';
@@ -27,16 +28,20 @@ export function SheetFeedbackButton({
   const { onPress, isCapturing } = useShareFeedbackButton();
   if (hasFeedbackHost) return null;
   return (
-    <View testID={testID} style={[styles.holder, PLACEMENTS[placement]]}>
+    <View
+      testID={testID}
+      dataSet={{ skipsFirstFocus: 'true' }}
+      style={[styles.holder, PLACEMENTS[placement]]}
+    >
       <Touchable
         {...SHARE_FEEDBACK_BUTTON_PROPS}
         hitSlop={12}
         disabled={isCapturing}
         onPress={onPress}
-        style={tapTarget}
+        style={[tapTarget, styles.button]}
       >
         {isCapturing ? (
-          <ActivityIndicator size="small" color={lightTheme.primary} />
+          <Spinner size="small" color={lightTheme.primary} />
         ) : (
           <Icon name={FEEDBACK_BUTTON_ICON} size={20} color={lightTheme.primary} />
         )}
@@ -54,6 +59,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: 'rgba(91,79,196,0.15)',
   },
+  button: { borderRadius: HOLDER_SIZE / 2 },
   above: { alignSelf: 'flex-end', marginRight: spacing.sm, marginBottom: spacing.sm },
   bottomEnd: { position: 'absolute', right: spacing.sm, bottom: spacing.sm, zIndex: 1 },
 });

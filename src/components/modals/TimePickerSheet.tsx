@@ -14,6 +14,7 @@ import { BottomSafeArea } from './BottomSafeArea';
 import { ModalFooter } from './ModalFooter';
 import { Scrim } from './Scrim';
 import { SheetFeedbackButton } from './SheetFeedbackButton';
+import { SheetLayer } from './SheetLayer';
 
 export interface TimePickerSheetProps {
   readonly visible: boolean;
@@ -26,6 +27,8 @@ export interface TimePickerSheetProps {
 
 const POPOVER_WIDTH = 300;
 const POPOVER_HEIGHT = 440;
+/** The feedback button with its margin. */
+const FEEDBACK_ROOM = 44;
 const DIMMED = 'rgba(0, 0, 0, 0.3)';
 const MODE_TITLES: Readonly<Record<DateTimeMode, string>> = {
   date: 'Select date',
@@ -37,7 +40,8 @@ export function TimePickerSheet(props: TimePickerSheetProps) {
   const { visible, mode, onCancel } = props;
   const isDesktop = useIsDesktop();
   const palette = usePalette();
-  const { panel } = useModalPanelLayout();
+  const maxWidth = mode === 'time' ? POPOVER_WIDTH : undefined;
+  const { panel } = useModalPanelLayout(maxWidth);
   const anchor = usePopoverAnchor(visible, POPOVER_WIDTH, POPOVER_HEIGHT);
   const surface = { backgroundColor: palette.surface };
   // Mounted at each opening, so that the working value starts from the caller's again.
@@ -52,19 +56,18 @@ export function TimePickerSheet(props: TimePickerSheetProps) {
     >
       {anchor ? (
         <>
-          <Scrim layout="window" color={DIMMED} onPress={onCancel} />
-          <SheetFeedbackButton placement="above" />
+          <Scrim color={DIMMED} onPress={onCancel} />
+          <View
+            style={[styles.aboveSheet, { left: anchor.left, top: Math.max(0, anchor.top - FEEDBACK_ROOM) }]}
+          >
+            <SheetFeedbackButton placement="above" />
+          </View>
           <View style={[styles.popover, surface, anchor]}>{content}</View>
         </>
       ) : (
-        <View style={styles.layer}>
-          <Scrim layout="fill" onPress={onCancel} />
-          <SheetFeedbackButton placement="above" />
-          <View style={[styles.sheet, surface, panel, isDesktop && mode === 'time' && styles.timeDialog]}>
-            {content}
-          </View>
-          {isDesktop ? <Scrim layout="fill" onPress={onCancel} /> : null}
-        </View>
+        <SheetLayer overlayColor={DIMMED} maxWidth={maxWidth} onDismiss={onCancel}>
+          <View style={[styles.sheet, surface, panel]}>{content}</View>
+        </SheetLayer>
       )}
     </AppModal>
   );
@@ -107,7 +110,7 @@ function PhoneToolbar({ onCancel, onDone }: { readonly onCancel: () => void; rea
 }
 
 const styles = StyleSheet.create({
-  layer: { flex: 1, backgroundColor: DIMMED },
+  aboveSheet: { position: 'absolute', width: POPOVER_WIDTH },
   popover: {
     position: 'absolute',
     width: POPOVER_WIDTH,
@@ -116,7 +119,6 @@ const styles = StyleSheet.create({
     boxShadow: '0px 10px 20px rgba(0, 0, 0, 0.28)',
   },
   sheet: { borderTopLeftRadius: borderRadius.lg, borderTopRightRadius: borderRadius.lg, overflow: 'hidden' },
-  timeDialog: { maxWidth: POPOVER_WIDTH },
   toolbar: {
     flexDirection: 'row',
     justifyContent: 'space-between',

@@ -2,8 +2,9 @@
 // the toast itself.
 import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
-import { ActivityIndicator, Animated, Platform, StyleSheet, Text, View } from 'react-native';
+import { Animated, Platform, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Spinner } from '../controls/Spinner';
 import { Touchable } from '../controls/Touchable';
 import { Icon } from '../icons/Icon';
 import { colors, lightTheme, spacing, tapTarget, typography } from '../theme/themeTokens';
@@ -42,7 +43,7 @@ export function ToastLayer({ request, opacity, onDismiss, onHide }: ToastLayerPr
             style={styles.toast}
           >
             {variant === 'loading' ? (
-              <ActivityIndicator size="small" color={lightTheme.primary} />
+              <Spinner size="small" color={lightTheme.primary} />
             ) : (
               <Icon {...VARIANT_ICONS[variant]} size={22} />
             )}

@@ -17,67 +17,22 @@ export interface ToastProviderProps {
   readonly ref?: Ref<ToastApi>;
 }
 
+/** A new record for every show, also of the same request. */
 interface ShownToast {
   readonly request: ToastRequest;
-  /** Tells two shows of the same request apart. */
-  readonly show: number;
 }
 
 export function ToastProvider({ children, ref }: ToastProviderProps) {
   const [toast, setToast] = useState<ShownToast | null>(null);
   const opacity = useRef(new Animated.Value(0)).current;
-  const animation = useRef<Animated.CompositeAnimation | null>(null);
-  const currentMessage = useRef<string | null>(null);
+  const { api, enter, fadeOut, stop } = useMemo(() => toastTimeline(opacity, setToast), [opacity]);
 
-  const { api, fadeOut, stop } = useMemo(() => {
-    const stopAnimation = () => {
-      animation.current?.stop();
-      animation.current = null;
-    };
-    const hide = () => {
-      stopAnimation();
-      opacity.setValue(0);
-      currentMessage.current = null;
-      setToast(null);
-    };
-    const run = (next: Animated.CompositeAnimation) => {
-      stopAnimation();
-      animation.current = next;
-      // Stopped by a newer toast, an older sequence must not hide it.
-      next.start(({ finished }) => {
-        if (finished) hide();
-      });
-    };
-    const showToast = (request: ToastRequest) => {
-      stopAnimation();
-      opacity.setValue(0);
-      currentMessage.current = request.message;
-      setToast((previous) => ({ request, show: (previous?.show ?? 0) + 1 }));
-      announceForAccessibility(request.message);
-      const enter = fade(opacity, 1, FADE_IN_MS);
-      if (request.variant === 'loading') {
-        animation.current = enter;
-        enter.start();
-      } else {
-        const hold = Animated.delay(request.duration ?? DEFAULT_DURATION_MS);
-        run(Animated.sequence([enter, hold, fade(opacity, 0, FADE_OUT_MS)]));
-      }
-    };
-    const hideToast = (message: string) => {
-      if (message === currentMessage.current) hide();
-    };
-    return {
-      api: { showToast, hideToast },
-      fadeOut: () => {
-        currentMessage.current = null;
-        run(fade(opacity, 0, TAP_FADE_MS));
-      },
-      stop: stopAnimation,
-    };
-  }, [opacity]);
-
-  useImperativeHandle(ref, () => api, [api]);
+  // After the layer has been drawn: a value animates only while something shows it.
+  useEffect(() => {
+    if (toast) enter(toast.request);
+  }, [toast, enter]);
   useEffect(() => stop, [stop]);
+  useImperativeHandle(ref, () => api, [api]);
   const outerHosts = useContext(NestedToastHostsContext);
   const ownHosts = useRef(new Set<ToastApi>()).current;
   useEffect(() => {
@@ -94,7 +49,6 @@ export function ToastProvider({ children, ref }: ToastProviderProps) {
         {children}
         {toast ? (
           <ToastLayer
-            key={toast.show}
             request={toast.request}
             opacity={opacity}
             onDismiss={fadeOut}
@@ -104,6 +58,57 @@ export function ToastProvider({ children, ref }: ToastProviderProps) {
       </ToastContext.Provider>
     </NestedToastHostsContext.Provider>
   );
+}
+
+function toastTimeline(opacity: Animated.Value, setToast: (toast: ShownToast | null) => void) {
+  let animation: Animated.CompositeAnimation | null = null;
+  let currentMessage: string | null = null;
+
+  const stop = () => {
+    animation?.stop();
+    animation = null;
+  };
+  const hide = () => {
+    stop();
+    opacity.setValue(0);
+    currentMessage = null;
+    setToast(null);
+  };
+  const hideAfter = (next: Animated.CompositeAnimation) => {
+    stop();
+    animation = next;
+    // Stopped by a newer toast, an older timeline must not hide it.
+    next.start(({ finished }) => {
+      if (finished) hide();
+    });
+  };
+
+  const api: ToastApi = {
+    showToast: (request) => {
+      stop();
+      opacity.setValue(0);
+      currentMessage = request.message;
+      setToast({ request });
+      announceForAccessibility(request.message);
+    },
+    hideToast: (message) => {
+      if (message === currentMessage) hide();
+    },
+  };
+  const enter = ({ variant, duration = DEFAULT_DURATION_MS }: ToastRequest) => {
+    const fadeIn = fade(opacity, 1, FADE_IN_MS);
+    if (variant === 'loading') {
+      animation = fadeIn;
+      fadeIn.start();
+    } else {
+      hideAfter(Animated.sequence([fadeIn, Animated.delay(duration), fade(opacity, 0, FADE_OUT_MS)]));
+    }
+  };
+  const fadeOut = () => {
+    currentMessage = null;
+    hideAfter(fade(opacity, 0, TAP_FADE_MS));
+  };
+  return { api, enter, fadeOut, stop };
 }
 
 function fade(value: Animated.Value, toValue: number, duration: number): Animated.CompositeAnimation {

@@ -1,0 +1,7 @@
+import type { ActivityIndicatorProps } from 'react-native';
+import { ActivityIndicator } from 'react-native';
+
+/** The platform's activity indicator with the name that the page wants for a progress bar. */
+export function Spinner(props: ActivityIndicatorProps) {
+  return <ActivityIndicator accessibilityLabel="Loading" {...props} />;
+}

@@ -1,0 +1,31 @@
+// Opens the gallery of the interface kit: a page of its own in development builds, outside the product's navigation.
+// `?scheme=dark` opens it dark, `#Name` at a section.
+import { createRoot } from 'react-dom/client';
+import { Alert } from 'react-native';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { isAppearanceOption, useAppearanceStore } from '../../stores/useAppearanceStore';
+import { registerIconFont } from '../icons/iconFont';
+import { queueAlert } from '../modals/WebAlertDialog';
+import '../theme/page.css';
+import { CopyMenuProvider } from '../toasts/CopyMenuProvider';
+import { ToastProvider } from '../toasts/ToastProvider';
+import { Gallery } from './Gallery';
+
+registerIconFont();
+Alert.alert = queueAlert as typeof Alert.alert;
+
+const scheme = new URLSearchParams(location.search).get('scheme');
+useAppearanceStore.setState({ darkModeEnabled: true, chosen: isAppearanceOption(scheme) ? scheme : 'light' });
+
+const root = document.getElementById('root');
+if (root) {
+  createRoot(root).render(
+    <SafeAreaProvider>
+      <ToastProvider>
+        <CopyMenuProvider>
+          <Gallery />
+        </CopyMenuProvider>
+      </ToastProvider>
+    </SafeAreaProvider>,
+  );
+}

@@ -1,0 +1,100 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  claimFocusHandoff,
+  noteSheetFocus,
+  releaseCoveredFocus,
+  rememberCoveredFocus,
+  rememberFocusForSheet,
+  restoreFocusAfterSheet,
+  setFocusRestoreGuard,
+} from './focusHandoff';
+
+let field: HTMLInputElement;
+let other: HTMLInputElement;
+let commit: ReturnType<typeof vi.fn<() => void>>;
+
+const addInput = () => document.body.appendChild(document.createElement('input'));
+
+/** A field that commits when it is left, as the screens write it. */
+function commitOnBlur(input: HTMLInputElement, save: () => void): void {
+  input.addEventListener('blur', (event) => {
+    if (!claimFocusHandoff(event, save)) save();
+  });
+}
+
+beforeEach(() => {
+  field = addInput();
+  other = addInput();
+  commit = vi.fn();
+  commitOnBlur(field, commit);
+  field.focus();
+});
+
+afterEach(() => {
+  releaseCoveredFocus();
+  restoreFocusAfterSheet();
+  document.body.replaceChildren();
+});
+
+test('leaving a field commits at once', () => {
+  other.focus();
+  expect(commit).toHaveBeenCalledOnce();
+});
+
+test('a cover commits nothing; the next real blur does', () => {
+  expect(rememberCoveredFocus()).toBe(true);
+  field.blur();
+  releaseCoveredFocus();
+  expect(commit).not.toHaveBeenCalled();
+  field.focus();
+  field.blur();
+  expect(commit).toHaveBeenCalledOnce();
+});
+
+test('a sheet gives the field its focus back, uncommitted', () => {
+  rememberFocusForSheet();
+  const inSheet = addInput();
+  inSheet.addEventListener('focus', noteSheetFocus);
+  inSheet.focus();
+  restoreFocusAfterSheet();
+  expect(document.activeElement).toBe(field);
+  expect(commit).not.toHaveBeenCalled();
+});
+
+test('the held commit runs when another field has the focus by then', () => {
+  rememberFocusForSheet();
+  field.blur();
+  other.focus();
+  restoreFocusAfterSheet();
+  expect(document.activeElement).toBe(other);
+  expect(commit).toHaveBeenCalledOnce();
+});
+
+test('while the app is locked the field gets neither focus nor commit; unlocking pays the owed restore', () => {
+  let locked = true;
+  const removeGuard = setFocusRestoreGuard(() => locked);
+  rememberFocusForSheet();
+  field.blur();
+  restoreFocusAfterSheet();
+  expect(document.activeElement).toBe(document.body);
+  locked = false;
+  releaseCoveredFocus();
+  expect(document.activeElement).toBe(field);
+  expect(commit).not.toHaveBeenCalled();
+  removeGuard();
+});
+
+test('a second handed-off field commits the first; a field that is gone is dropped', () => {
+  rememberFocusForSheet();
+  field.blur();
+  const commitOther = vi.fn();
+  commitOnBlur(other, commitOther);
+  other.focus();
+  rememberFocusForSheet();
+  other.blur();
+  expect(commit).toHaveBeenCalledOnce();
+  other.remove();
+  restoreFocusAfterSheet();
+  expect(commitOther).not.toHaveBeenCalled();
+});

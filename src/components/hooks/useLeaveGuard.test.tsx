@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import {
+  createNavigationContainerRef,
+  createNavigatorFactory,
+  NavigationContainer,
+  StackRouter,
+  useNavigationBuilder,
+} from '@react-navigation/native';
+import { act, cleanup, render } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { isAppBusy } from '../../database/busyHolds';
+import { useLeaveGuard } from './useLeaveGuard';
+
+/** A stack without looks: only the screen on top is drawn, the others stay mounted. */
+function PlainStack(props: { children: ReactNode }) {
+  const { state, descriptors, NavigationContent } = useNavigationBuilder(StackRouter, props as never);
+  return (
+    <NavigationContent>{state.routes.map((route) => descriptors[route.key]?.render())}</NavigationContent>
+  );
+}
+const Stack = createNavigatorFactory(PlainStack as never)() as unknown as {
+  Navigator: (props: { children: ReactNode }) => ReactNode;
+  Screen: (props: { name: string; component: () => ReactNode }) => ReactNode;
+};
+
+const navigation = createNavigationContainerRef<{ List: undefined; Editor: undefined }>();
+const held: { proceed?: () => void; leave?: () => void; attempts: number } = { attempts: 0 };
+
+function List() {
+  return null;
+}
+
+function Editor() {
+  held.leave = useLeaveGuard(true, (proceed) => {
+    held.attempts += 1;
+    held.proceed = proceed;
+  });
+  return null;
+}
+
+beforeEach(async () => {
+  held.attempts = 0;
+  render(
+    <NavigationContainer ref={navigation}>
+      <Stack.Navigator>
+        <Stack.Screen name="List" component={List} />
+        <Stack.Screen name="Editor" component={Editor} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
+  await act(async () => navigation.navigate('Editor'));
+});
+
+afterEach(cleanup);
+
+const screen = () => navigation.getCurrentRoute()?.name;
+
+test('going back from unsaved work is held until the user says so', async () => {
+  expect(isAppBusy()).toBe(true);
+  await act(async () => navigation.goBack());
+  expect([screen(), held.attempts]).toEqual(['Editor', 1]);
+  await act(async () => held.proceed?.());
+  expect([screen(), isAppBusy()]).toEqual(['List', false]);
+});
+
+test('leaving after a save asks nothing, although the work still counts as changed', async () => {
+  await act(async () => held.leave?.());
+  expect([screen(), held.attempts]).toEqual(['List', 0]);
+});

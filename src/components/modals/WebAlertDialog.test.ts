@@ -1,0 +1,109 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test, vi } from 'vitest';
+import { type AlertButton, queueAlert } from './WebAlertDialog';
+
+const overlay = () => document.querySelector<HTMLElement>('[data-testid="web-alert-overlay"]');
+const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('.kq-webalert-btn')];
+const press = (key: string, target: HTMLElement | null = overlay()) =>
+  target?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+
+afterEach(() => {
+  while (overlay()) buttons().at(-1)?.click();
+});
+
+test('alerts show one at a time in order, also one raised by a handler and one after a handler that throws', () => {
+  const reported = vi.fn((event: ErrorEvent) => event.preventDefault());
+  window.addEventListener('error', reported);
+  const fail = () => {
+    queueAlert('Third');
+    throw new Error('handler failed');
+  };
+  queueAlert('First', undefined, [{ text: 'Fail', onPress: fail }]);
+  queueAlert('Second');
+  expect(document.querySelectorAll('[role="alertdialog"]')).toHaveLength(1);
+  const shown: (string | null | undefined)[] = [];
+  while (overlay()) {
+    shown.push(overlay()?.querySelector('[role="alertdialog"]')?.getAttribute('aria-label'));
+    buttons()[0]?.click();
+  }
+  expect(shown).toEqual(['First', 'Second', 'Third']);
+  expect(reported).toHaveBeenCalledOnce();
+  window.removeEventListener('error', reported);
+});
+
+interface AlertCase {
+  readonly name: string;
+  readonly given: readonly AlertButton[];
+  readonly order: readonly string[];
+  readonly focused: string;
+  readonly enter: string | null;
+  readonly escapes: string | null;
+}
+
+test.each<AlertCase>([
+  { name: 'no buttons', given: [], order: ['OK'], focused: 'OK', enter: 'OK', escapes: 'OK' },
+  {
+    name: 'a destructive default leaves focus and Escape to Cancel',
+    given: [
+      { text: 'Delete', style: 'destructive' },
+      { text: 'Cancel', style: 'cancel' },
+    ],
+    order: ['Cancel', 'Delete'],
+    focused: 'Cancel',
+    enter: null,
+    escapes: 'Cancel',
+  },
+  {
+    name: 'three buttons with one plain action',
+    given: [{ text: 'Cancel', style: 'cancel' }, { text: 'Keep' }, { text: 'Discard', style: 'destructive' }],
+    order: ['Keep', 'Discard', 'Cancel'],
+    focused: 'Keep',
+    enter: 'Keep',
+    escapes: 'Cancel',
+  },
+  {
+    name: 'three equal actions answer no key',
+    given: [{ text: 'A' }, { text: 'B' }, { text: 'C' }],
+    order: ['A', 'B', 'C'],
+    focused: '',
+    enter: null,
+    escapes: null,
+  },
+])('buttons and keys: $name', ({ given, order, focused, enter, escapes }) => {
+  for (const [key, expected] of [
+    ['Enter', enter],
+    ['Escape', escapes],
+  ] as const) {
+    let pressed: string | null = null;
+    const answering = given.map((button) => ({
+      ...button,
+      onPress: () => {
+        pressed = button.text ?? 'OK';
+      },
+    }));
+    queueAlert('Title', 'Message', answering);
+    expect(buttons().map((button) => button.textContent)).toEqual(order);
+    const active = document.activeElement;
+    expect(active === overlay() ? '' : active?.textContent).toBe(focused);
+    press(key);
+    expect(overlay() === null).toBe(expected !== null);
+    if (given.length > 0) expect(pressed).toBe(expected);
+    while (overlay()) buttons().at(-1)?.click();
+  }
+});
+
+test('closing gives the focus back, and the released Escape key closes nothing below the dialog', () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  const modalListener = vi.fn();
+  document.addEventListener('keyup', modalListener);
+  field.focus();
+  queueAlert('Over a modal');
+  press('Escape', document.activeElement as HTMLElement);
+  expect(document.activeElement).toBe(field);
+  field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
+  expect(modalListener).not.toHaveBeenCalled();
+  field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
+  expect(modalListener).toHaveBeenCalledOnce();
+  document.removeEventListener('keyup', modalListener);
+  field.remove();
+});
