@@ -12,7 +12,6 @@ import { isDesktopWindow } from '../platform/isDesktopWindow';
 import { auth0SecureCache, keystoreUnavailableCount } from './auth0SecureCache';
 import { type ClearSnapshot, clearSnapshot, guardedOperation, runStrictClear } from './clearFence';
 import {
-  type CacheCensus,
   type CachedTokenSubject,
   cacheCensus,
   listCachedTokenSubjects,
@@ -20,6 +19,7 @@ import {
   removeCachedTokenEntry,
 } from './credentialProbes';
 import { hasQuarantinedCredentials, purgeQuarantinedCredentials } from './credentialQuarantine';
+import { explainReauth } from './explainReauth';
 import { AccessTokenUnavailableError, Auth0ReauthRequiredError, Auth0TransientError } from './identityErrors';
 import type { SessionCredentials } from './SessionCredentials';
 import { startSignInProbe } from './signInProbe';
@@ -114,18 +114,18 @@ class Auth0Service {
     const isKeystoreMissed = () => keystoreUnavailableCount() > missesBefore;
     const census = cacheCensus();
     const snapshot = clearSnapshot();
-    const client = await this.getClient();
-    if (!(await client.isAuthenticated())) {
+    try {
+      const client = await this.getClient();
+      if (await client.isAuthenticated()) {
+        const cacheMode = options.forceRefresh ? 'off' : 'on';
+        return (await guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode }))) ?? null;
+      }
       // A keystore that was away while the session was read says nothing about the session, even if it is back now.
       if (options.throwIfTransient && (isKeystoreMissed() || !(await isKeystoreAvailable()))) {
         throw new Auth0TransientError('KEYSTORE_UNAVAILABLE');
       }
       if (!isKeystoreMissed()) warnNoSession('noCredentialsStored');
       return null;
-    }
-    try {
-      const cacheMode = options.forceRefresh ? 'off' : 'on';
-      return (await guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode }))) ?? null;
     } catch (error) {
       if (error instanceof Auth0TransientError) throw error;
       const code = codeOf(error);
@@ -336,35 +336,6 @@ async function isKeystoreAvailable(): Promise<boolean> {
 function warnNoSession(credentialState: 'noCredentialsStored' | 'sessionRejected', error?: unknown): void {
   const context = { credentialState, ...BREADCRUMB_ONLY };
   log.warn('getAccessToken: no usable session', ...(error ? [error, context] : [context]));
-}
-
-/** One line that says why the stored sign-in gave no token, because the stored entry itself can't be asked later. */
-async function explainReauth(code: string, before: CacheCensus, error: unknown): Promise<void> {
-  try {
-    const after = cacheCensus();
-    const { shape } = await probeCredentialShape();
-    log.warn(
-      `getAccessToken: reauth required (${code}) — cache before [${countsOf(before)}] after [${countsOf(after)}] ${shape} — ${explanationOf(before, after)}`,
-      error,
-    );
-  } catch {
-    log.warn(`getAccessToken: reauth required (${code}) — cache probe failed`, error);
-  }
-}
-
-function countsOf({ token, user, quarantined }: CacheCensus): string {
-  return `token=${token} user=${user} q=${quarantined}`;
-}
-
-function explanationOf(before: CacheCensus, after: CacheCensus): string {
-  if (after.quarantined > before.quarantined) {
-    return 'an entry was quarantined as unreadable during this attempt';
-  }
-  if (before.token > 0 && after.token === 0) {
-    return 'the SDK deleted an expired refresh-token-less entry during this attempt (the refresh token was never persisted, or was lost at the last save)';
-  }
-  if (before.token === 0) return 'the token entry was already gone before this attempt';
-  return 'the token entry is still present but holds no usable refresh token';
 }
 
 export const auth0Service = new Auth0Service();

@@ -3,7 +3,7 @@
 
 import { isE2eOfflineAuth } from '../../config/e2eMode';
 import type { AccountKey } from '../../config/environmentKeys';
-import { getAccountKey, getEnvironmentName, isAccountKeyResolved } from '../../config/environments';
+import { getAccountKey, isAccountKeyResolved } from '../../config/environments';
 import { settings } from '../../config/settings';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../config/storageKeys';
 import { registerDatabaseCollaborator } from '../../database/databaseCollaborators';
@@ -30,19 +30,20 @@ import {
   removeHasPinIdentityFlag,
   setHasPin,
 } from './hasPinFlags';
+import { mirrorKeyIntoResolvedAccountSlot } from './mirrorKeyIntoResolvedAccountSlot';
 import { databaseKeyUnavailableError, type OpenKeyFailureCause } from './openKeyFailure';
+import {
+  readKeyLayout,
+  readUnscopedGate,
+  restoreKeyLayout,
+  type UnscopedGate,
+  writeUnscopedGate,
+  writeWholeKey,
+} from './unscopedGate';
 
 const { DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, PIN_VALUE, USER_ID } = STORAGE_KEYS;
 
 export type OpenKey = { key: string; cause: null } | { key: null; cause: OpenKeyFailureCause };
-
-/** The stored entries that describe the account which is open or being opened. */
-export interface UnscopedGate {
-  key: string | null;
-  split: string | null;
-  whole: string | null;
-  userId: string | null;
-}
 
 const log = logger.child('databaseKeyService');
 
@@ -184,15 +185,13 @@ class DatabaseKeyService {
         `storeWhole: key is ${byteLength} bytes (expected ${FULL_KEY_BYTE_LENGTH}) — refusing to persist`,
       );
     }
-    const before = await readLayout();
+    const before = await readKeyLayout();
     const accountKey = isAccountKeyResolved() ? getAccountKey() : null;
     const displacedKey = accountKey && (await this.keepPreviousKey(accountKey, key));
     try {
-      await secureStorage.set(DATABASE_KEY, key);
-      await secureStorage.set(DATABASE_KEY_WHOLE, 'true');
-      await secureStorage.remove(DATABASE_KEY_SPLIT);
+      await writeWholeKey(key);
     } catch (error) {
-      await restoreLayout(before);
+      await restoreKeyLayout(before);
       throw error;
     }
     await secureStorage.remove(PIN_VALUE).catch(() => undefined);
@@ -277,30 +276,20 @@ class DatabaseKeyService {
         );
         return;
       }
-      await secureStorage.set(DATABASE_KEY, key);
-      await secureStorage.set(DATABASE_KEY_WHOLE, 'true');
-      await secureStorage.remove(DATABASE_KEY_SPLIT);
+      await writeWholeKey(key);
     } catch (error) {
       log.warn(`activateAccountKey: failed to hydrate gate for ${accountKey}`, error);
     }
   }
 
-  async snapshotUnscopedGate(): Promise<UnscopedGate> {
-    const [key, split, whole, userId] = await Promise.all([
-      secureStorage.get(DATABASE_KEY),
-      secureStorage.get(DATABASE_KEY_SPLIT),
-      secureStorage.get(DATABASE_KEY_WHOLE),
-      secureStorage.get(USER_ID),
-    ]);
-    return { key, split, whole, userId };
+  /** Copies the four entries, to put them back when a change of accounts fails. */
+  snapshotUnscopedGate(): Promise<UnscopedGate> {
+    return readUnscopedGate();
   }
 
-  async restoreUnscopedGate({ key, split, whole, userId }: UnscopedGate): Promise<void> {
+  async restoreUnscopedGate(gate: UnscopedGate): Promise<void> {
     this.clearMemory();
-    await putBack(DATABASE_KEY, key);
-    await putBack(DATABASE_KEY_SPLIT, split);
-    await putBack(DATABASE_KEY_WHOLE, whole);
-    await putBack(USER_ID, userId);
+    await writeUnscopedGate(gate);
   }
 
   // --- Displaced keys -----------------------------------------------------------------------------
@@ -343,59 +332,6 @@ class DatabaseKeyService {
     }
     return previousKey;
   }
-}
-
-/** True when the key was written for the open account; false while no account is resolved. */
-export async function mirrorKeyIntoResolvedAccountSlot(key: string, label: string): Promise<boolean> {
-  if (isAccountKeyResolved()) {
-    await secureStorage.set(dbKeyStorageKey(getAccountKey()), key);
-    return true;
-  }
-  log.info(
-    `${label}: account not resolved — NOT pairing the key into an account slot derived from the fallback env; the unscoped slot holds it until adoption pairs it`,
-  );
-  const fallbackSlot = dbKeyStorageKey(getEnvironmentName());
-  try {
-    const fallbackKey = await secureStorage.getStrict(fallbackSlot);
-    if (fallbackKey && fallbackKey !== key) {
-      await secureStorage.remove(fallbackSlot);
-      log.info(
-        `${label}: removed a different key from ${fallbackSlot} — it would have outranked and hidden the authoritative key`,
-      );
-    }
-  } catch (error) {
-    log.warn(`${label}: could not clean up ${fallbackSlot}`, error);
-  }
-  return false;
-}
-
-// --- Layout of the unscoped entries -------------------------------------------------------------
-
-type Layout = Pick<UnscopedGate, 'key' | 'split' | 'whole'>;
-
-async function readLayout(): Promise<Layout> {
-  try {
-    const [key, split, whole] = await Promise.all([
-      secureStorage.getStrict(DATABASE_KEY),
-      secureStorage.getStrict(DATABASE_KEY_SPLIT),
-      secureStorage.getStrict(DATABASE_KEY_WHOLE),
-    ]);
-    return { key, split, whole };
-  } catch (error) {
-    log.warn('storeWhole: keychain unavailable — refusing to mutate persisted key layout', error);
-    throw error;
-  }
-}
-
-/** The failure that led here is what the caller gets to know. */
-async function restoreLayout({ key, split, whole }: Layout): Promise<void> {
-  await putBack(DATABASE_KEY, key).catch(() => undefined);
-  await putBack(DATABASE_KEY_SPLIT, split === 'true' ? split : null).catch(() => undefined);
-  await putBack(DATABASE_KEY_WHOLE, whole === 'true' ? whole : null).catch(() => undefined);
-}
-
-function putBack(name: string, value: string | null): Promise<void> {
-  return value === null ? secureStorage.remove(name) : secureStorage.set(name, value);
 }
 
 export const databaseKeyService = new DatabaseKeyService();

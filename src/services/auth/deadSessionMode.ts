@@ -6,6 +6,7 @@ import { STORAGE_KEYS } from '../../config/storageKeys';
 import { isAccountRemoved } from '../accounts/accountMarks';
 import { supportSessionId } from '../accounts/supportSession';
 import { analyticsService } from '../logger/analyticsService';
+import { registerStoreReset } from '../platform/StoreResetRegistry';
 import { preferencesStorage } from '../storage/preferencesStorage';
 import { auth0Service } from './auth0Service';
 import { provenAt } from './sessionProven';
@@ -80,3 +81,5 @@ function isWipeOwed(accountKey: string): boolean {
     return true;
   }
 }
+
+registerStoreReset('deadSessionMode', clearDeadSessionMode);

@@ -59,7 +59,7 @@ export const envDiscoveryService = {
   },
 
   /** Calls the listener once for each environment, as early as the platform allows. */
-  async discoverStreaming(token: string, onEnv: EnvListener): Promise<DiscoveredEnv[]> {
+  async discoverStreaming(token: string, onEnv: EnvListener = () => undefined): Promise<DiscoveredEnv[]> {
     // The page's requests hand out an answer only when it has ended.
     if (DEV_STATIC_ENV || Platform.OS === 'web') return discoverBuffered(token, onEnv);
     const url = discoveryUrl();
