@@ -57,7 +57,7 @@ const log = logger.child('sessionObservationTotals');
 const IS_TASK_ANALYSIS = `lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.TaskAnalysis}'`;
 
 const withoutCodeSql = (code: string | undefined) =>
-  code ? 'AND COALESCE(lower(o.msemr_code_id), ?) <> ?' : '';
+  code ? "AND COALESCE(lower(o.msemr_code_id), '') <> ?" : '';
 const withoutCodeParams = (code: string | undefined) => (code ? [code.toLowerCase()] : []);
 
 /** By target. The code names observations to leave out. */

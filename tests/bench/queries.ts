@@ -1,0 +1,127 @@
+// How long a clinician waits for the lists with which screens start, on both caseloads: each read asked for learner
+// after learner and session after session, through the page's own path to the database.
+
+import '../support/installedBrowserGlobals';
+import { addDays, subDays } from 'date-fns';
+import type { SeedSize } from '../../practice-server/seed/loadSeed';
+import { databaseService } from '../../src/database/databaseService';
+import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../src/database/sessionSqlFragments';
+import {
+  carePlanScopeParams,
+  carePlanScopeSql,
+  LATEST_LIFECYCLE_STATUS_SQL,
+  patientLatestLifecycleJoinSql,
+  TARGET_CONFIG_SQL,
+} from '../../src/queries/clinicalSql';
+import { type ClinicalDb, openClinicalDb } from '../support/openClinicalDb';
+import '../../src/queries/clinicalQueryMixin';
+import { loadSessionObservationAggregates } from '../../src/queries/sessionObservationTotals';
+import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../../src/queries/sessionTargets';
+import { fetchTargetCommentMarksForPatient } from '../../src/queries/targetComments';
+import { loadTargetHistoryItems } from '../../src/queries/targetHistory';
+import { sqlDayRangeParams, sqlNormalizedDateTimeExpr } from '../../src/shared/dates';
+
+export const name = 'Clinical queries';
+
+const SIZES: SeedSize[] = ['normal', 'large'];
+const ROUNDS = 100;
+const GOAL_MS = 50;
+
+type Read = (round: number) => Promise<{ length: number } | { size: number }>;
+
+export async function run() {
+  const results: Record<string, string | number>[] = [];
+  for (const size of SIZES) {
+    const clinical = await openClinicalDb({ size });
+    try {
+      await databaseService.ensurePlannerStatistics('bench');
+      const caseload = await countRows(clinical);
+      for (const [work, read] of Object.entries(await readsOf(clinical))) {
+        results.push({ caseload, work, ...(await measure(read)) });
+      }
+    } finally {
+      await clinical.close();
+    }
+  }
+  return results;
+}
+
+async function readsOf(clinical: ClinicalDb): Promise<Record<string, Read>> {
+  const ids = async (sql: string) => (await clinical.rows<{ id: string }>(sql)).map(({ id }) => id);
+  const learners = await ids('SELECT DISTINCT msemr_patient_id AS id FROM msemr_episodeofcare');
+  const sessions = await ids("SELECT id FROM kvt_encounterassignment WHERE statuscode = 'Submitted'");
+  const targets = await ids(
+    'SELECT DISTINCT kvt_target_id AS id FROM msemr_observation WHERE kvt_target_id IS NOT NULL',
+  );
+  const clinician = clinical.id('clinician');
+  const nth = (list: string[], round: number) => list[(round * 37) % list.length] ?? '';
+  const now = new Date();
+  const statusDate = now.toISOString();
+  return {
+    'sessions of a month': (round) => {
+      const start = subDays(now, (round % 12) * 30);
+      return clinical.rows(SESSIONS_SQL, clinician, ...sqlDayRangeParams(start, addDays(start, 30)));
+    },
+    'learner list': () => databaseService.getStudentsForList(clinician),
+    "a learner's care plan": (round) => {
+      const learner = nth(learners, round);
+      return clinical.rows(CARE_PLAN_SQL, learner, ...carePlanScopeParams(learner));
+    },
+    "a session's targets": async (round) => {
+      const patientId = nth(learners, round);
+      const [skills, behaviors] = await Promise.all([
+        loadSkillTargetsForSession({
+          patientId,
+          authorizationDate: statusDate,
+          statusDate,
+          subDomainUri: null,
+        }),
+        loadBehaviorTargetsForSession({ patientId, statusDate }),
+      ]);
+      return [...skills, ...behaviors];
+    },
+    "a session's totals": (round) => loadSessionObservationAggregates(nth(sessions, round)),
+    "a target's history": (round) => loadTargetHistoryItems(nth(targets, round)),
+    "a learner's unread comments": async (round) =>
+      (await fetchTargetCommentMarksForPatient(nth(learners, round), clinician)).unread,
+  };
+}
+
+const SESSIONS_SQL = `SELECT ea.id, ea.kvt_periodstart, ea.statuscode, c.fullname, hs_svc.msemr_name
+  ${ENCOUNTER_FROM} ${PATIENT_JOINS} ${HS_SVC_JOIN}
+  WHERE c.id IS NOT NULL AND ea.kvt_encounterpractitioner_id = ?
+    AND ea.kvt_periodstart >= ? AND ea.kvt_periodstart < ?
+    AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} >= ? AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodend')} < ?
+  ORDER BY ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')}`;
+
+const CARE_PLAN_SQL = `SELECT cp.id, cp.msemr_title, g.id AS targetId, g.msemr_name,
+    ${LATEST_LIFECYCLE_STATUS_SQL} AS status, ${TARGET_CONFIG_SQL.fields}
+  FROM msemr_careplan cp
+  LEFT JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
+  LEFT JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
+  ${patientLatestLifecycleJoinSql()}
+  WHERE ${carePlanScopeSql()} ORDER BY cp.msemr_title, g.msemr_name`;
+
+async function measure(read: Read) {
+  const times: number[] = [];
+  let rows = 0;
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const start = performance.now();
+    const found = await read(round);
+    times.push(performance.now() - start);
+    rows = Math.max(rows, 'size' in found ? found.size : found.length);
+  }
+  const p95 = times.sort((first, second) => first - second)[Math.floor(ROUNDS * 0.95)] ?? 0;
+  return {
+    'most rows': rows,
+    p95: `${p95.toFixed(1)} ms`,
+    goal: `${GOAL_MS} ms: ${p95 <= GOAL_MS ? 'met' : 'MISSED'}`,
+  };
+}
+
+async function countRows(clinical: ClinicalDb): Promise<string> {
+  const tables = ['contact', 'kvt_encounterassignment', 'msemr_observation', 'msemr_observationcomponent'];
+  const counts = tables.map((table) => `(SELECT count(*) FROM ${table})`);
+  const [row] = await clinical.rows<{ n: number }>(`SELECT ${counts.join(' + ')} AS n`);
+  return `${row?.n ?? 0} rows`;
+}
