@@ -10,7 +10,7 @@ import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import practiceSettings from '../../practice-server/settings.practice.json';
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import type { SqlRow, SqlValue } from '../../src/database/types';
-import { installWorkerDb } from './workerDb';
+import { installHostBridges } from './hostBridges';
 
 export interface SyncWindowOptions {
   email?: string;
@@ -22,7 +22,7 @@ export async function openSyncWindow(server: PracticeServer, options: SyncWindow
   const { email = 'clinician@practice.example' } = options;
   if (!options.keepModules) vi.resetModules();
   pointSettingsAt(server.url);
-  const worker = installWorkerDb();
+  const host = installHostBridges();
   const device = await PracticeDevice.signIn(server.url, email);
   const accountKey = await selectAccount(device, email);
   await signIn(device);
@@ -56,7 +56,7 @@ export async function openSyncWindow(server: PracticeServer, options: SyncWindow
     rows: <Row = SqlRow>(sql: string, ...params: SqlValue[]) => databaseService.executeSql<Row>(sql, params),
     async close() {
       await databaseService.close();
-      worker.dispose();
+      host.uninstall();
     },
   };
 }

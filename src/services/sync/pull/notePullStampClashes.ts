@@ -2,7 +2,7 @@
 
 import { mapServerRowColumns } from '../../../database/serverRowWriter';
 import type { SqlValue } from '../../../database/types';
-import { isValueTextOnlyObservationChange } from '../../../queries/mergeValueTextConflict';
+import { isValueTextOnlyObservationChange } from '../../../queries/observationText';
 import { parseUtcMs } from '../../../shared/dates';
 import { hasPropertyGroups } from '../conflict/propertyGroups';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';

@@ -10,7 +10,7 @@ import {
   findValueTextKey,
   isValueTextOnlyObservationChange,
   mergeValueTextConflict,
-} from '../../../queries/mergeValueTextConflict';
+} from '../../../queries/observationText';
 import { mergePulledRow } from '../conflict/mergePulledRow';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import { guardInProgressStatus } from './inProgressPullGuard';

@@ -2,7 +2,7 @@
 
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../config/brevanApi';
 import { OSTREL_DB_SCHEMA_VERSION } from '../../../config/constants';
-import { supportSessionHeaders } from '../../accounts/supportSessionState';
+import { supportSessionHeaders } from '../../accounts/supportSession';
 import { flagReauthRequired, refreshAccessTokenOnce } from '../../api/refreshAccessTokenOnce';
 import { isUnauthorizedStatus } from '../../api/requestErrors';
 import { auth0Service } from '../../auth/auth0Service';

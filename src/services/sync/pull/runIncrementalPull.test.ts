@@ -1,0 +1,207 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
+import type { PullOptions } from './pullTypes';
+
+const PULL = { path: '/api/v1/pull' };
+
+let server: PracticeServer;
+let window: SyncWindow;
+let pull: (options?: Partial<PullOptions>) => Promise<import('./pullTypes').PullResult>;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0 });
+});
+afterAll(() => server.stop());
+
+beforeEach(async () => {
+  page.reset();
+  server.control.reset();
+  server.control.removeRule();
+  window = await openSyncWindow(server);
+  const { runIncrementalPull } = await import('./runIncrementalPull');
+  const { signal } = new AbortController();
+  pull = (options) => runIncrementalPull({ signal, ...options });
+});
+afterEach(() => window.close());
+
+/** Answers the next pull with these lines. */
+function answerWith(...lines: (object | string)[]): void {
+  const body = lines.map((line) => (typeof line === 'string' ? line : JSON.stringify(line))).join('\n');
+  const headers = { 'Content-Type': 'application/x-ndjson' };
+  server.control.addRule({ match: PULL, times: 1, do: { status: 200, body, headers } });
+}
+
+const goalName = async (id: string) =>
+  (await window.rows<{ name: string }>('SELECT msemr_name AS name FROM msemr_goal WHERE id = ?', id))[0]
+    ?.name;
+
+it('brings every table whole', async () => {
+  const result = await pull();
+  expect(result).toMatchObject({ allComplete: true, failures: new Map(), unserved: new Set() });
+  expect(result.completed.size).toBe(54);
+  expect(result.scopeRevisions.get('contact')).toBe(2);
+  for (const table of result.completed) {
+    const [local] = await window.rows(`SELECT count(*) AS count FROM ${table}`);
+    expect([table, local?.count]).toEqual([table, server.control.rows('north', table).length]);
+  }
+  expect(server.control.problems()).toEqual([]);
+});
+
+describe('a record with a queued change', () => {
+  const north = (name: string, values: Record<string, unknown> | null) =>
+    server.control.changeRow('north', 'msemr_goal', window.id(name), values);
+
+  beforeEach(async () => {
+    await pull({ tables: ['msemr_goal'] });
+  });
+
+  it('keeps what was changed here and takes the rest from the server', async () => {
+    const id = window.id('mia-count');
+    await window.databaseService.updateRecord('msemr_goal', id, { kvt_instructions: 'Wave first' });
+    north('mia-count', { msemr_name: 'Greets people', kvt_instructions: 'Say hello' });
+    await pull({ tables: ['msemr_goal'] });
+    expect(await window.rows('SELECT msemr_name, kvt_instructions FROM msemr_goal WHERE id = ?', id)).toEqual(
+      [{ msemr_name: 'Greets people', kvt_instructions: 'Wave first' }],
+    );
+    expect(await window.databaseService.getPendingChangeCount()).toBe(1);
+  });
+
+  it('outlives its deletion on the server, and stays deleted when it was deleted here', async () => {
+    const [changed, deleted] = [window.id('mia-count'), window.id('mia-trials')];
+    await window.databaseService.updateRecord('msemr_goal', changed, { msemr_name: 'Mine' });
+    await window.databaseService.enqueueChange('msemr_goal', deleted, 'delete');
+    await window.rows('DELETE FROM msemr_goal WHERE id = ?', deleted);
+    north('mia-count', null);
+    north('mia-trials', { msemr_name: 'Still there' });
+    await pull({ tables: ['msemr_goal'] });
+    expect([await goalName(changed), await goalName(deleted)]).toEqual(['Mine', undefined]);
+  });
+
+  it('is removed with its deletion on the server when nothing is queued', async () => {
+    north('mia-count', null);
+    await pull({ tables: ['msemr_goal'] });
+    expect(await goalName(window.id('mia-count'))).toBeUndefined();
+  });
+});
+
+describe('a table that fails', () => {
+  const tables = ['msemr_goal', 'contact', 'account'];
+
+  it('leaves the others alone, whoever failed it', async () => {
+    answerWith(
+      { t: 'msemr_goal', v: [['11111111-1111-4111-8111-111111111111']] },
+      { t: 'msemr_goal', done: true },
+      { t: 'contact', error: 'The table could not be read.' },
+      { t: 'account', c: ['id'] },
+      { t: 'account', done: true, s: 1 },
+    );
+    const result = await pull({ tables });
+    expect(result).toMatchObject({ allComplete: false, completed: new Set(['account']) });
+    expect(result.serverFailed).toEqual(new Set(['contact']));
+    expect([...result.failures]).toEqual([
+      ['msemr_goal', 'rows arrived before their column header — the batch was dropped'],
+      ['contact', 'The table could not be read.'],
+    ]);
+  });
+
+  it('keeps the rows that could be written, and does not complete', async () => {
+    await window.rows(
+      `CREATE TRIGGER refuse BEFORE INSERT ON account WHEN NEW.name = 'Bad' BEGIN SELECT RAISE(ABORT, 'refused'); END`,
+    );
+    answerWith(
+      { t: 'account', c: ['id', 'name'] },
+      { t: 'account', v: [['a', 'Good'], ['b', 'Bad'], ['c']] },
+      { t: 'account', done: true },
+    );
+    const { failures, completed } = await pull({ tables });
+    expect([failures.get('account'), completed.size]).toEqual([expect.stringContaining('refused'), 0]);
+    expect(await window.rows('SELECT id, name FROM account')).toEqual([
+      { id: 'a', name: 'Good' },
+      { id: 'c', name: null },
+    ]);
+  });
+
+  it('is not failed by an answer that never mentions it', async () => {
+    answerWith({ t: 'contact', c: ['id'] }, { t: 'contact', done: true });
+    expect(await pull({ tables })).toMatchObject({
+      allComplete: true,
+      unserved: new Set(['msemr_goal', 'account']),
+    });
+    answerWith('');
+    await expect(pull()).rejects.toMatchObject({ name: 'NotNdjsonResponseError' });
+  });
+
+  it('is held with every unfinished one by a line that can not be read', async () => {
+    const lines = [
+      { t: 'account', c: ['id'] },
+      { t: 'account', done: true },
+      '{"t":"contact","v',
+      {
+        t: 'contact',
+        done: true,
+      },
+    ];
+    answerWith(...lines);
+    const { completed, failures } = await pull({ tables });
+    expect([[...completed], [...failures.keys()]]).toEqual([['account'], ['msemr_goal', 'contact']]);
+    answerWith(...lines);
+    expect(await pull({ tables, keepCompletedOnCut: true })).toMatchObject({
+      heldLine: true,
+      cutBy: { name: 'UnreadableStreamLineError' },
+      failures: new Map(),
+    });
+  });
+});
+
+it('removes the rows that a table sent whole no longer has, but none with a queued change', async () => {
+  const table = 'kvt_clientfieldvalue';
+  for (const id of ['kept', 'gone', 'queued']) await window.rows(`INSERT INTO ${table} (id) VALUES (?)`, id);
+  await window.databaseService.enqueueChange(table, 'queued', 'update');
+  answerWith({ t: table, c: ['id'] }, { t: table, v: [['kept']] }, { t: table, done: true });
+  await pull({ tables: [table] });
+  expect(await window.rows(`SELECT id FROM ${table} ORDER BY id`)).toEqual([
+    { id: 'kept' },
+    { id: 'queued' },
+  ]);
+});
+
+describe('a connection that breaks', () => {
+  it('leaves the completed tables as they are, where that is wanted', async () => {
+    const cut = { match: PULL, times: 1, do: { cutAfterLines: 20 } };
+    server.control.addRule(cut);
+    await expect(pull()).rejects.toThrow();
+    server.control.addRule(cut);
+    const result = await pull({ keepCompletedOnCut: true });
+    expect(result).toMatchObject({ allComplete: false, cutBy: expect.any(Error), unserved: new Set() });
+    expect(result.completed.size).toBeGreaterThan(3);
+    server.control.addRule({ ...cut, do: { cutAfterLines: 1 } });
+    await expect(pull({ keepCompletedOnCut: true })).rejects.toThrow();
+  });
+
+  it('ends as cancelled when the sync was, or when the database closed under it', async () => {
+    const controller = new AbortController();
+    const cancelled = pull({ signal: controller.signal, onTableDone: () => controller.abort() });
+    await expect(cancelled).rejects.toMatchObject({ name: 'SyncCancelledError' });
+
+    const closed = pull({ onTableDone: () => void window.databaseService.close() });
+    await expect(closed).rejects.toMatchObject({ name: 'SyncCancelledError' });
+  });
+});
+
+describe('a refused token', () => {
+  it('is refreshed once, for every pull of the same sync', async () => {
+    server.control.setTokens({ expireAccess: true });
+    expect(await pull({ tables: ['account'] })).toMatchObject({ allComplete: true });
+
+    server.control.addRule({ match: PULL, do: { status: 401 } });
+    const { apiEvents } = await import('../../api/apiEvents');
+    const reauthRequired = vi.fn();
+    apiEvents.on('reauthRequired', reauthRequired);
+    server.control.clearRequests();
+    for (let i = 0; i < 2; i++) await expect(pull()).rejects.toMatchObject({ httpStatus: 401 });
+    expect(server.control.requests(undefined, '/api/v1/pull')).toHaveLength(3);
+    expect(reauthRequired).toHaveBeenCalledOnce();
+  });
+});
