@@ -1,0 +1,63 @@
+// A list in the preferences that several windows change: each change reads the stored list afresh, one after another in
+// this window and under a named lock between windows. An empty list is removed.
+import { createSerialQueue } from '../../shared/createSerialQueue';
+import { preferencesStorage } from '../storage/preferencesStorage';
+import { withCrossWindowLock } from './accountMarks';
+
+export interface StoredListOptions<Item> {
+  key: string;
+  lock: string;
+  /** Refuses to change the list where windows cannot be serialised. */
+  required?: boolean;
+  /** Null drops what cannot be understood. */
+  parseItem(item: unknown): Item | null;
+  afterWrite?(): void;
+}
+
+export interface StoredList<Item> {
+  /** Rejects when storage cannot be read; a list that does not parse is empty. */
+  read(): Promise<Item[]>;
+  /** Writes only what differs, and gives the new list. */
+  change(edit: (list: readonly Item[]) => readonly Item[]): Promise<readonly Item[]>;
+  /** Runs the work between two changes, with the stored list at hand. */
+  exclusively<T>(work: (list: Item[]) => Promise<T>): Promise<T>;
+}
+
+export function createStoredList<Item>(options: StoredListOptions<Item>): StoredList<Item> {
+  const { key, lock, required = false, parseItem, afterWrite } = options;
+  const oneAfterAnother = createSerialQueue();
+
+  const read = async () => {
+    const items = parseList(await preferencesStorage.earlyGetString(key));
+    return items.map(parseItem).filter((item): item is Item => item !== null);
+  };
+  const write = async (before: readonly Item[], after: readonly Item[]) => {
+    if (JSON.stringify(before) === JSON.stringify(after)) return;
+    if (after.length > 0) await preferencesStorage.setObjectAsync(key, after);
+    else await preferencesStorage.removeAsync(key);
+    afterWrite?.();
+  };
+  const exclusively = <T>(work: (list: Item[]) => Promise<T>) =>
+    oneAfterAnother(() => withCrossWindowLock(lock, async () => work(await read()), { required }));
+
+  return {
+    read,
+    exclusively,
+    change: (edit) =>
+      exclusively(async (list) => {
+        const changed = edit(list);
+        await write(list, changed);
+        return changed;
+      }),
+  };
+}
+
+function parseList(text: string | null): unknown[] {
+  if (!text) return [];
+  try {
+    const list: unknown = JSON.parse(text);
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
