@@ -2,6 +2,7 @@
 // registers its part as its module loads. Until then the defaults leave every row and every queued change as it is.
 
 import type { SqlExecutor } from '../../database/types';
+import type { PushFailureRecord } from './push/pushTypes';
 
 /** Throws once the connection that the caller works on is closing or gone; to be run right before each write. */
 export type BeforeWriteCheck = () => void;
@@ -55,6 +56,11 @@ export interface SyncCallbacks {
   ): Promise<void>;
   refuseSignatureUpload(attestationId: string, code: string, beforeWrite?: BeforeWriteCheck): Promise<void>;
   discardSignature(attestationId: string, beforeWrite?: BeforeWriteCheck): Promise<void>;
+
+  /** Asks for the jobs that the organisation has for this device. */
+  pollDeviceJobs(): Promise<void>;
+  /** Sends support a copy of the open database, with what the server refused. */
+  sendSupportCopy(error: Error, failedPushes: readonly PushFailureRecord[], reason: string): Promise<unknown>;
 }
 
 /** A change whose next step needs a service that is not there fails, and so stays queued. */
@@ -77,6 +83,8 @@ export const syncCallbacks: SyncCallbacks = {
   stampAttestationOccurredOn: unavailable('stampAttestationOccurredOn'),
   refuseSignatureUpload: unavailable('refuseSignatureUpload'),
   discardSignature: unavailable('discardSignature'),
+  pollDeviceJobs: async () => undefined,
+  sendSupportCopy: unavailable('sendSupportCopy'),
 };
 
 export function registerSyncCallbacks(callbacks: Partial<SyncCallbacks>): void {

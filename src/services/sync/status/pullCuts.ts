@@ -38,7 +38,7 @@ export const isCutBySuspension = (error: unknown): boolean =>
 /** The unreadable line is then what counts, whatever broke the stream. */
 export function markHeldLine(error: unknown): void {
   if (!(error instanceof Error)) return;
-  const marks: CutMarks = error;
+  const marks = error as Error & CutMarks;
   marks.heldLine = true;
   delete marks.cutBySuspension;
 }

@@ -1,0 +1,98 @@
+// Keeps the checkpoint of one run in step with it. Only tables that really came, or that the server can't give, count as
+// done; what the run did not bring stays owed.
+
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import { UNREADABLE_LINE_MESSAGE } from '../pull/createPullLineReader';
+import { oweFullRepullIfNotOwed } from '../pull/owedRepulls';
+import { syncMonthsFor } from '../pull/pullScope';
+import type { BackdatedPullResult } from '../pull/runBackdatedPull';
+import {
+  type BackdatedCheckpoint,
+  HISTORY_BACKFILL_MONTHS,
+  readBackfillCheckpoint,
+} from './backfillCheckpoint';
+
+/** From then on a table that stays held is worth a report. */
+const REPORTED_HELD_RUNS = 3;
+
+const log = logger.child('SyncService');
+
+export class BackfillRecord {
+  constructor(
+    /** Of the account that the run began for, whichever is open when it ends. */
+    private readonly key: string,
+    readonly checkpoint: BackdatedCheckpoint,
+  ) {}
+
+  async begin(isByHand: boolean): Promise<void> {
+    if (isByHand) this.checkpoint.owedBefore = (await readBackfillCheckpoint(this.key)) ?? undefined;
+    await this.store();
+  }
+
+  async completeTable(table: string): Promise<void> {
+    this.checkpoint.completedTables = [...(this.checkpoint.completedTables ?? []), table];
+    await this.store();
+  }
+
+  /** The pull is over; some tables may have failed. */
+  async settle(failures: BackdatedPullResult['failures']): Promise<void> {
+    const done = new Set(this.checkpoint.completedTables);
+    const refused = failures.filter(({ table }) => done.has(table));
+    await oweFullRepullIfNotOwed(refused.map(({ table }) => ({ table, awaitedColumn: null })));
+    const unfinished = failures.filter(({ table }) => !done.has(table));
+    if (unfinished.length === 0) {
+      await this.replaceBy(this.isEarlierOneCovered() ? undefined : this.checkpoint.owedBefore);
+      return;
+    }
+    this.countHeldRuns(unfinished);
+    await this.store();
+  }
+
+  /** A run that broke off goes on later, unless its user ended it. */
+  async fail(isCancelledByUser: boolean): Promise<void> {
+    if (isCancelledByUser) await this.giveBack();
+  }
+
+  giveBack(): Promise<void> {
+    return this.replaceBy(this.checkpoint.owedBefore);
+  }
+
+  private isEarlierOneCovered(): boolean {
+    const { owedBefore } = this.checkpoint;
+    return !owedBefore || monthsBack(owedBefore) <= monthsBack(this.checkpoint);
+  }
+
+  private countHeldRuns(unfinished: BackdatedPullResult['failures']): void {
+    const before = this.checkpoint.heldRuns ?? {};
+    const held = unfinished.filter(({ message }) => message === UNREADABLE_LINE_MESSAGE);
+    this.checkpoint.heldRuns = Object.fromEntries(held.map(({ table }) => [table, (before[table] ?? 0) + 1]));
+    for (const [table, runs] of Object.entries(this.checkpoint.heldRuns)) {
+      if (runs !== REPORTED_HELD_RUNS) continue;
+      log.warn(
+        `[sync] history catch-up held ${table} on an unreadable pull line ${runs} runs in a row; still owed`,
+      );
+    }
+  }
+
+  private async store(): Promise<void> {
+    try {
+      await preferencesStorage.setObjectAsync(this.key, this.checkpoint);
+    } catch (error) {
+      log.warn('[sync] backdated checkpoint write failed:', error);
+    }
+  }
+
+  private async replaceBy(checkpoint: BackdatedCheckpoint | undefined): Promise<void> {
+    try {
+      if (checkpoint) await preferencesStorage.setObjectAsync(this.key, checkpoint);
+      else await preferencesStorage.removeAsync(this.key);
+    } catch (error) {
+      log.warn('[sync] backdated checkpoint clear failed:', error, BREADCRUMB_ONLY);
+    }
+  }
+}
+
+const monthsBack = ({ monthsOfData, fromDateIso }: BackdatedCheckpoint): number =>
+  monthsOfData ?? syncMonthsFor(fromDateIso) ?? HISTORY_BACKFILL_MONTHS;

@@ -1,0 +1,19 @@
+// The credential slot holds somebody other than the owner of the open account: nothing may be sent or fetched.
+
+import type { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { recordPullRefusal } from './pullRefusal';
+import { emitSyncPhase } from './syncPhases';
+
+const log = logger.child('Sync');
+
+/** `moment` is "refusing the cycle" before it began, "aborting" after. */
+export function refuseForeignSlot(
+  { slotIdentity }: SlotIdentityMismatchError,
+  moment: 'refusing the cycle' | 'aborting',
+): void {
+  recordPullRefusal('wrongIdentity', slotIdentity);
+  log.warn(`[sync] ${moment} — the credential slot holds another identity`, BREADCRUMB_ONLY);
+  emitSyncPhase('error');
+}

@@ -1,0 +1,64 @@
+// What earlier cycles owe, done before this one pushes and pulls: changes in old and moved databases, tables to be
+// pulled whole, and the history of learners who are new on the user's roster.
+
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { featureFlagService } from '../../flags/featureFlagService';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { PULL_WATERMARK_FLOOR } from '../pull/globalWatermark';
+import { observeRoster } from '../pull/observeRoster';
+import { setRosterScope, withEpisodeScope } from '../pull/pullScope';
+import { purgeOnSyncSchemaChange } from '../pull/purgeOnSyncSchemaChange';
+import { addPendingRosterRepairs, removePendingRosterRepair } from '../pull/rosterRepairs';
+import { runBackdatedPull } from '../pull/runBackdatedPull';
+import { runOwedFullRepulls } from '../pull/runOwedFullRepulls';
+import type { PushOutcome } from '../push/pushTypes';
+import { runOldCopyPush } from '../push/runOldCopyPush';
+import { runMovedDatabaseOwedPush } from '../repair/movedDatabase';
+import { throwIfSyncCancelled } from '../status/cancellation';
+import { refuseForeignSlot } from './refuseForeignSlot';
+import type { SyncCycleContext } from './SyncCycleContext';
+import { emitSyncPhase } from './syncPhases';
+
+const ROSTER_REPAIRS_PER_CYCLE = 5;
+
+const log = logger.child('Sync');
+
+/** How the push owed by a moved database went; null when none was owed. */
+export type OwedPush = PushOutcome | 'failed' | null;
+
+export async function runOwedWork({ accountKey, signal }: SyncCycleContext): Promise<OwedPush> {
+  const movedDatabase = { pushing: false };
+  try {
+    await purgeOnSyncSchemaChange();
+    await runOldCopyPush(signal);
+    const owedPush = await runMovedDatabaseOwedPush(accountKey, signal, movedDatabase);
+    if (movedDatabase.pushing) emitSyncPhase('pulling');
+    await runOwedFullRepulls(signal);
+    await repairRoster(signal);
+    return owedPush;
+  } catch (error) {
+    if (error instanceof SlotIdentityMismatchError) refuseForeignSlot(error, 'aborting');
+    else if (movedDatabase.pushing) emitSyncPhase(error instanceof SyncCancelledError ? 'idle' : 'error');
+    throw error;
+  }
+}
+
+async function repairRoster(signal: AbortSignal): Promise<void> {
+  const isObserved = featureFlagService.isEnabled('enableSyncRosterObservation');
+  setRosterScope(isObserved);
+  if (!isObserved) return;
+  const roster = await observeRoster(signal);
+  const pending = await addPendingRosterRepairs(roster?.addedIds ?? []);
+  for (const episodeId of pending.slice(0, ROSTER_REPAIRS_PER_CYCLE)) {
+    throwIfSyncCancelled(signal);
+    try {
+      await withEpisodeScope(episodeId, () => runBackdatedPull(PULL_WATERMARK_FLOOR, {}, signal));
+      await removePendingRosterRepair(episodeId);
+    } catch (error) {
+      if (error instanceof SyncCancelledError) throw error;
+      log.warn('[sync] roster repair failed; still owed, retrying next cycle', error, BREADCRUMB_ONLY);
+    }
+  }
+}

@@ -1,0 +1,13 @@
+// The span of the sync that runs; the cycle hangs its own spans on it.
+
+import type { startTransaction } from '../../logger/tracing';
+
+type Span = ReturnType<typeof startTransaction>;
+
+let span: Span | null = null;
+
+export function setSyncTraceSpan(running: Span | null): void {
+  span = running;
+}
+
+export const getSyncTraceSpan = (): Span | null => span;

@@ -1,0 +1,237 @@
+// Starts a sync when it may run, watches over it, and does the chores that follow. Its promise doesn't tell how the sync
+// went: that is in the status.
+
+import { AppState } from 'react-native';
+import { SYNC_HARD_TIMEOUT_MS, WATCHDOG_LATE_GRACE_MS } from '../../../config/constants';
+import { databaseService } from '../../../database/databaseService';
+import { analyticsService } from '../../logger/analyticsService';
+import { dataTrace } from '../../logger/dataTrace';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { beginLongOperation } from '../../logger/longOperations';
+import { endSpanCapped, setCurrentTransaction, startTransaction } from '../../logger/tracing';
+import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
+import { type ConnectivityState, connectivityMonitor } from '../connectivity/connectivityMonitor';
+import { setSyncTraceSpan } from '../cycle/syncTraceSpan';
+import { isClientInitialSyncRunning } from '../initial/runClientInitialSync';
+import { retryHeldChangesNow } from '../push/pushLanes';
+import { cancelInFlightSync } from '../status/cancellation';
+import { runAfterSyncChores } from './afterSyncChores';
+import type { MutationPush } from './MutationPush';
+import { runReportedCycle, type SyncRunInfo } from './runReportedCycle';
+import type { SchedulerState } from './SchedulerState';
+import { type LockHold, STUCK_AFTER_MS } from './SyncLock';
+import { isRunningStatus } from './SyncStatus';
+
+const DATABASE_RETRY_MS = 5_000;
+
+const log = logger.child('SyncService');
+
+export class SyncRunner {
+  private databaseRetryTimer: ReturnType<typeof setTimeout> | null = null;
+
+  constructor(
+    private readonly state: SchedulerState,
+    private readonly connectivity: ConnectivityTracker,
+    private readonly mutationPush: MutationPush,
+  ) {}
+
+  /** Resolves when the sync, or the decision not to run one, is over. Failures are reported, not thrown. */
+  async sync(reason = 'unknown', sendsSupportCopy = false): Promise<void> {
+    if (reason === 'manual') retryHeldChangesNow();
+    const { lock } = this.state;
+    if (lock.heldForMs > STUCK_AFTER_MS && !this.state.isBlocked) {
+      await this.endStuckSync(reason);
+      return this.sync(reason, sendsSupportCopy);
+    }
+    // Nothing may wait between these questions and the lock.
+    if (!this.mayStart(reason)) return;
+    this.mutationPush.cancelRetry();
+    const hold = lock.acquire();
+    this.state.lastError = null;
+    const queueDepth = await this.prepare(hold);
+    if (queueDepth !== null) await this.run({ reason, sendsSupportCopy, queueDepth, hold });
+  }
+
+  cancelDatabaseRetry(): void {
+    if (this.databaseRetryTimer !== null) clearTimeout(this.databaseRetryTimer);
+    this.databaseRetryTimer = null;
+  }
+
+  // --- Before -----------------------------------------------------------------------------------------
+
+  private mayStart(reason: string): boolean {
+    const skip = (why: string) => {
+      log.info(`sync skipped (${reason}) — ${why}`);
+      return false;
+    };
+    if (this.state.isBlocked) return skip('paused or waiting for a sign-in');
+    if (this.state.lock.isHeld) return skip('isSyncing=true');
+    if (isClientInitialSyncRunning()) return skip('client initial sync is building the database');
+    if (databaseService.isReady()) return true;
+    log.info('sync skipped — database not initialized yet, will retry in 5s');
+    this.retryWhenDatabaseMayBeReady();
+    return false;
+  }
+
+  /** Typically the machine slept in the middle of it. */
+  private async endStuckSync(reason: string): Promise<void> {
+    const { lock, feed } = this.state;
+    const { heldForMs, activeRun } = lock;
+    log.warn(
+      `[sync] cancelling zombie sync (running for ${Math.round(heldForMs / 1000)}s — app was suspended mid-sync) ` +
+        `so '${reason}' sync can run`,
+      BREADCRUMB_ONLY,
+    );
+    analyticsService.logEvent('sync_zombie_recovered', {
+      tags: { stuckPhase: feed.phase ?? 'unknown' },
+      data: { stuckMs: heldForMs },
+    });
+    if (!activeRun) {
+      lock.takeAway();
+      return;
+    }
+    cancelInFlightSync();
+    await activeRun;
+  }
+
+  private retryWhenDatabaseMayBeReady(): void {
+    this.databaseRetryTimer ??= setTimeout(() => {
+      this.databaseRetryTimer = null;
+      log.info('retrying sync after DB-not-ready delay');
+      this.sync('db-ready-retry').catch((error) => log.warn('DB-ready retry sync error:', error));
+    }, DATABASE_RETRY_MS);
+  }
+
+  /** Gives the length of the queue; null when the sync can't run after all. */
+  private async prepare(hold: LockHold): Promise<number | null> {
+    const { lock, feed } = this.state;
+    const wasOnline = this.connectivity.getIsOnline();
+    let link: ConnectivityState;
+    try {
+      link = await connectivityMonitor.read();
+    } catch (error) {
+      log.warn('the connectivity monitor could not be read in the sync preamble — releasing the lock', error);
+      lock.release(hold);
+      return null;
+    }
+    if (!lock.isHeldBy(hold)) return null;
+    const isOnline = await this.connectivity.verifyOnline(link);
+    if (!lock.isHeldBy(hold)) return null;
+    if (!isOnline) {
+      lock.release(hold);
+      feed.set('offline');
+      return null;
+    }
+    const queueDepth = await traceQueue();
+    if (!lock.isHeldBy(hold)) return null;
+    if (wasOnline && !this.connectivity.getIsOnline()) {
+      log.info('[sync] network went offline during sync preamble — aborting before pull');
+      lock.release(hold);
+      feed.set('offline');
+      return null;
+    }
+    return queueDepth;
+  }
+
+  // --- The run ----------------------------------------------------------------------------------------
+
+  private async run(request: Omit<SyncRunInfo, 'startedAt' | 'span'>): Promise<void> {
+    const { lock, feed } = this.state;
+    const { reason, queueDepth, hold } = request;
+    log.info(`[sync] starting sync — reason=${reason}, pendingChanges=${queueDepth}`);
+    const startedAt = Date.now();
+    feed.beginPhase('starting');
+    const span = startTransaction('sync', 'sync', reason === 'periodic' ? 'sync_periodic' : 'critical', {
+      'sync.reason': reason,
+      'sync.pending_changes': queueDepth,
+      'sync.preamble_ms': startedAt - hold.acquiredAt,
+    });
+    setSyncTraceSpan(span);
+    setCurrentTransaction(span);
+    const endTrace = () => {
+      setSyncTraceSpan(null);
+      setCurrentTransaction(null);
+      endSpanCapped(span, startedAt, STUCK_AFTER_MS);
+    };
+    try {
+      if (reason === 'manual') analyticsService.logEvent('sync_started', { data: { queueDepth } });
+      feed.set('syncing');
+    } catch (error) {
+      lock.release(hold);
+      endTrace();
+      throw error;
+    }
+
+    const disarmWatchdog = this.armWatchdog();
+    const endLongOperation = beginLongOperation('sync_cycle');
+    const finish = () => {
+      disarmWatchdog();
+      endLongOperation();
+      span.setAttribute('sync.final_status', feed.status);
+      endTrace();
+      const seconds = Math.round((Date.now() - startedAt) / 1000);
+      log.info(`[sync] finished — reason=${reason}, duration=${seconds}s, finalStatus=${feed.status}`);
+      const isCurrent = lock.isHeldBy(hold);
+      lock.release(hold);
+      runAfterSyncChores(this.state);
+      // A sync that was given up says nothing of the one that took its place.
+      if (isCurrent && isRunningStatus(feed.status)) feed.set('idle');
+      this.mutationPush.drainDeferred();
+    };
+    const run = runReportedCycle(this.state, this.connectivity, { ...request, startedAt, span }).then(
+      finish,
+      (error) => {
+        log.error('a sync run broke off outside its cycle', error);
+        finish();
+      },
+    );
+    lock.activeRun = run;
+    await run;
+  }
+
+  /** Cancels a sync that takes longer than any should. Gives the function that calls it off. */
+  private armWatchdog(): () => void {
+    const armedAt = Date.now();
+    let wasInBackground = AppState.currentState === 'background';
+    const appState = AppState.addEventListener('change', (now) => {
+      if (now === 'background') wasInBackground = true;
+    });
+    const timer = setTimeout(() => {
+      const { phase, phaseStartedAt } = this.state.feed;
+      const lateMs = Date.now() - armedAt - SYNC_HARD_TIMEOUT_MS;
+      const wasSuspended = lateMs > WATCHDOG_LATE_GRACE_MS;
+      const stuckFor =
+        phaseStartedAt > 0 ? `${Math.round((Date.now() - phaseStartedAt) / 1000)}s` : 'unknown';
+      const suspension = wasSuspended ? `, incl. ~${Math.round(lateMs / 1000)}s of app suspension` : '';
+      log.warn(
+        `[sync] hard timeout (15 min) reached — cancelling sync (stuck in phase '${phase ?? 'unknown'}' ` +
+          `for ${stuckFor}${suspension})`,
+        ...(wasSuspended || wasInBackground ? [BREADCRUMB_ONLY] : []),
+      );
+      cancelInFlightSync();
+    }, SYNC_HARD_TIMEOUT_MS);
+    return () => {
+      clearTimeout(timer);
+      appState?.remove();
+    };
+  }
+}
+
+async function traceQueue(): Promise<number> {
+  try {
+    const { count, oldestCreatedAt } = await databaseService.getPendingChangeStats();
+    if (count > 0 && oldestCreatedAt) {
+      const oldestMs = Date.parse(oldestCreatedAt);
+      dataTrace.lossEvent(
+        'pending_queue',
+        { depth: count, oldest_age_ms: Number.isNaN(oldestMs) ? -1 : Date.now() - oldestMs },
+        'info',
+      );
+    }
+    return count;
+  } catch {
+    // The cycle will tell what is wrong with the database.
+    return 0;
+  }
+}

@@ -1,0 +1,25 @@
+// What hangs on every sync, however it went. Nobody waits for it, and no failure of it is the sync's.
+
+import { getAccountKey } from '../../../config/environments';
+import { databaseService } from '../../../database/databaseService';
+import { clearParkedPendingCount } from '../../accounts/parkedPendingCounts';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { kickSyncConflictUploads } from '../conflict/syncConflictUploads';
+import { syncCallbacks } from '../syncCallbacks';
+import type { SchedulerState } from './SchedulerState';
+
+export function runAfterSyncChores({ feed, isPaused, lastError }: SchedulerState): void {
+  if (feed.status === 'completed') {
+    ignoreFailure(databaseService.runPostSyncPlannerMaintenance());
+    ignoreFailure(clearParkedPendingCount(getAccountKey()));
+  }
+  const hasForeignSlot = feed.status === 'error' && lastError instanceof SlotIdentityMismatchError;
+  if (isPaused || hasForeignSlot) return;
+  ignoreFailure(syncCallbacks.pollDeviceJobs());
+  syncCallbacks.kickSignatureUploads();
+  kickSyncConflictUploads();
+}
+
+function ignoreFailure(work: Promise<unknown> | undefined): void {
+  work?.catch(() => undefined);
+}

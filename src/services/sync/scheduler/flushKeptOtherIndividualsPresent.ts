@@ -1,0 +1,27 @@
+// The names of others who were present at a session can't be written until their concept has been pulled. After a sync
+// the names kept meanwhile are written.
+
+import { getAccountKey } from '../../../config/environments';
+import { databaseService } from '../../../database/databaseService';
+import { logger } from '../../logger/logger';
+import { CommandAdmissionClosedError } from '../../platform/CommandAdmissionClosedError';
+import { isCommandAdmissionClosed, runEncounterServicesCommand } from '../../platform/commandGate';
+
+const log = logger.child('SyncService');
+
+/** Never rejects. */
+export async function flushKeptOtherIndividualsPresent(): Promise<void> {
+  const accountKey = getAccountKey();
+  const isSameAccount = () => getAccountKey() === accountKey;
+  try {
+    const kept = await databaseService.keptOtherIndividualsPresent();
+    if (kept.length === 0 || isCommandAdmissionClosed() || !isSameAccount()) return;
+    const written = await runEncounterServicesCommand(async () =>
+      isSameAccount() ? databaseService.flushPendingOtherIndividualsPresent() : 0,
+    );
+    if (written > 0) log.info(`wrote ${written} kept Other Individuals Present record(s)`);
+  } catch (error) {
+    if (error instanceof CommandAdmissionClosedError) return;
+    log.warn('kept Other Individuals Present records could not be written', error);
+  }
+}

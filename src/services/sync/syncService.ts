@@ -1,0 +1,183 @@
+// The one place that decides when the sync engine runs, and through which the interface asks for a sync, hears how it
+// goes and learns whether the server can be reached.
+
+import { isDatabaseClosedError } from '../../database/openFailures';
+import { settleWithin } from '../../shared/waiting';
+import { logger } from '../logger/logger';
+import { BREADCRUMB_ONLY } from '../logger/logRecord';
+import { BackdatedSync } from './backfill/BackdatedSync';
+import { ConnectivityTracker } from './connectivity/ConnectivityTracker';
+import { countUnsyncedWork } from './countUnsyncedWork';
+import { incompleteTableCount } from './cycle/incompleteTableCount';
+import { lastPullRefusal, lastPullRefusalEmail, lastPullRefusalLinkSent } from './cycle/pullRefusal';
+import { onSyncPhase } from './cycle/syncPhases';
+import { lastPullPhase } from './pull/lastPullPhase';
+import { MutationPush } from './scheduler/MutationPush';
+import { pushBeforeLogout } from './scheduler/pushBeforeLogout';
+import { SchedulerState } from './scheduler/SchedulerState';
+import { SyncRunner } from './scheduler/SyncRunner';
+import type { SyncStatus } from './scheduler/SyncStatus';
+import { SyncTriggers } from './scheduler/SyncTriggers';
+import { cancelInFlightSync } from './status/cancellation';
+
+export type { SyncStatus, SyncStatusListener } from './scheduler/SyncStatus';
+
+const log = logger.child('SyncService');
+
+export class SyncService {
+  private readonly state = new SchedulerState();
+  private readonly mutationPush = new MutationPush(this.state);
+  private readonly connectivity = new ConnectivityTracker({
+    isPaused: () => this.state.isPaused,
+    onLinkDown: (wasUp) => this.followLinkDown(wasUp),
+    onReconnect: () => void this.triggers.syncThenResume('reconnect', 'reconnect'),
+  });
+  private readonly runner = new SyncRunner(this.state, this.connectivity, this.mutationPush);
+  private readonly backdated = new BackdatedSync(this.state, this.connectivity, this.mutationPush);
+  private readonly triggers = new SyncTriggers(this.state.feed, this);
+
+  constructor() {
+    onSyncPhase(this.state.feed.followPhase);
+  }
+
+  // --- Asking for a sync ------------------------------------------------------------------------------
+
+  /**
+   * The reason stands in logs; "manual" also retries changes that were held back. Resolves when the sync, or the
+   * decision not to run one, is over: the status tells how it went.
+   */
+  sync(reason?: string, sendsSupportCopy = false): Promise<void> {
+    return this.runner.sync(reason, sendsSupportCopy);
+  }
+
+  /** To be called after every local write that should reach the server soon. */
+  pushAfterMutation(): void {
+    this.mutationPush.request();
+  }
+
+  /** Rejects while anything is left unsynced. No sync starts afterwards until `resume` or `reset`. */
+  async syncBeforeLogout(): Promise<void> {
+    this.stopPeriodicSync();
+    await pushBeforeLogout(this.state);
+  }
+
+  /** Resolves when the running sync has settled or the time has passed. */
+  async waitForSyncSettled(timeoutMs?: number): Promise<void> {
+    const { activeRun } = this.state.lock;
+    if (activeRun) await (timeoutMs === undefined ? activeRun : settleWithin(activeRun, timeoutMs));
+  }
+
+  readonly syncBackdated = this.backdated.syncBackdated;
+  readonly resumePendingBackdatedSync = this.backdated.resumePendingBackdatedSync;
+
+  // --- Running by itself --------------------------------------------------------------------------------
+
+  startPeriodicSync(): void {
+    if (this.triggers.isStarted) return;
+    this.connectivity.start();
+    this.triggers.start();
+  }
+
+  /** A sync that runs goes on. */
+  stopPeriodicSync(): void {
+    this.connectivity.stop();
+    this.triggers.stop();
+    this.runner.cancelDatabaseRetry();
+    this.state.feed.clearTimers();
+    this.mutationPush.cancelRetry();
+  }
+
+  readonly onAppForeground = this.triggers.onAppForeground;
+
+  get paused(): boolean {
+    return this.state.isPaused;
+  }
+
+  pause(): void {
+    this.state.isPaused = true;
+    this.stopPeriodicSync();
+  }
+
+  /** Starts nothing by itself. */
+  resume(): void {
+    this.state.isPaused = false;
+  }
+
+  /** For another account: cancels what runs, and forgets everything but the listeners of the status. */
+  reset(): void {
+    this.stopPeriodicSync();
+    const { feed, lock } = this.state;
+    if (lock.activeRun) cancelInFlightSync();
+    feed.reset();
+    this.connectivity.reset();
+    this.mutationPush.reset();
+    this.state.isPaused = false;
+    lock.takeAway();
+  }
+
+  // --- Status -------------------------------------------------------------------------------------------
+
+  readonly onStatusChange = this.state.feed.onStatusChange;
+  readonly onStaleChange = this.state.feed.onStaleChange;
+
+  getStatus(): SyncStatus {
+    return this.state.feed.status;
+  }
+
+  get syncInFlight(): boolean {
+    return this.state.lock.isHeld;
+  }
+
+  getLastSyncTimestamp(): string | null {
+    return this.state.feed.getLastSyncTimestamp();
+  }
+
+  isDataStale(): boolean {
+    return this.state.feed.isDataStale();
+  }
+
+  getLastPullRecordCount(): number {
+    return lastPullPhase.timings?.recordCount ?? 0;
+  }
+
+  readonly getIncompleteTableCount = incompleteTableCount;
+  readonly getPullRefusal = lastPullRefusal;
+  readonly getPullRefusalEmail = lastPullRefusalEmail;
+  readonly getPullRefusalLinkSent = lastPullRefusalLinkSent;
+
+  /** Null when it can't be told. */
+  async getPendingChangeCount(): Promise<number | null> {
+    try {
+      return await countUnsyncedWork();
+    } catch (error) {
+      if (isDatabaseClosedError(error)) {
+        log.warn(
+          'getPendingChangeCount: the database is closed — pending count unknown',
+          error,
+          BREADCRUMB_ONLY,
+        );
+      } else {
+        log.warn('getPendingChangeCount failed — pending count unknown', error);
+      }
+      return null;
+    }
+  }
+
+  // --- Connectivity ---------------------------------------------------------------------------------------
+
+  readonly getIsOnline = this.connectivity.getIsOnline;
+  readonly getIsReachable = this.connectivity.getIsReachable;
+  readonly onConnectivityChange = this.connectivity.onConnectivityChange;
+  readonly onReachabilityChange = this.connectivity.onReachabilityChange;
+  readonly refreshConnectivity = this.connectivity.refreshConnectivity;
+  readonly linkReadsDown = this.connectivity.linkReadsDown;
+
+  private followLinkDown(wasUp: boolean): void {
+    this.state.feed.set('offline');
+    if (!wasUp || !this.state.lock.activeRun) return;
+    log.info('network went offline mid-sync, cancelling active sync');
+    cancelInFlightSync();
+  }
+}
+
+export const syncService = new SyncService();
