@@ -9,6 +9,8 @@ export interface StoredListOptions<Item> {
   lock: string;
   /** Refuses to change the list where windows cannot be serialised. */
   required?: boolean;
+  /** A change starts from an empty list when storage cannot be read, instead of failing. */
+  changesUnreadable?: boolean;
   /** Null drops what cannot be understood. */
   parseItem(item: unknown): Item | null;
   afterWrite?(): void;
@@ -19,34 +21,34 @@ export interface StoredList<Item> {
   read(): Promise<Item[]>;
   /** Writes only what differs, and gives the new list. */
   change(edit: (list: readonly Item[]) => readonly Item[]): Promise<readonly Item[]>;
-  /** Runs the work between two changes, with the stored list at hand. */
-  exclusively<T>(work: (list: Item[]) => Promise<T>): Promise<T>;
+  /** Runs the work between two changes; it must not change the list itself. */
+  exclusively<T>(work: () => Promise<T>): Promise<T>;
 }
 
 export function createStoredList<Item>(options: StoredListOptions<Item>): StoredList<Item> {
-  const { key, lock, required = false, parseItem, afterWrite } = options;
+  const { key, lock, required = false, changesUnreadable = false, parseItem, afterWrite } = options;
   const oneAfterAnother = createSerialQueue();
 
   const read = async () => {
     const items = parseList(await preferencesStorage.earlyGetString(key));
     return items.map(parseItem).filter((item): item is Item => item !== null);
   };
-  const write = async (before: readonly Item[], after: readonly Item[]) => {
-    if (JSON.stringify(before) === JSON.stringify(after)) return;
-    if (after.length > 0) await preferencesStorage.setObjectAsync(key, after);
+  const write = async (list: readonly Item[]) => {
+    if (list.length > 0) await preferencesStorage.setObjectAsync(key, list);
     else await preferencesStorage.removeAsync(key);
     afterWrite?.();
   };
-  const exclusively = <T>(work: (list: Item[]) => Promise<T>) =>
-    oneAfterAnother(() => withCrossWindowLock(lock, async () => work(await read()), { required }));
+  const exclusively = <T>(work: () => Promise<T>) =>
+    oneAfterAnother(() => withCrossWindowLock(lock, work, { required }));
 
   return {
     read,
     exclusively,
     change: (edit) =>
-      exclusively(async (list) => {
+      exclusively(async () => {
+        const list = await (changesUnreadable ? read().catch(() => []) : read());
         const changed = edit(list);
-        await write(list, changed);
+        if (JSON.stringify(changed) !== JSON.stringify(list)) await write(changed);
         return changed;
       }),
   };
