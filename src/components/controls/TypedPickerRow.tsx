@@ -184,5 +184,10 @@ const styles = StyleSheet.create({
   suffix: { ...typography.body, paddingRight: 8 },
   divider: { width: 1, height: '100%' },
   toggle: { width: 32, height: '100%', alignItems: 'center', justifyContent: 'center' },
-  picker: { alignItems: 'flex-end', paddingHorizontal: spacing.md, paddingBottom: spacing.sm },
+  picker: {
+    flexDirection: 'row',
+    justifyContent: 'flex-end',
+    paddingHorizontal: spacing.md,
+    paddingBottom: spacing.sm,
+  },
 });

@@ -73,6 +73,7 @@ function SampleAddRow() {
         isActive={isActive}
         text={text}
         maxLength={80}
+        offersCommitCircle
         onOpen={() => setIsActive(true)}
         onChangeText={setText}
         onSubmit={submit}

@@ -3,6 +3,8 @@
 import { createRoot } from 'react-dom/client';
 import { Alert } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { settings } from '../../config/settings';
+import { featureFlagService } from '../../services/flags/featureFlagService';
 import { isAppearanceOption, useAppearanceStore } from '../../stores/useAppearanceStore';
 import { registerIconFont } from '../icons/iconFont';
 import { queueAlert } from '../modals/WebAlertDialog';
@@ -13,6 +15,11 @@ import { Gallery } from './Gallery';
 
 registerIconFont();
 Alert.alert = queueAlert as typeof Alert.alert;
+
+// Markers of local feature flags show only to staff.
+featureFlagService.setUserEmail(`gallery@${settings.staffEmailDomain}`);
+featureFlagService.override('enableLocalFlagMarkers', true);
+featureFlagService.override('enableAddRowCommitCircle', true);
 
 const scheme = new URLSearchParams(location.search).get('scheme');
 useAppearanceStore.setState({ darkModeEnabled: true, chosen: isAppearanceOption(scheme) ? scheme : 'light' });

@@ -53,10 +53,23 @@ export function useAutoGrowTextArea(options: AutoGrowTextAreaOptions): AutoGrowT
 
 function measuredHeight(element: HTMLTextAreaElement): number {
   const { height, overflowY } = element.style;
+  const restoreScroll = keepScrollAround(element);
   element.style.height = '0px';
   element.style.overflowY = 'hidden';
   const measured = fullHeight(element);
   element.style.height = height;
   element.style.overflowY = overflowY;
+  restoreScroll();
   return measured;
+}
+
+/** While the field is collapsed, the areas around it have less to scroll and would jump up. */
+function keepScrollAround(element: HTMLElement): () => void {
+  const scrolled: [area: HTMLElement, top: number][] = [];
+  for (let area = element.parentElement; area; area = area.parentElement) {
+    if (area.scrollTop > 0) scrolled.push([area, area.scrollTop]);
+  }
+  return () => {
+    for (const [area, top] of scrolled) area.scrollTop = top;
+  };
 }
