@@ -31,7 +31,9 @@ export function applyPropertyGroups(
   }
   const isGrouped = isIn(groups.flatMap(({ propertyNames }) => propertyNames));
   const ungrouped = open.filter((conflict) => !isGrouped(conflict));
-  decide(ungrouped, serverUnlessUnchanged(ungrouped));
+  if (groups.length > 0) decide(ungrouped, serverUnlessUnchanged(ungrouped));
+  // Columns of other tables have nothing to do with each other: each is decided by itself.
+  else for (const conflict of ungrouped) decide([conflict], serverUnlessUnchanged([conflict]));
 }
 
 /** Labels of the session status. */

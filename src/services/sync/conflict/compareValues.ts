@@ -2,7 +2,7 @@
 // API and the platform write the same date, number or truth value in different forms.
 
 import type { ColumnTypes } from '../../../database/columnCoercers';
-import { isGuid } from '../../../shared/ids';
+import { GUID_PATTERN } from '../../../shared/ids';
 
 export type ValueEquals = (column: string, a: unknown, b: unknown) => boolean;
 type ColumnNames = ReadonlySet<string>;
@@ -65,7 +65,7 @@ export function sameStoredValue(stored: unknown, incoming: unknown): boolean {
 /** The form in which a refused change is held against the server's copy. */
 export function normalizeForCompare(value: unknown): unknown {
   if (typeof value !== 'string') return value;
-  return isGuid(value) ? value.toLowerCase() : value.replaceAll('\r\n', '\n');
+  return GUID_PATTERN.test(value) ? value.toLowerCase() : value.replaceAll('\r\n', '\n');
 }
 
 /** Milliseconds; a text without a zone is UTC. */

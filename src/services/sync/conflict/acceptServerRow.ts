@@ -1,0 +1,98 @@
+// Gives up a change that the server refuses although both sides agree on the version: one of its rules forbids it. The
+// device takes the server's row, except for what the user saved meanwhile.
+
+import { databaseService } from '../../../database/databaseService';
+import type { ServerRecord } from '../../../database/serverRowWriter';
+import type { SqlRow } from '../../../database/types';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { rethrowIfCancelled } from '../../api/requestErrors';
+import { dataTrace } from '../../logger/dataTrace';
+import { logger } from '../../logger/logger';
+import { getColumnMap } from '../pull/columnMaps';
+import type { RowAttempt } from '../push/RowAttempt';
+import { changedColumnsOf, dirtyColumnsOf, isPushedColumn } from '../push/rowChanges';
+import { readServerCopy } from '../push/serverRows';
+import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
+import { hasAllComparableColumns, hasComparableColumn } from './compareValues';
+import { serverRowToLocal } from './localForm';
+import { type ConflictResolution, rebaseFor } from './sendAgain';
+import { type MergedWrite, writeMergedRow } from './writeMergedRow';
+
+interface AcceptOptions {
+  serverItem: ServerRecord | null;
+  local: SqlRow;
+  /** What a merge has written to the local row in this push. */
+  mergedValues: SqlRow;
+  /** A merged row was refused as well. */
+  hasMergedRetryFailed: boolean;
+}
+
+const log = logger.child('Sync');
+
+export async function acceptServerRow(
+  attempt: RowAttempt,
+  options: AcceptOptions,
+): Promise<ConflictResolution> {
+  const { change, context } = attempt;
+  const { id, tableName: table, recordId, operation, revision } = change;
+  const content = { ...(attempt.content ?? options.local), ...options.mergedValues };
+  let serverRow: SqlRow;
+  let write: MergedWrite;
+  try {
+    serverRow = await serverRowToLocal(table, await completeServerRow(attempt, options));
+    const { id: _id, ...values } = serverRow;
+    write = await writeMergedRow(attempt, values, content);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    rethrowIfCancelled(error, context.signal);
+    log.warn(
+      `[sync] could not accept the server's row for ${table}/${recordId} — keeping the change queued`,
+      error,
+    );
+    return false;
+  }
+  if (write.outcome === 'rowTaken') return 'ROW_TAKEN';
+  if (write.outcome === 'rowGone') return false;
+  if (write.outcome === 'settledMeanwhile') {
+    log.info(`[sync] version conflict: ${table}/${recordId} was settled by a later push — nothing to accept`);
+    return true;
+  }
+  const version = typeof serverRow.version === 'string' ? serverRow.version : null;
+  await databaseService.removePendingChange(id, {
+    revision,
+    beforeWrite: context.beforeWrite,
+    ...rebaseFor(table, { ...content, ...serverRow }, version),
+  });
+  conflictOutcomeTelemetry.noteDroppedEdit(
+    table,
+    'business_rule',
+    changedColumnsOf(change, attempt.content),
+    id,
+  );
+  dataTrace.lossEvent('change_discarded', {
+    table,
+    record_id: recordId,
+    op: operation,
+    reason: 'business_rule_rejection',
+  });
+  return true;
+}
+
+/** The refusal's own row when it holds every column that has to be replaced, else the row as the server has it now. */
+async function completeServerRow(
+  { change, context, content }: RowAttempt,
+  { serverItem, local, mergedValues, hasMergedRetryFailed }: AcceptOptions,
+): Promise<ServerRecord> {
+  const { tableName: table, recordId, dirtyFields } = change;
+  const columnMap = await getColumnMap(table);
+  if (columnMap.size === 0) throw new Error(`the schema of ${table} could not be read`);
+  const only = new Set(columnMap.keys());
+  const wasMerged = hasMergedRetryFailed || Object.keys(mergedValues).length > 0;
+  const needed =
+    (!wasMerged && dirtyColumnsOf(dirtyFields)) || Object.keys(content ?? local).filter(isPushedColumn);
+  const isComplete =
+    serverItem && hasComparableColumn(serverItem, only) && hasAllComparableColumns(serverItem, needed, only);
+  const row = isComplete ? serverItem : await readServerCopy(table, recordId, context.signal);
+  if (!row) throw new Error('the refusal carried no server row, and none could be read');
+  return row;
+}

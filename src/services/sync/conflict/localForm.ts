@@ -1,0 +1,31 @@
+import { quoteIdentifier } from '../../../database/quoteIdentifier';
+import { mapServerRowColumns } from '../../../database/serverRowWriter';
+import type { SqlRow, SqlRunner } from '../../../database/types';
+import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
+
+/** The server's row as the local table stores it; the row itself when the table can't be read. */
+export async function serverRowToLocal(
+  table: string,
+  row: Readonly<Record<string, unknown>>,
+): Promise<SqlRow> {
+  const mapped = mapServerRowColumns(table, row, await getColumnMap(table), getColumnTypes(table));
+  return mapped
+    ? Object.fromEntries(mapped.filteredKeys.map((key, index) => [key, mapped.values[index] ?? null]))
+    : (row as SqlRow);
+}
+
+export async function readRow(db: SqlRunner, table: string, id: string): Promise<SqlRow | null> {
+  const [row] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
+  return row ?? null;
+}
+
+/** A later push has settled the change. */
+export async function isQueueRowGone(db: SqlRunner, changeId: string): Promise<boolean> {
+  return (await db.executeSql('SELECT 1 FROM __pending_changes WHERE id = ?', [changeId])).length === 0;
+}
+
+/** Columns in which the second row differs from the first, in lower case. */
+export function changedColumns(before: SqlRow, after: SqlRow): Set<string> {
+  const changed = Object.keys(after).filter((column) => (before[column] ?? null) !== (after[column] ?? null));
+  return new Set(changed.map((column) => column.toLowerCase()));
+}

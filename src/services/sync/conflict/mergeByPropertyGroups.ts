@@ -1,0 +1,339 @@
+// Merges a refused change with the server's row column by column and sends the result once.
+
+import { databaseService } from '../../../database/databaseService';
+import type { ServerRecord } from '../../../database/serverRowWriter';
+import type { SqlRow } from '../../../database/types';
+import { updateRecordVersion } from '../../../queries/records';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { analyticsService } from '../../logger/analyticsService';
+import { errorMessage } from '../../logger/errorMessage';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
+import { assignedVersionOf } from '../push/assignedVersionOf';
+import { buildPushBody } from '../push/buildPushBody';
+import type { RowAttempt } from '../push/RowAttempt';
+import { settleSubmittedRetryRefusal } from '../push/refusals/settleSubmittedRefusal';
+import { dirtyColumnsOf } from '../push/rowChanges';
+import { isSubmittedSessionRefusal } from '../push/versionConflicts';
+import { type ConflictFlagsSource, conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
+import { failureKindOf } from '../status/failureKinds';
+import type { VersionConflictError } from '../status/VersionConflictError';
+import { collectPropertyConflicts } from './collectPropertyConflicts';
+import { hasComparableColumn, type ValueEquals } from './compareValues';
+import { propertyGroupsConflictHandler } from './conflictHandlers';
+import { serverRowToLocal } from './localForm';
+import { localFormEquals } from './localFormEquals';
+import type { PropertyConflict } from './PropertyConflict';
+import { hasPropertyGroups } from './propertyGroups';
+import { recordResolvedConflict } from './recordResolvedConflict';
+import { type ConflictResolution, deliveredOperation, rebaseFor, sendAgain } from './sendAgain';
+import { type MergedWrite, writeMergedRow } from './writeMergedRow';
+
+export interface MergeOptions {
+  /** The local row as the push sent it, when it isn't to be read again. */
+  localValues?: SqlRow;
+  /** Filled with what the merge wrote to the local row. */
+  mergedValues: SqlRow;
+  /** Columns that the device keeps. */
+  forcedLocalColumns?: readonly string[];
+}
+
+interface Merge {
+  attempt: RowAttempt;
+  serverItem: ServerRecord;
+  localValues: SqlRow;
+  base: SqlRow | null;
+  conflicts: PropertyConflict[];
+  equals: ValueEquals;
+  flagsSource: ConflictFlagsSource;
+}
+
+/** Null hands the conflict on to the next way; a new conflict is what the merged row met. */
+type MergeResult = ConflictResolution | VersionConflictError | null;
+
+const FLAGS_SOURCE_TAGS: Readonly<Record<ConflictFlagsSource, string>> = {
+  base: 'base',
+  dirtyFields: 'dirty_fields',
+  none: 'none',
+};
+
+const log = logger.child('Sync');
+
+export async function mergeByPropertyGroups(
+  attempt: RowAttempt,
+  serverItem: ServerRecord,
+  { localValues: givenValues, mergedValues, forcedLocalColumns = [] }: MergeOptions,
+): Promise<MergeResult> {
+  const { tableName: table, recordId, operation, dirtyFields } = attempt.change;
+  const local = await databaseService.getRecordById(table, recordId);
+  if (!local) {
+    log.warn(
+      `[sync] property-groups conflict: ${table}/${recordId} no longer exists locally — removing pending change`,
+    );
+    await removeQueueRow(attempt);
+    return true;
+  }
+  const isGrouped = hasPropertyGroups(table);
+  if (!isGrouped && local.version === serverItem.version) return null;
+
+  const localValues = givenValues ?? local;
+  const dirty = dirtyColumnsOf(dirtyFields) ?? (await databaseService.getDirtyFields(table, recordId));
+  const columnMap = await getColumnMap(table);
+  const base = await readBaseRow(table, recordId);
+  if (!base) {
+    conflictOutcomeTelemetry.noteNoBaseConflict(table, operation);
+    if (!isGrouped) return null;
+  }
+  const only = new Set(columnMap.keys());
+  if (!hasComparableColumn(serverItem, only)) {
+    log.info(
+      `[sync] property-groups conflict: 412 body for ${table}/${recordId} carries no comparable field — falling through`,
+    );
+    return null;
+  }
+  const equals = localFormEquals(table, getColumnTypes(table));
+  const conflicts = collectPropertyConflicts(localValues, serverItem, {
+    dirtyFields: dirty,
+    equals,
+    only,
+    base,
+  });
+  for (const conflict of conflicts) {
+    if (forcedLocalColumns.includes(conflict.propertyName.toLowerCase())) conflict.takeLocal();
+  }
+  const flagsSource = base ? 'base' : dirty ? 'dirtyFields' : 'none';
+  const merge: Merge = { attempt, serverItem, localValues, base, conflicts, equals, flagsSource };
+  return conflicts.length === 0 ? settleWithoutPush(merge) : resolveAndSend(merge, mergedValues);
+}
+
+/** The server's row at the time when the local change began. */
+async function readBaseRow(table: string, id: string): Promise<SqlRow | null> {
+  const base = await databaseService.getConflictBase(table, id);
+  return base && 'id' in base ? base : null;
+}
+
+async function settleWithoutPush({
+  attempt,
+  serverItem,
+  localValues,
+  base,
+}: Merge): Promise<ConflictResolution> {
+  const { tableName: table, recordId } = attempt.change;
+  log.info(
+    `[sync] property-groups conflict: nothing differs for ${table}/${recordId} — settling without a push`,
+  );
+  const version = versionOf(serverItem);
+  if (version !== null) {
+    await stampVersion(attempt, version, (error) =>
+      log.debug(`[sync] property-groups conflict: could not stamp version for ${table}/${recordId}:`, error),
+    );
+  }
+  const record = { ...(base ?? localValues), ...(await serverRowToLocal(table, serverItem)) };
+  await removeQueueRow(attempt, rebaseFor(table, record, version));
+  return true;
+}
+
+async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<MergeResult> {
+  const { attempt, serverItem, localValues, conflicts, equals } = merge;
+  const { tableName: table, recordId } = attempt.change;
+  const writes: (MergedWrite | 'failed')[] = [];
+  try {
+    await propertyGroupsConflictHandler.handleUpdateError({
+      tableName: table,
+      propertyConflicts: conflicts,
+      mergeAndUpdateOperationAsync: async () => {
+        writes.push(await writeResolution(merge));
+      },
+    });
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn(`[sync] property-groups handler threw for ${table}/${recordId}:`, error);
+    return null;
+  }
+  const [write = 'failed'] = writes;
+  reportResolution(merge);
+  if (write !== 'failed' && write.outcome === 'written') {
+    Object.assign(mergedValues, write.written);
+    const written = new Set(Object.keys(write.written).map((column) => column.toLowerCase()));
+    const dropped = discardedWrites(merge).filter((column) => written.has(column.toLowerCase()));
+    conflictOutcomeTelemetry.noteDroppedEdit(table, 'merge', dropped, attempt.change.id);
+    await recordResolvedConflict(table, recordId, conflicts, equals, attempt.context.beforeWrite).catch(
+      (error) => {
+        if (error instanceof SyncCancelledError) throw error;
+        log.debug('a resolved conflict could not be recorded', error);
+      },
+    );
+  }
+  if (write !== 'failed' && write.outcome === 'rowTaken') return 'ROW_TAKEN';
+  const version = versionOf(serverItem);
+  if (version === null) {
+    log.info(
+      `[sync] property-groups: no server version for ${table}/${recordId} — falling through to generic resolution`,
+    );
+    return null;
+  }
+  if (write === 'failed' || write.outcome === 'rowGone') return false;
+  if (write.outcome === 'settledMeanwhile') {
+    log.info(
+      `[sync] property-groups conflict: ${table}/${recordId} was settled by a later push — nothing to resolve`,
+    );
+    return true;
+  }
+  await stampVersion(attempt, version, (error) =>
+    log.warn(`[sync] property-groups conflict: could not update version for ${table}/${recordId}:`, error),
+  );
+  mergedValues.version = version;
+  if (!(await databaseService.getRecordById(table, recordId))) {
+    log.warn(
+      `[sync] property-groups conflict: ${table}/${recordId} missing after merge — removing pending change`,
+    );
+    await removeQueueRow(attempt);
+    return true;
+  }
+  // What the user saved meanwhile is another change: it goes out with the next push.
+  return sendMerged(merge, { ...localValues, ...mergedValues }, version);
+}
+
+async function writeResolution({
+  attempt,
+  serverItem,
+  localValues,
+  conflicts,
+}: Merge): Promise<MergedWrite | 'failed'> {
+  const { tableName: table, recordId } = attempt.change;
+  const columnMap = await getColumnMap(table);
+  if (columnMap.size === 0) {
+    log.debug(`[sync] property-groups merge: no schema for ${table} — resolution not written locally`);
+    return { outcome: 'written', written: {}, savedMeanwhile: [] };
+  }
+  const resolved = conflicts
+    .filter(({ handled }) => handled)
+    .map(({ propertyName, resolvedValue }) => [propertyName.toLowerCase(), resolvedValue ?? null]);
+  const serverValues = Object.entries(serverItem).map(([key, value]) => [key.toLowerCase(), value]);
+  const merged = Object.fromEntries([...serverValues, ...resolved]);
+  const { id: _id, version: _version, ...values } = await serverRowToLocal(table, merged);
+  try {
+    const write = await writeMergedRow(attempt, values, localValues);
+    if (write.outcome === 'written' && write.savedMeanwhile.length > 0) {
+      log.warn('[sync] property-groups merge left columns saved after the push read the row', {
+        ...BREADCRUMB_ONLY,
+        table,
+        fields: write.savedMeanwhile,
+      });
+    }
+    return write;
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn(`[sync] property-groups merge DB write failed for ${table}/${recordId}:`, errorMessage(error));
+    return 'failed';
+  }
+}
+
+async function sendMerged(merge: Merge, row: SqlRow, version: string): Promise<MergeResult> {
+  const { attempt, localValues, base, conflicts, equals, flagsSource } = merge;
+  const { change, context } = attempt;
+  const { tableName: table, recordId, operation } = change;
+  const merged = { ...row, version };
+  const body = await buildPushBody(table, merged, 'PATCH', context, operation === 'insert');
+  log.info(`[sync] property-groups merge: retrying PATCH for ${table}/${recordId} with version=${version}`);
+  const outcome = await sendAgain(attempt, body, merged, async (answer) => {
+    const next = assignedVersionOf(answer, version) ?? version;
+    const record = { ...(base ?? localValues), ...merged, version: next };
+    await removeQueueRow(attempt, {
+      delivered: deliveredOperation(change),
+      ...rebaseFor(table, record, next),
+    });
+    log.info(`[sync] property-groups merge: retry succeeded for ${table}/${recordId}`);
+    conflictOutcomeTelemetry.noteMergeResend(table, conflicts, flagsSource, equals);
+  });
+  if (outcome.kind === 'resolved') return outcome.resolution;
+  if (outcome.kind === 'conflict') {
+    if (isSubmittedSessionRefusal(outcome.conflict)) {
+      return settleSubmittedRetryRefusal(attempt, merged, outcome.conflict, 'property-groups retry');
+    }
+    log.warn(
+      `[sync] property-groups merge: retry got another conflict for ${table}/${recordId} — falling through to generic resolution with latest server item`,
+      BREADCRUMB_ONLY,
+    );
+    return outcome.conflict;
+  }
+  const { error, resolution } = outcome;
+  log.warn(
+    `[sync] property-groups merge: retry failed for ${table}/${recordId}: ${errorMessage(error)} (status=${failureKindOf(error).toUpperCase()})`,
+    BREADCRUMB_ONLY,
+  );
+  return resolution;
+}
+
+async function stampVersion(
+  { change, context }: RowAttempt,
+  version: string,
+  onFailure: (error: unknown) => void,
+): Promise<void> {
+  try {
+    await updateRecordVersion(change.tableName, change.recordId, version, context.beforeWrite);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    onFailure(error);
+  }
+}
+
+const removeQueueRow = (
+  { change, context }: RowAttempt,
+  options: Parameters<typeof databaseService.removePendingChange>[1] = {},
+): Promise<void> =>
+  databaseService.removePendingChange(change.id, {
+    revision: change.revision,
+    beforeWrite: context.beforeWrite,
+    ...options,
+  });
+
+const versionOf = ({ version }: ServerRecord): string | null =>
+  typeof version === 'string' ? version : null;
+
+/** The columns in which the user's value gave way to the server's. */
+const discardedWrites = ({ conflicts, equals, flagsSource }: Merge): string[] =>
+  flagsSource === 'none'
+    ? []
+    : conflicts
+        .filter(
+          ({ propertyName, localValue, remoteValue, isLocalChanged, handled, resolvedValue }) =>
+            isLocalChanged &&
+            !equals(propertyName, localValue, remoteValue) &&
+            handled &&
+            equals(propertyName, resolvedValue, remoteValue),
+        )
+        .map(({ propertyName }) => propertyName);
+
+function reportResolution(merge: Merge): void {
+  const { attempt, conflicts, equals, flagsSource } = merge;
+  const table = attempt.change.tableName;
+  const source = FLAGS_SOURCE_TAGS[flagsSource];
+  const differing = conflicts.filter(
+    ({ propertyName, localValue, remoteValue }) => !equals(propertyName, localValue, remoteValue),
+  );
+  const locallyChanged =
+    flagsSource === 'none' ? [] : differing.filter(({ isLocalChanged }) => isLocalChanged);
+  const discarded = discardedWrites(merge);
+  try {
+    analyticsService.logEvent('sync_conflict_resolved', {
+      tags: { table, flags_source: source },
+      data: {
+        conflicting_fields_count: differing.length,
+        local_write_discarded_count: discarded.length,
+        local_write_kept_count: locallyChanged.length - discarded.length,
+      },
+    });
+  } catch {
+    // The conflict is resolved whether it is counted or not.
+  }
+  if (discarded.length > 0) {
+    log.warn('[sync] property-groups merge took the server value over a local write', {
+      ...BREADCRUMB_ONLY,
+      table,
+      flagsSource: source,
+      fields: discarded,
+    });
+  }
+}

@@ -1,0 +1,83 @@
+// Sends a row once more after a conflict, with what was made of both sides, and tells what that came to.
+
+import type { SettleOptions } from '../../../database/settlePendingChange';
+import { PUSH_ORDERED_TABLES } from '../../../database/syncedTables';
+import type { PendingOperation, SqlRow } from '../../../database/types';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import {
+  isRetryableRequestError,
+  isSignInNeededError,
+  isTransientServerError,
+} from '../../api/requestErrors';
+import { errorMessage } from '../../logger/errorMessage';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { isBrevanPushAccessDenied } from '../push/brevanPushErrors';
+import { markPushHoldSent } from '../push/pushHolds';
+import type { RowAttempt } from '../push/RowAttempt';
+import { sendRowToServer } from '../push/sendRowToServer';
+import { VersionConflictError } from '../status/VersionConflictError';
+
+/**
+ * True: settled. False: unresolved, one failed attempt is counted. ROW_TAKEN: another push has the row now.
+ * RETRY_TRANSIENT and RETRY_LOCAL leave the row queued uncounted, the latter for a fault of this device.
+ */
+export type ConflictResolution = boolean | 'ROW_TAKEN' | 'RETRY_TRANSIENT' | 'RETRY_LOCAL';
+
+export type RetryOutcome =
+  | { kind: 'resolved'; resolution: ConflictResolution }
+  | { kind: 'conflict'; conflict: VersionConflictError }
+  | { kind: 'failed'; error: unknown; resolution: false | 'RETRY_TRANSIENT' };
+
+type Row = Record<string, unknown>;
+
+const log = logger.child('Sync');
+
+/** `sentRow` is the local row that the body was built from; `settle` runs once the server took it. */
+export async function sendAgain(
+  attempt: RowAttempt,
+  body: Row,
+  sentRow: SqlRow | null,
+  settle: (answer: Row | null) => Promise<void>,
+): Promise<RetryOutcome> {
+  const { change, context, hold } = attempt;
+  const { tableName: table, recordId } = change;
+  if (!markPushHoldSent(hold)) return { kind: 'resolved', resolution: 'ROW_TAKEN' };
+  let isAnswered = false;
+  try {
+    const answer = await sendRowToServer('PATCH', table, body, context.signal, hold);
+    isAnswered = true;
+    context.beforeWrite();
+    await settle(answer);
+    return { kind: 'resolved', resolution: true };
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    context.beforeWrite();
+    if (isAnswered) {
+      log.warn(
+        `[sync] ${table}/${recordId}: the conflict retry was answered, but settling it failed — ${errorMessage(error)}`,
+        BREADCRUMB_ONLY,
+      );
+      return { kind: 'resolved', resolution: 'RETRY_LOCAL' };
+    }
+    if (error instanceof VersionConflictError) return { kind: 'conflict', conflict: error };
+    if (isRetryableRequestError(error)) attempt.recordUncertain(sentRow);
+    return { kind: 'failed', error, resolution: mayPass(error) ? 'RETRY_TRANSIENT' : false };
+  }
+}
+
+export const deliveredOperation = ({ operation }: { operation: PendingOperation }): PendingOperation =>
+  operation === 'insert' ? 'insert' : 'update';
+
+/** What a change that was made meanwhile is based on from now on; kept for tables that are merged by their base. */
+export const rebaseFor = (
+  table: string,
+  record: SqlRow,
+  version: string | null,
+): Pick<SettleOptions, 'rebase'> => (PUSH_ORDERED_TABLES.has(table) ? { rebase: { record, version } } : {});
+
+const mayPass = (error: unknown): boolean =>
+  isRetryableRequestError(error) ||
+  isTransientServerError(error) ||
+  isBrevanPushAccessDenied(error) ||
+  isSignInNeededError(error);

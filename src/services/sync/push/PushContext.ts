@@ -1,0 +1,45 @@
+// What the steps of one push share: how to stop it, and what it has found out about its rows.
+
+import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
+import type { PendingChange } from '../../../database/types';
+import type { BeforeWriteCheck } from '../syncCallbacks';
+import type { PushHold } from './pushHolds';
+
+export interface PushContext {
+  readonly signal: AbortSignal;
+  /** The connection generation that the push works on. */
+  readonly generation: number;
+  readonly startedAt: number;
+  /** Throws once that connection is closing or gone: runs right before each write. */
+  readonly beforeWrite: BeforeWriteCheck;
+  /** Ids of queue rows that the refusal of another row took along. */
+  readonly sweptIds: Set<string>;
+  /** The keys of every row that the push may send. */
+  readonly allKeys: ReadonlySet<string>;
+  /** One answer for each missing parent, shared by the rows that refer to it. */
+  readonly parentChecks: Map<string, Promise<boolean>>;
+}
+
+/** One row on its way, under the hold that its push took. */
+export interface RowPush {
+  readonly context: PushContext;
+  readonly change: PendingChange;
+  readonly hold: PushHold;
+}
+
+export function createPushContext(
+  signal: AbortSignal,
+  generation: number,
+  startedAt: number,
+  allKeys: ReadonlySet<string>,
+): PushContext {
+  return {
+    signal,
+    generation,
+    startedAt,
+    beforeWrite: makeConnectionGenerationGuard(generation),
+    sweptIds: new Set(),
+    allKeys,
+    parentChecks: new Map(),
+  };
+}

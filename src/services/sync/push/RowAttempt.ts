@@ -1,0 +1,74 @@
+// How far the push of one row has come: what a failure means depends on it.
+
+import type { PendingChange, SqlRow } from '../../../database/types';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import type { PushContext, RowPush } from './PushContext';
+import { markPushHoldSent, type PushHold } from './pushHolds';
+import type { RowPushResult } from './pushTypes';
+import { maySendRow, type RowSnapshot, recordSentUnsettled, rowContentKey } from './sentRows';
+
+const log = logger.child('Sync');
+
+const WAITS: RowPushResult = { pushed: false, transient: true };
+
+export class RowAttempt implements RowPush {
+  readonly context: PushContext;
+  readonly hold: PushHold;
+  /** As claimed, once that is done. */
+  change: PendingChange;
+  /** The local row that is sent. */
+  content: SqlRow | null = null;
+  /** The request's body, for the support report. */
+  bodyText: string | null = null;
+  /** A request has started. */
+  isSent = false;
+  /** The server's answer came back. */
+  isAnswered = false;
+
+  constructor({ context, change, hold }: RowPush) {
+    this.context = context;
+    this.change = change;
+    this.hold = hold;
+  }
+
+  /** Gives the result to end with while an earlier request of the row may still land. */
+  waitsForEarlierRequest(): RowPushResult | null {
+    const { tableName, recordId } = this.change;
+    if (maySendRow(tableName, recordId, this.snapshot())) return null;
+    log.warn(
+      '[sync] holding newer content back while an earlier request for its queue row may still land',
+      this.breadcrumb(),
+    );
+    return WAITS;
+  }
+
+  /** To be called right before the request; gives the result to end with when another push took the row. */
+  beginSending(): RowPushResult | null {
+    if (!markPushHoldSent(this.hold)) return this.rowTaken();
+    this.isSent = true;
+    return null;
+  }
+
+  rowTaken(): RowPushResult {
+    log.warn(
+      '[sync] not sending a queue row another push took while this one was reading it',
+      this.breadcrumb(),
+    );
+    return WAITS;
+  }
+
+  /** The request may still land although nobody waits for its answer. */
+  recordUncertain(content: SqlRow | null = this.content): void {
+    recordSentUnsettled(this.change.tableName, this.change.recordId, this.snapshot(content));
+  }
+
+  private snapshot(content: SqlRow | null = this.content): RowSnapshot {
+    const { id, revision } = this.change;
+    return { id, revision, ...(content && { content: rowContentKey(content) }) };
+  }
+
+  private breadcrumb(): object {
+    return { ...BREADCRUMB_ONLY, table: this.change.tableName };
+  }
+}

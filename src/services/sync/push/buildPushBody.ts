@@ -1,0 +1,53 @@
+// Builds the body of a queued row: without lookups that the server would refuse, in the form that the server takes. A
+// row that the change refers to and only the server holds is brought to this device on the way.
+
+import { databaseService } from '../../../database/databaseService';
+import type { SqlRow } from '../../../database/types';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { rethrowIfCancelled } from '../../api/requestErrors';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { resolveColumnMap } from '../pull/columnMaps';
+import { upsertServerRowWithFallback } from '../pull/upsertServerRowWithFallback';
+import { cleanRecordForPush, type PushMethod } from './cleanRecordForPush';
+import { dropUnheldLookups } from './dropUnheldLookups';
+import type { PushContext } from './PushContext';
+import { readServerCopy } from './serverRows';
+
+type Context = Pick<PushContext, 'signal' | 'beforeWrite'>;
+
+const log = logger.child('Sync');
+
+/** Throws `LookupCheckUnavailable` when it can't be told which lookups the server would take. */
+export async function buildPushBody(
+  table: string,
+  row: SqlRow,
+  method: PushMethod,
+  context: Context,
+  create: boolean = method === 'POST',
+): Promise<Record<string, unknown>> {
+  const record = await dropUnheldLookups<Record<string, unknown>>(table, row, {
+    keep: (heldTable, id) => keepReferencedServerRow(heldTable, id, context),
+  });
+  return cleanRecordForPush(record, method, table, create);
+}
+
+async function keepReferencedServerRow(
+  table: string,
+  id: string,
+  { signal, beforeWrite }: Context,
+): Promise<void> {
+  try {
+    const row = await readServerCopy(table, id, signal);
+    const { columns, outcome } = await resolveColumnMap(table);
+    if (!row || outcome !== 'resolved') return;
+    await databaseService.transaction(async (tx) => {
+      beforeWrite();
+      await upsertServerRowWithFallback(table, row, columns, { table, id }, tx);
+    });
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    rethrowIfCancelled(error, signal);
+    log.warn(`[sync] could not keep the ${table} row a push refers to`, error, { ...BREADCRUMB_ONLY, table });
+  }
+}

@@ -1,0 +1,107 @@
+// Chooses the rows that a push may send and puts them in order: parents before children, a submitted session after its
+// data, and what was deleted with a goal after the goal.
+
+import { databaseService } from '../../../database/databaseService';
+import { IN_ID_LIST, idList } from '../../../database/idList';
+import type { PendingChange } from '../../../database/types';
+import { logger } from '../../logger/logger';
+import { type GoalDeleteWaits, goalDeleteWaits } from './goalDeletes';
+import type { HoldTest } from './pushHeldWork';
+import {
+  GOAL_DELETE_SESSION_PRIORITY,
+  HELD_SUBMITTED_ASSIGNMENT_PRIORITY,
+  isParked,
+  priorityAfterGoalDelete,
+  SESSION_OBSERVATION_TABLES,
+  tablePriority,
+} from './pushTables';
+import { sessionStatusLabel } from './sessionStatus';
+
+export interface PushPlan {
+  /** In the order in which they are sent. */
+  candidates: PendingChange[];
+  /** By change id. */
+  priorities: ReadonlyMap<string, number>;
+  /** Ids of the updates of sessions that are submitted on this device. */
+  submittedIds: ReadonlySet<string>;
+  goalDeletes: GoalDeleteWaits;
+  /** For such an update, the deletes of its session's data that have to go first. */
+  sessionDeletes: ReadonlyMap<string, readonly PendingChange[]>;
+}
+
+const log = logger.child('Sync');
+
+export async function planPush(queue: readonly PendingChange[], isHeld: HoldTest): Promise<PushPlan> {
+  const goalDeletes = goalDeleteWaits(queue);
+  const candidates = queue.filter((change) => !isHeld(change));
+  const submittedIds = await probeSubmittedAssignments(candidates);
+  const priorities = new Map<string, number>();
+  const sessionDeletes = new Map<string, PendingChange[]>();
+  for (const change of candidates) {
+    const { id, tableName } = change;
+    if (goalDeletes.has(id)) {
+      priorities.set(id, priorityAfterGoalDelete(tableName));
+    } else if (submittedIds.has(id) && (await waitsForSessionData(change))) {
+      const deletes = candidates.filter(
+        (other) => isDeleteOfSession(other, change) && goalDeletes.has(other.id),
+      );
+      if (deletes.length > 0) sessionDeletes.set(id, deletes);
+      priorities.set(
+        id,
+        deletes.length > 0 ? GOAL_DELETE_SESSION_PRIORITY : HELD_SUBMITTED_ASSIGNMENT_PRIORITY,
+      );
+    } else {
+      priorities.set(id, tablePriority(tableName));
+    }
+  }
+  // The sort is stable: rows of one priority stay in the order in which they were queued.
+  const priorityOf = ({ id }: PendingChange) => priorities.get(id) ?? 0;
+  candidates.sort((a, b) => priorityOf(a) - priorityOf(b));
+  return { candidates, priorities, submittedIds, goalDeletes, sessionDeletes };
+}
+
+/** The server takes a session as finished once it is submitted: that matters while data of it wait, or when it fails. */
+async function probeSubmittedAssignments(candidates: readonly PendingChange[]): Promise<Set<string>> {
+  const hasSessionData = candidates.some(
+    ({ tableName }) => tableName === 'msemr_encounter' || SESSION_OBSERVATION_TABLES.includes(tableName),
+  );
+  const probed = candidates.filter(
+    (change) =>
+      change.tableName === 'kvt_encounterassignment' &&
+      change.operation === 'update' &&
+      (hasSessionData || isParked(change)),
+  );
+  if (probed.length === 0) return new Set();
+  try {
+    const rows = await databaseService.executeSql<{ id: string; statuscode: unknown }>(
+      `SELECT id, statuscode FROM kvt_encounterassignment WHERE id ${IN_ID_LIST}`,
+      [idList(probed.map(({ recordId }) => recordId))],
+    );
+    const submitted = new Set(
+      rows.filter(({ statuscode }) => sessionStatusLabel(statuscode) === 'Submitted').map(({ id }) => id),
+    );
+    return new Set(probed.filter(({ recordId }) => submitted.has(recordId)).map(({ id }) => id));
+  } catch (error) {
+    for (const { recordId } of probed) {
+      log.warn(`[sync] submitted-status probe failed for kvt_encounterassignment/${recordId}:`, error);
+    }
+    return new Set();
+  }
+}
+
+async function waitsForSessionData({ recordId }: PendingChange): Promise<boolean> {
+  try {
+    if (!(await databaseService.hasPendingObservationChangesForSession(recordId))) return false;
+  } catch (error) {
+    log.warn(`[sync] push-priority probe failed for kvt_encounterassignment/${recordId}:`, error);
+    return false;
+  }
+  log.info(
+    `[sync] holding Submitted kvt_encounterassignment/${recordId} behind its unpushed session data — the server would discard the data as accepted`,
+  );
+  return true;
+}
+
+const isDeleteOfSession = (change: PendingChange, { recordId }: PendingChange): boolean =>
+  SESSION_OBSERVATION_TABLES.includes(change.tableName) &&
+  change.deletedFromSessionId?.toLowerCase() === recordId.toLowerCase();

@@ -1,0 +1,72 @@
+// Sends one row through the platform's push endpoint, and turns its answer into what a request to the record API gives.
+
+import { mapServerRowColumns } from '../../../database/serverRowWriter';
+import { rethrowIfCancelled } from '../../api/requestErrors';
+import { cycleVerifiedSubject } from '../../auth/cycleSubject';
+import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
+import { enqueueBrevanPushChange } from './brevanPushBatches';
+import { BrevanPushRowError } from './brevanPushErrors';
+import { rowVersionFromEtag } from './brevanPushRoute';
+import { markPushHoldSent, type PushHold } from './pushHolds';
+import type { PushChange, PushResult } from './pushTypes';
+import { submittedSessionConflict, versionConflictFromBody } from './versionConflicts';
+import { takeWave } from './waveSeats';
+
+type Row = Record<string, unknown>;
+
+interface RowRequest {
+  orgId: string;
+  signal: AbortSignal;
+  hold?: PushHold;
+}
+
+/** The row's id and new version; null when the answer names no version. */
+export async function upsertThroughPlatform(
+  table: string,
+  { id, version, ...row }: Row,
+  request: RowRequest,
+): Promise<Row | null> {
+  const change = {
+    t: table,
+    op: 'upsert',
+    id: String(id),
+    base: rowVersionFromEtag(version),
+    row,
+  } as const;
+  const result = await send(change, request);
+  if (isApplied(result)) return result?.version ? { id, version: result.version } : null;
+  if (result?.conflict) throw versionConflictFromBody(await inLocalForm(table, result.row));
+  throw refusalOf(result);
+}
+
+export async function deleteThroughPlatform(table: string, id: string, request: RowRequest): Promise<void> {
+  const result = await send({ t: table, op: 'delete', id }, request);
+  if (!isApplied(result)) throw refusalOf(result);
+}
+
+async function send(change: PushChange, { orgId, signal, hold }: RowRequest): Promise<PushResult | null> {
+  try {
+    return await enqueueBrevanPushChange(change, {
+      orgId,
+      signal,
+      expectSubject: cycleVerifiedSubject(signal),
+      stillHeld: hold && (() => markPushHoldSent(hold)),
+      wave: takeWave(hold),
+    });
+  } catch (error) {
+    rethrowIfCancelled(error, signal);
+    throw error;
+  }
+}
+
+/** What the server holds already is as good as written. */
+const isApplied = (result: PushResult | null): boolean => Boolean(result?.ok || result?.unchanged);
+
+const refusalOf = (result: PushResult | null): Error =>
+  result?.refused === 'submitted_session' ? submittedSessionConflict() : new BrevanPushRowError(result);
+
+async function inLocalForm(table: string, row: Row | undefined): Promise<Row | undefined> {
+  if (!row) return undefined;
+  const mapped = mapServerRowColumns(table, row, await getColumnMap(table), getColumnTypes(table));
+  return mapped ? Object.fromEntries(mapped.filteredKeys.map((key, i) => [key, mapped.values[i]])) : row;
+}

@@ -1,0 +1,43 @@
+// Pushes one row of the queue under its hold, so that no other push has the same record on the wire.
+
+import type { PendingChange } from '../../../database/types';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import type { WaveSeat } from './brevanPushBatches';
+import type { PushContext } from './PushContext';
+import { pushClaimedRow } from './pushClaimedRow';
+import { acquirePushHold, releasePushHold } from './pushHolds';
+import type { RowPushResult } from './pushTypes';
+import { assignWave } from './waveSeats';
+
+const log = logger.child('Sync');
+
+export async function pushRow(
+  change: PendingChange,
+  context: PushContext,
+  seat: WaveSeat | null = null,
+): Promise<RowPushResult> {
+  const { tableName, recordId } = change;
+  const hold = acquirePushHold(tableName, recordId, {
+    since: context.startedAt,
+    generation: context.generation,
+    onTakeover: (ageMs) =>
+      log.warn(
+        `[sync] taking over a queue row an earlier push has held for ${Math.round(ageMs / 1000)}s without settling`,
+        BREADCRUMB_ONLY,
+      ),
+  });
+  if (!hold) {
+    log.warn('[sync] leaving a queue row to the push that has it on the wire', {
+      ...BREADCRUMB_ONLY,
+      table: tableName,
+    });
+    return { pushed: false, transient: true };
+  }
+  if (seat) assignWave(hold, seat);
+  try {
+    return await pushClaimedRow({ context, change, hold });
+  } finally {
+    releasePushHold(hold);
+  }
+}

@@ -1,0 +1,42 @@
+// What a push does with a queue row around its request: claims it at its revision, and counts a try that failed.
+
+import { databaseService } from '../../../database/databaseService';
+import { demotePendingInsertsToUpdates } from '../../../database/pendingChangeReads';
+import type { PendingChange } from '../../../database/types';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { logger } from '../../logger/logger';
+import { wasCreateRetriedAsUpdate } from './createRetries';
+import type { PushContext } from './PushContext';
+
+type Context = Pick<PushContext, 'beforeWrite'>;
+
+const log = logger.child('Sync');
+
+/** The change as it stands now; null when it is gone. */
+export async function claimQueueRow(
+  change: PendingChange,
+  { beforeWrite }: Context,
+): Promise<PendingChange | null> {
+  try {
+    const claimed = await databaseService.claimPendingChange(change.id, beforeWrite);
+    return claimed && { ...change, ...claimed };
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn('[sync] could not claim the queue row before pushing — pushing the snapshot unclaimed', error);
+    return change;
+  }
+}
+
+export async function countFailedAttempt(
+  { id, tableName, recordId, operation, revision }: PendingChange,
+  error: unknown,
+  { beforeWrite }: Context,
+): Promise<void> {
+  if (operation === 'insert' && wasCreateRetriedAsUpdate(error)) {
+    await databaseService.transaction(async (tx) => {
+      beforeWrite();
+      await demotePendingInsertsToUpdates(tableName, [recordId], tx);
+    });
+  }
+  await databaseService.incrementPendingAttempt(id, revision, beforeWrite);
+}

@@ -1,0 +1,109 @@
+// Holds what a refused change of clinical data sent against the server's copy: the server may have it already, or lack
+// nothing but an exclusion from analysis.
+
+import type { ServerRecord } from '../../../../database/serverRowWriter';
+import type { SqlRow } from '../../../../database/types';
+import { exclusionTransitionBetween, type ObservationState } from '../../../../queries/exclusionStatus';
+import { parseExclusionEvents } from '../../../../shared/observationNotes';
+import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
+import { rethrowIfCancelled } from '../../../api/requestErrors';
+import { SlotIdentityMismatchError } from '../../../auth/identityErrors';
+import { logger } from '../../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { normalizeForCompare } from '../../conflict/compareValues';
+import { localFormEquals } from '../../conflict/localFormEquals';
+import { fieldValue, keyOf } from '../../conflict/rowFields';
+import { getColumnMap, getColumnTypes } from '../../pull/columnMaps';
+import { isDeletedRow } from '../../pull/fetchReferencedRows';
+import { cleanRecordForPush, type PushMethod } from '../cleanRecordForPush';
+import type { RowPush } from '../PushContext';
+import { CLINICAL_DROP_TABLES } from '../pushTables';
+import { NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, rowOf } from './serverCopies';
+
+export interface CopyComparison {
+  /** The server holds what was sent. */
+  held: boolean;
+  copy: RefusedCopy;
+  /** Only the exclusion of a data point differs. */
+  exclusionOnly: boolean;
+}
+
+const SYSTEM_ID_COLUMNS: readonly string[] = ['id', 'version'];
+
+const log = logger.child('Sync');
+
+export async function compareWithServerCopy(
+  { change, context }: RowPush,
+  content: SqlRow | null,
+  serverItem: ServerRecord | null,
+  method: PushMethod,
+): Promise<CopyComparison> {
+  const { tableName: table, recordId, operation } = change;
+  const differs = (copy: RefusedCopy): CopyComparison => ({ held: false, copy, exclusionOnly: false });
+  if (operation === 'delete' || !content || !CLINICAL_DROP_TABLES.includes(table)) return differs(null);
+
+  const sent = cleanRecordForPush(content, method, table, operation === 'insert');
+  const columns = Object.keys(sent).filter((column) => !SYSTEM_ID_COLUMNS.includes(column.toLowerCase()));
+  let copy: ServerRecord | null;
+  try {
+    copy = isWholeRow(serverItem, columns)
+      ? serverItem
+      : await readRefusedCopy(table, recordId, context.signal);
+  } catch (error) {
+    if (error instanceof SyncCancelledError || error instanceof SlotIdentityMismatchError) throw error;
+    rethrowIfCancelled(error, context.signal);
+    log.warn(
+      `[sync] could not read the server's copy of refused ${table}/${recordId}`,
+      error,
+      BREADCRUMB_ONLY,
+    );
+    copy = null;
+  }
+  if (!copy) return differs(serverItem ?? NO_SERVER_COPY);
+
+  await getColumnMap(table);
+  const equals = localFormEquals(table, getColumnTypes(table));
+  const differing = columns.filter((column) => {
+    const held = copy && keyOf(copy, column) !== undefined ? fieldValue(copy, column) : undefined;
+    return (
+      held === undefined || !equals(column, normalizeForCompare(sent[column]), normalizeForCompare(held))
+    );
+  });
+  return {
+    held: differing.length === 0,
+    copy,
+    exclusionOnly:
+      table === 'msemr_observation' && differing.every((column) => isExclusionColumn(column, sent, copy)),
+  };
+}
+
+/** The kind of the user's exclusion or restore that the server's copy undoes; null when it undoes none. */
+export function undoneExclusion(
+  content: SqlRow | null,
+  { exclusionOnly, copy }: CopyComparison,
+): ReturnType<typeof exclusionTransitionBetween> {
+  const row = rowOf(copy);
+  return exclusionOnly && content && row
+    ? exclusionTransitionBetween(observationStateOf(content), observationStateOf(row))
+    : null;
+}
+
+const observationStateOf = (row: Readonly<Record<string, unknown>>): ObservationState => ({
+  status: fieldValue(row, 'msemr_status'),
+  valueText: fieldValue(row, 'kvtemr_valuetext'),
+});
+
+const isWholeRow = (row: ServerRecord | null, columns: readonly string[]): row is ServerRecord =>
+  typeof row?.id === 'string' &&
+  !isDeletedRow(row) &&
+  columns.every((column) => keyOf(row, column) !== undefined);
+
+function isExclusionColumn(column: string, sent: ServerRecord, copy: ServerRecord): boolean {
+  const name = column.toLowerCase();
+  const [ours, theirs] = [sent[column] ?? null, fieldValue(copy, column) ?? null];
+  if (name === 'msemr_status' || (ours === null && theirs === null)) return true;
+  return (
+    name === 'kvtemr_valuetext' &&
+    parseExclusionEvents(ours).originalText === parseExclusionEvents(theirs).originalText
+  );
+}

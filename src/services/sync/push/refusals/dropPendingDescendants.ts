@@ -1,0 +1,41 @@
+// A new record that the server refuses for good takes the queued records under it along: they can't stand alone.
+
+import { databaseCollaborator } from '../../../../database/databaseCollaborators';
+import { databaseService } from '../../../../database/databaseService';
+import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
+import { logger } from '../../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import type { PushContext } from '../PushContext';
+import { type DroppedChange, type DropReason, reportDroppedChange } from './reportDroppedChange';
+
+const log = logger.child('Sync');
+
+export async function dropPendingDescendants(
+  change: DroppedChange,
+  { sweptIds, beforeWrite }: PushContext,
+  reason: Exclude<DropReason, 'submitted_session'> = 'refused_parent',
+): Promise<void> {
+  if (change.operation !== 'insert') return;
+  for (const descendant of await readDescendants(change, reason)) {
+    await reportDroppedChange(descendant, reason);
+    await databaseService.removePendingChange(descendant.id, { unconditional: true, beforeWrite });
+    sweptIds.add(descendant.id);
+  }
+}
+
+async function readDescendants(
+  { tableName: table, recordId }: DroppedChange,
+  reason: DropReason,
+): Promise<DroppedChange[]> {
+  try {
+    if (reason !== 'parent_not_on_server') {
+      return await databaseService.getPendingClinicalDescendants(table, recordId);
+    }
+    const query = databaseCollaborator('clinicalData').queuedDescendantsQuery(table, recordId);
+    return query ? await databaseService.executeSql<DroppedChange>(query.sql, query.params) : [];
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn(`[sync] could not read pending descendants of ${table}/${recordId}`, error, BREADCRUMB_ONLY);
+    return [];
+  }
+}

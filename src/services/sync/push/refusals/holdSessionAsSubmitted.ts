@@ -1,0 +1,55 @@
+// The server refused data because their session is submitted: the device shows it so until the next pull brings the row.
+
+import { SESSION_STATUS_CODES } from '../../../../config/optionSets';
+import { databaseCollaborator } from '../../../../database/databaseCollaborators';
+import { databaseService } from '../../../../database/databaseService';
+import { NOT_PENDING_GUARD_SQL } from '../../../../database/serverRowWriter';
+import type { PendingChange } from '../../../../database/types';
+import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
+import { sqlLowerNotIn, withOptionSetCodes } from '../../../../shared/sqlText';
+import { errorMessage } from '../../../logger/errorMessage';
+import { logger } from '../../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import type { PushContext } from '../PushContext';
+
+const ASSIGNMENT = 'kvt_encounterassignment';
+const SETTLED_SESSION_STATUSES = withOptionSetCodes(SESSION_STATUS_CODES, [
+  'Submitted',
+  'Canceled',
+  'Inactive',
+  'PendingDelete',
+]);
+
+const log = logger.child('Sync');
+
+export async function holdSessionAsSubmitted(
+  { tableName: table, recordId, operation, deletedFromSessionId }: PendingChange,
+  { beforeWrite }: Pick<PushContext, 'beforeWrite'>,
+): Promise<void> {
+  try {
+    const sessionId =
+      operation === 'delete'
+        ? deletedFromSessionId
+        : await databaseCollaborator('clinicalData').findObservationSessionId(
+            databaseService,
+            table,
+            recordId,
+          );
+    if (!sessionId) return;
+    await databaseService.transaction(async (tx) => {
+      beforeWrite();
+      await tx.executeSql(
+        `UPDATE ${ASSIGNMENT} SET statuscode = 'Submitted'
+         WHERE id = ? AND (statuscode IS NULL OR ${sqlLowerNotIn('statuscode', SETTLED_SESSION_STATUSES)})
+           AND ${NOT_PENDING_GUARD_SQL}`,
+        [sessionId, ASSIGNMENT, sessionId],
+      );
+    });
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn(
+      `[sync] could not hold the session of refused ${table}/${recordId} as submitted: ${errorMessage(error)}`,
+      BREADCRUMB_ONLY,
+    );
+  }
+}

@@ -1,0 +1,59 @@
+// The server's copy of a row whose local change it refused, and how it replaces the local row.
+
+import type { ColumnTypes } from '../../../../database/columnCoercers';
+import { quoteIdentifier } from '../../../../database/quoteIdentifier';
+import {
+  buildServerRowUpsert,
+  type ColumnMap,
+  NOT_PENDING_GUARD_SQL,
+  type ServerRecord,
+} from '../../../../database/serverRowWriter';
+import type { SqlRunner } from '../../../../database/types';
+import { findValueTextKey } from '../../../../queries/observationText';
+import { brevanPushOrgIdIfEnabled } from '../brevanPushRoute';
+import { readServerCopy } from '../serverRows';
+
+/** The copy is known to be absent or could not be read: it isn't asked for again. */
+export const NO_SERVER_COPY = Symbol('no server copy');
+
+/** Null when nobody has asked the server for it yet. */
+export type RefusedCopy = ServerRecord | typeof NO_SERVER_COPY | null;
+
+export const rowOf = (copy: RefusedCopy): ServerRecord | null => (copy === NO_SERVER_COPY ? null : copy);
+
+export async function readRefusedCopy(
+  table: string,
+  id: string,
+  signal: AbortSignal,
+): Promise<ServerRecord | null> {
+  const row = await readServerCopy(table, id, signal);
+  // The record API leaves an empty note text out.
+  const lacksText = row && table === 'msemr_observation' && findValueTextKey(row) === undefined;
+  return lacksText && brevanPushOrgIdIfEnabled() === null ? { ...row, kvtemr_valuetext: null } : row;
+}
+
+/** False when the copy holds nothing that is stored here. A row with a queued change is left alone. */
+export async function writeServerCopy(
+  db: SqlRunner,
+  table: string,
+  id: string,
+  row: ServerRecord,
+  columnMap: ColumnMap,
+  columnTypes?: ColumnTypes,
+): Promise<boolean> {
+  const upsert = buildServerRowUpsert(table, row, columnMap, columnTypes, { table, id });
+  if (!upsert) return false;
+  await db.executeSql(upsert.sql, upsert.values);
+  // The upsert keeps a stored value where the server has none: here the server's nothing counts.
+  const emptied = upsert.filteredKeys.filter(
+    (column, index) => column.toLowerCase() !== 'id' && upsert.values[index] === null,
+  );
+  if (emptied.length > 0) {
+    const assignments = emptied.map((column) => `${quoteIdentifier(column)} = NULL`).join(', ');
+    await db.executeSql(
+      `UPDATE ${quoteIdentifier(table)} SET ${assignments} WHERE id = ? AND ${NOT_PENDING_GUARD_SQL}`,
+      [id, table, id],
+    );
+  }
+  return true;
+}

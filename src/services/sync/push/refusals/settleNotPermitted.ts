@@ -1,0 +1,149 @@
+// A change of the care plan that this user may not make is given up, and what was deleted together with a goal comes
+// back with it: the device shows the server's copies again.
+
+import type { ColumnTypes } from '../../../../database/columnCoercers';
+import { databaseService } from '../../../../database/databaseService';
+import { quoteIdentifier } from '../../../../database/quoteIdentifier';
+import {
+  type ColumnMap,
+  NOT_PENDING_GUARD_SQL,
+  type ServerRecord,
+} from '../../../../database/serverRowWriter';
+import type { PendingChange, SqlTransaction } from '../../../../database/types';
+import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
+import { rethrowIfCancelled } from '../../../api/requestErrors';
+import { SlotIdentityMismatchError } from '../../../auth/identityErrors';
+import { dataTrace } from '../../../logger/dataTrace';
+import { logger } from '../../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { getColumnMap, getColumnTypes } from '../../pull/columnMaps';
+import { noticeCarePlanPermissionOnce } from '../../status/syncNotices';
+import type { PushContext, RowPush } from '../PushContext';
+import type { RowPushResult } from '../pushTypes';
+import { readServerCopy } from '../serverRows';
+import { type RefusedRow, rowsDeletedWithGoal } from './rowsDeletedWithGoal';
+import { writeServerCopy } from './serverCopies';
+
+/** The refused change was made anew meanwhile: there is nothing to settle. */
+class QueueRowChangedError extends Error {
+  override readonly name = 'QueueRowChangedError';
+}
+
+const log = logger.child('Sync');
+
+/** Null when the change has to stay queued. */
+export async function settleNotPermitted({ change, context }: RowPush): Promise<RowPushResult | null> {
+  const { tableName: table, operation } = change;
+  const rows = await readRefusedRows(change, context);
+  const copy = rows?.at(-1)?.copy ?? null;
+  if (!rows || (operation === 'update' && !copy)) return null;
+  let settled: RefusedRow[];
+  try {
+    settled = await settleRefusedRows(rows, change.id, context);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    if (!(error instanceof QueueRowChangedError)) {
+      log.warn(
+        `[sync] ${table} change refused as not permitted, charged: it could not be settled on this device`,
+        error,
+      );
+    }
+    return null;
+  }
+  const others = settled.filter((row) => row.change.id !== change.id);
+  for (const row of others) context.sweptIds.add(row.change.id);
+  for (const row of [...others.map((other) => other.change), change]) {
+    dataTrace.lossEvent('change_discarded', {
+      table: row.tableName,
+      record_id: row.recordId,
+      op: row.operation,
+      reason: 'not_permitted',
+    });
+  }
+  const kept = copy ? "the server's copy kept" : 'the server holds none';
+  const alsoSettled = others.length > 0 ? ` (and ${others.length} row(s) deleted with it)` : '';
+  log.warn(`[sync] ${operation} of ${table} refused as not permitted — dropped, ${kept}${alsoSettled}`);
+  noticeCarePlanPermissionOnce();
+  if (operation === 'insert' && !copy) await removeLocalRow(change, context);
+  return { pushed: true };
+}
+
+/** The change stands last, with the server's copy of its row. */
+async function readRefusedRows(change: PendingChange, { signal }: PushContext): Promise<RefusedRow[] | null> {
+  const { tableName: table, recordId, operation } = change;
+  let copy: ServerRecord | null = null;
+  try {
+    copy = await readServerCopy(table, recordId, signal);
+    const isGoalDelete = table === 'msemr_goal' && operation === 'delete';
+    const deletedWithIt = isGoalDelete && copy ? await rowsDeletedWithGoal(change, copy, signal) : [];
+    return [...deletedWithIt, { change, copy }];
+  } catch (error) {
+    if (error instanceof SyncCancelledError || error instanceof SlotIdentityMismatchError) throw error;
+    rethrowIfCancelled(error, signal);
+    const unread = copy ? 'the rows deleted with it' : 'its server copy';
+    log.warn(
+      `[sync] ${table} change refused as not permitted, charged: ${unread} could not be read`,
+      error,
+      BREADCRUMB_ONLY,
+    );
+    return null;
+  }
+}
+
+/** All of them or none. A row other than the refused one that changed meanwhile is left as it is. */
+async function settleRefusedRows(
+  rows: readonly RefusedRow[],
+  mainId: string,
+  { beforeWrite }: PushContext,
+): Promise<RefusedRow[]> {
+  const columns = new Map<string, { map: ColumnMap; types: ColumnTypes }>();
+  for (const { change } of rows) {
+    const map = await getColumnMap(change.tableName);
+    columns.set(change.tableName, { map, types: getColumnTypes(change.tableName) });
+  }
+  const settled: RefusedRow[] = [];
+  await databaseService.transaction(async (tx) => {
+    for (const row of rows) {
+      const { change, copy } = row;
+      const { tableName: table, recordId } = change;
+      beforeWrite();
+      if (!(await removeUnchangedRow(tx, change))) {
+        if (change.id === mainId) throw new QueueRowChangedError();
+        continue;
+      }
+      const { map = new Map(), types } = columns.get(table) ?? {};
+      if (copy && !(await writeServerCopy(tx, table, recordId, copy, map, types))) {
+        throw new Error(`the server's copy of a refused ${table} row has nothing this device stores`);
+      }
+      settled.push(row);
+    }
+  });
+  return settled;
+}
+
+async function removeUnchangedRow(tx: SqlTransaction, { id, revision }: PendingChange): Promise<boolean> {
+  await tx.executeSql(
+    'DELETE FROM __pending_changes WHERE id = ? AND revision = COALESCE(?, inFlightRevision, revision)',
+    [id, revision],
+  );
+  return (await tx.executeSql('SELECT 1 FROM __pending_changes WHERE id = ?', [id])).length === 0;
+}
+
+async function removeLocalRow(
+  { tableName: table, recordId }: PendingChange,
+  { beforeWrite }: PushContext,
+): Promise<void> {
+  try {
+    await databaseService.transaction(async (tx) => {
+      beforeWrite();
+      await tx.executeSql(`DELETE FROM ${quoteIdentifier(table)} WHERE id = ? AND ${NOT_PENDING_GUARD_SQL}`, [
+        recordId,
+        table,
+        recordId,
+      ]);
+    });
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn(`[sync] could not remove a refused ${table} row from this device`, error);
+  }
+}

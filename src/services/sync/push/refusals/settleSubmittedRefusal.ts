@@ -1,0 +1,152 @@
+// What becomes of a change that the server refused because its session is submitted, for instance from another device.
+
+import { recordCommentDeviceReceipts } from '../../../../database/commentDeviceReceipts';
+import { databaseService } from '../../../../database/databaseService';
+import type { ServerRecord } from '../../../../database/serverRowWriter';
+import type { SqlRow } from '../../../../database/types';
+import {
+  parseSeenByMarkers,
+  type SeenByMarkers,
+  withSeenByMarkers,
+} from '../../../../shared/observationNotes';
+import { dataTrace } from '../../../logger/dataTrace';
+import { logger } from '../../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { fieldValue } from '../../conflict/rowFields';
+import { conflictOutcomeTelemetry } from '../../status/conflictOutcomeTelemetry';
+import type { VersionConflictError } from '../../status/VersionConflictError';
+import type { PushMethod } from '../cleanRecordForPush';
+import type { RowPush } from '../PushContext';
+import { isPushHoldActive } from '../pushHolds';
+import { CLINICAL_DROP_TABLES } from '../pushTables';
+import { changedColumnsOf } from '../rowChanges';
+import { type CopyComparison, compareWithServerCopy, undoneExclusion } from './compareWithServerCopy';
+import { handleServerLockedRecord } from './handleServerLockedRecord';
+import { holdSessionAsSubmitted } from './holdSessionAsSubmitted';
+import { reportDroppedChange } from './reportDroppedChange';
+import { rowOf } from './serverCopies';
+
+export interface SubmittedRefusal extends CopyComparison {
+  /** The change goes out again without the read markers that only this device has. */
+  markersMoved?: boolean;
+  /** The user will be told of the undone exclusion instead of lost data. */
+  noticeHeld?: boolean;
+}
+
+const log = logger.child('Sync');
+
+export async function settleSubmittedRefusal(
+  push: RowPush,
+  content: SqlRow | null,
+  serverItem: ServerRecord | null,
+  method: PushMethod,
+): Promise<SubmittedRefusal> {
+  const { change } = push;
+  const { tableName: table, recordId, operation } = change;
+  const comparison = await compareWithServerCopy(push, content, serverItem, method);
+  if (comparison.held) {
+    log.warn(
+      `[sync] settling ${table}/${recordId} — refused as submitted, but the server already holds what this device sent`,
+      BREADCRUMB_ONLY,
+    );
+    dataTrace.lossEvent('refused_but_converged', { table, record_id: recordId, op: operation }, 'info');
+    return comparison;
+  }
+  if (await moveDeviceOnlyMarkers(push, content, comparison, method)) {
+    return { ...comparison, markersMoved: true };
+  }
+  const noticeHeld = undoneExclusion(content, comparison) !== null;
+  await reportDroppedChange(change, 'submitted_session', !noticeHeld);
+  return { ...comparison, noticeHeld };
+}
+
+/** For a change that was sent again after a conflict. The label names that retry in the log. */
+export async function settleSubmittedRetryRefusal(
+  push: RowPush,
+  content: SqlRow,
+  conflict: VersionConflictError,
+  label: string,
+): Promise<true | 'RETRY_TRANSIENT'> {
+  const { change, context } = push;
+  const { tableName: table, recordId, id } = change;
+  const { serverItem } = conflict;
+  let refusal: SubmittedRefusal | null = null;
+  if (CLINICAL_DROP_TABLES.includes(table)) {
+    refusal = await settleSubmittedRefusal(push, content, serverItem, 'PATCH');
+    if (refusal.markersMoved) return 'RETRY_TRANSIENT';
+    await holdSessionAsSubmitted(change, context);
+  } else {
+    log.warn(
+      `[sync] version conflict: server rejected ${table}/${recordId} as "Submitted Session" on ${label} — settling`,
+    );
+  }
+  await handleServerLockedRecord(push, 'Submitted', refusal?.copy ?? serverItem, {
+    version: serverItem?.version,
+    isNoticeHeld: refusal?.noticeHeld,
+  });
+  if (!refusal?.held) {
+    conflictOutcomeTelemetry.noteDroppedEdit(table, 'locked', changedColumnsOf(change, content), id);
+  }
+  return true;
+}
+
+/**
+ * Who has read a comment is no reason to lose an exclusion notice: markers that only this device has are kept as its own
+ * receipts, and the change goes out again without them.
+ */
+async function moveDeviceOnlyMarkers(
+  push: RowPush,
+  content: SqlRow | null,
+  { copy }: CopyComparison,
+  method: PushMethod,
+): Promise<boolean> {
+  const { change, context, hold } = push;
+  const { tableName: table, recordId } = change;
+  const server = rowOf(copy);
+  const serverText = server && fieldValue(server, 'kvtemr_valuetext');
+  const localText = content?.kvtemr_valuetext;
+  if (table !== 'msemr_observation' || typeof serverText !== 'string') return false;
+  if (typeof localText !== 'string' || !localText.includes('[seen-by:')) return false;
+  const deviceOnly = markersMissingIn(serverText, localText);
+  if (deviceOnly.size === 0) return false;
+
+  const markerLines = withSeenByMarkers('', deviceOnly).split('\n');
+  const text = localText
+    .split('\n')
+    .filter((line) => !markerLines.includes(line))
+    .join('\n');
+  const withoutMarkers = { ...content, kvtemr_valuetext: text };
+  const comparison = await compareWithServerCopy(push, withoutMarkers, server, method);
+  if (undoneExclusion(withoutMarkers, comparison) === null) return false;
+  let isMoved = false;
+  await databaseService.transaction(async (tx) => {
+    context.beforeWrite();
+    if (!isPushHoldActive(hold)) return;
+    await tx.executeSql(
+      'UPDATE msemr_observation SET kvtemr_valuetext = ? WHERE id = ? AND kvtemr_valuetext IS ?',
+      [text, recordId, localText],
+    );
+    const [row] = await tx.executeSql<{ text: string | null }>(
+      'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE id = ?',
+      [recordId],
+    );
+    isMoved = row?.text === text;
+    if (isMoved) await recordCommentDeviceReceipts(tx, recordId, deviceOnly, text);
+  });
+  if (isMoved) {
+    log.info(
+      `[sync] ${table}/${recordId}: device-only read markers moved off a refused exclusion`,
+      BREADCRUMB_ONLY,
+    );
+  }
+  return isMoved;
+}
+
+function markersMissingIn(serverText: string, localText: string): SeenByMarkers {
+  const { seenBy } = parseSeenByMarkers(serverText);
+  return new Map(
+    [...parseSeenByMarkers(localText).seenBy].filter(
+      ([user, session]) => !seenBy.has(user) || seenBy.get(user) !== session,
+    ),
+  );
+}

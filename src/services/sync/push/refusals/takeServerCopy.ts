@@ -1,0 +1,75 @@
+// Replaces the local row of a refused change with the server's copy. When that undoes an exclusion from analysis or a
+// restore, the user is told which data point went back.
+
+import { databaseService } from '../../../../database/databaseService';
+import type { SqlRunner } from '../../../../database/types';
+import {
+  exclusionTransitionBetween,
+  isExcludedStatus,
+  type ObservationState,
+} from '../../../../queries/exclusionStatus';
+import { findValueTextKey } from '../../../../queries/observationText';
+import { parseExclusionEvents } from '../../../../shared/observationNotes';
+import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
+import { rethrowIfCancelled } from '../../../api/requestErrors';
+import { logger } from '../../../logger/logger';
+import { getColumnMap, getColumnTypes } from '../../pull/columnMaps';
+import { markDroppedClinicalData } from '../../status/droppedClinicalData';
+import { notifyDataPointChangeRefused, notifyDataPointReverted } from '../../status/syncNotices';
+import type { RowPush } from '../PushContext';
+import { NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, writeServerCopy } from './serverCopies';
+
+const log = logger.child('Sync');
+
+/** With `isNoticeHeld` the notice of dropped clinical data waits for what shows here. */
+export async function takeServerCopy(
+  { change, context }: RowPush,
+  copy: RefusedCopy,
+  isNoticeHeld = false,
+): Promise<void> {
+  const { tableName: table, recordId } = change;
+  if (copy === NO_SERVER_COPY) return;
+  try {
+    const row = copy ?? (await readRefusedCopy(table, recordId, context.signal));
+    if (!row) return;
+    const columnMap = await getColumnMap(table);
+    const states: (ObservationState | null)[] = [];
+    await databaseService.transaction(async (tx) => {
+      context.beforeWrite();
+      states.push(await readObservationState(tx, table, recordId));
+      await writeServerCopy(tx, table, recordId, row, columnMap, getColumnTypes(table));
+      states.push(await readObservationState(tx, table, recordId));
+    });
+    const [before, after] = states;
+    const undone = before && after && exclusionTransitionBetween(before, after);
+    if (undone) {
+      notifyDataPointChangeRefused(recordId, undone);
+      return;
+    }
+    if (isNoticeHeld && findValueTextKey(row) === undefined) await markDroppedClinicalData();
+    if (before && after && hasExclusionChanged(before, after)) notifyDataPointReverted(recordId);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    rethrowIfCancelled(error, context.signal);
+    log.warn(`[sync] could not take the server's copy of a refused ${table} change`, error);
+    if (isNoticeHeld) await markDroppedClinicalData();
+  }
+}
+
+async function readObservationState(
+  db: SqlRunner,
+  table: string,
+  id: string,
+): Promise<ObservationState | null> {
+  if (table !== 'msemr_observation') return null;
+  const [row] = await db.executeSql<ObservationState>(
+    'SELECT msemr_status AS status, kvtemr_valuetext AS valueText FROM msemr_observation WHERE id = ?',
+    [id],
+  );
+  return row ?? null;
+}
+
+function hasExclusionChanged(before: ObservationState, after: ObservationState): boolean {
+  const trail = ({ valueText }: ObservationState) => JSON.stringify(parseExclusionEvents(valueText).events);
+  return isExcludedStatus(before.status) !== isExcludedStatus(after.status) || trail(before) !== trail(after);
+}

@@ -1,0 +1,21 @@
+// Which columns a queued change is about.
+
+import { parseDirtyFields } from '../../../database/mergePendingChange';
+import { NON_PUSHED_COLUMNS } from '../../../database/pushColumns';
+import type { PendingChange, SqlRow } from '../../../database/types';
+import { isComparableColumn } from '../conflict/compareValues';
+
+/** Names in lower case; null when the whole row changed or the stored list can't be read. */
+export function dirtyColumnsOf(stored: string | null): ReadonlySet<string> | null {
+  const names = parseDirtyFields(stored);
+  return names && new Set(names.map((name) => name.toLowerCase()));
+}
+
+/** The change's own columns when they are known, else every column that it sends. */
+export function changedColumnsOf(change: PendingChange, content: SqlRow | null): string[] {
+  const dirty = dirtyColumnsOf(change.dirtyFields);
+  return dirty ? [...dirty] : Object.keys(content ?? {}).filter(isPushedColumn);
+}
+
+export const isPushedColumn = (name: string): boolean =>
+  !name.startsWith('_') && !NON_PUSHED_COLUMNS.has(name.toLowerCase()) && isComparableColumn(name);
