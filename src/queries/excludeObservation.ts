@@ -28,6 +28,7 @@ export async function excludeObservation({
     event: { kind: 'excluded', reason, ratio: await ratioText(stored, tx) },
     status: EXCLUDED_OBSERVATION_STATUS,
   }));
+  announce(observationId);
 }
 
 export async function restoreObservation(observationId: string): Promise<void> {
@@ -38,6 +39,7 @@ export async function restoreObservation(observationId: string): Promise<void> {
     status: rescore ? 'preliminary' : RESTORED_OBSERVATION_STATUS,
   }));
   await rescore?.();
+  announce(observationId);
 }
 
 async function recordEvent(
@@ -65,6 +67,9 @@ async function recordEvent(
     };
   });
   if (!isRecorded) throw new Error(`${operation}: no observation ${observationId}`);
+}
+
+function announce(observationId: string): void {
   queryCallbacks.pushAfterMutation();
   queryCallbacks.notifyDataPointChanged(observationId);
 }
@@ -83,7 +88,7 @@ async function ratioText(stored: SqlRow, tx: SqlTransaction): Promise<string | u
   return `${numerator}/${denominator} x${count?.trials || denominator}`;
 }
 
-/** Null for a data point whose score does not depend on its number of trials. */
+/** Null for a data point whose score doesn't follow from trials of its own: scoring those anew would empty it. */
 async function findRescoring(observationId: string): Promise<(() => Promise<void>) | null> {
   const [observation] = await databaseService.executeSql<{
     codeId: string | null;
@@ -93,7 +98,8 @@ async function findRescoring(observationId: string): Promise<(() => Promise<void
   }>(
     `SELECT o.msemr_code_id AS codeId, o.kvt_encounterservice_id AS sessionId, g.id AS targetId,
        g.kvt_minimumtrials AS minimumTrials
-     FROM msemr_observation o JOIN msemr_goal g ON g.id = o.kvt_target_id WHERE o.id = ?`,
+     FROM msemr_observation o JOIN msemr_goal g ON g.id = o.kvt_target_id
+     WHERE o.id = ? AND EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`,
     [observationId],
   );
   if (!observation?.sessionId || !observation.targetId) return null;

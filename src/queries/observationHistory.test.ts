@@ -101,10 +101,14 @@ describe('exclusion from analysis', () => {
     const target = { targetId: clinical.id('mia-trials'), minimumTrials: 3 };
     expect(updateDttObservationDetails).toHaveBeenCalledWith(clinical.id('session-ready'), [target]);
 
-    const count = summaryId('mia-count', 'session-ready');
-    await excludeObservation({ observationId: count, reason: 'x' });
-    await restoreObservation(count);
-    expect((await read(count)).msemr_status).toBe('final');
+    // Its score stands in the observation alone.
+    await clinical.rows('DELETE FROM msemr_observationcomponent WHERE msemr_observation_id = ?', id());
+    for (const other of [id(), summaryId('mia-count', 'session-ready')]) {
+      await excludeObservation({ observationId: other, reason: 'x' });
+      await restoreObservation(other);
+      expect((await read(other)).msemr_status).toBe('final');
+    }
+    expect(updateDttObservationDetails).toHaveBeenCalledTimes(1);
   });
 
   it('is judged as it was at a date', async () => {
