@@ -31,6 +31,7 @@ export async function fetchReferencedRows(
   beforeWrite: BeforeWriteCheck = guardCurrentConnectionGeneration(),
 ): Promise<ReferencedRow[]> {
   if (ids.length === 0) return [];
+  await databaseService.ensurePendingChangesTable();
   const rows: ReferencedRow[] = [];
   for (const served of await requestRows(table, ids, signal, headers)) {
     const recordId = idOf(served);
