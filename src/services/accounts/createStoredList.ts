@@ -20,7 +20,9 @@ export interface StoredList<Item> {
   /** Rejects when storage cannot be read; a list that does not parse is empty. */
   read(): Promise<Item[]>;
   /** Writes only what differs, and gives the new list. */
-  change(edit: (list: readonly Item[]) => readonly Item[]): Promise<readonly Item[]>;
+  change(
+    edit: (list: readonly Item[]) => readonly Item[] | Promise<readonly Item[]>,
+  ): Promise<readonly Item[]>;
   /** Runs the work between two changes; it must not change the list itself. */
   exclusively<T>(work: () => Promise<T>): Promise<T>;
 }
@@ -47,7 +49,7 @@ export function createStoredList<Item>(options: StoredListOptions<Item>): Stored
     change: (edit) =>
       exclusively(async () => {
         const list = await (changesUnreadable ? read().catch(() => []) : read());
-        const changed = edit(list);
+        const changed = await edit(list);
         if (JSON.stringify(changed) !== JSON.stringify(list)) await write(changed);
         return changed;
       }),
