@@ -1,6 +1,11 @@
+import { readFileSync } from 'node:fs';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
-import { interfacePage } from './scripts/interfacePage.mjs';
+import { defineConfig, type Plugin } from 'vite';
+
+/** The maker's file store and website, which the document screens show. */
+const FRAMED_DOCUMENTS = ['privacyPolicyUrl', 'termsUrl'] as const;
+/** Where a page of the development server reaches the host. */
+const HOST_SOURCES = 'http://host.localhost ws://host.localhost ws:';
 
 // The interface: one page, served by the host over its private scheme.
 export default defineConfig({
@@ -26,3 +31,32 @@ export default defineConfig({
     },
   },
 });
+
+/** Fills in the two web origins that the page may show in a frame. */
+function interfacePage(): Plugin {
+  let isServed = false;
+  return {
+    name: 'interface-page',
+    configResolved(config) {
+      isServed = config.command === 'serve';
+    },
+    transformIndexHtml(html) {
+      const page = html.replace('%FRAME_SOURCES%', frameSources());
+      if (!isServed) return page;
+      // The development server puts scripts of its own into the page.
+      return page
+        .replace("connect-src 'self'", `connect-src 'self' ${HOST_SOURCES}`)
+        .replace("script-src 'self'", "script-src 'self' 'unsafe-inline'");
+    },
+  };
+}
+
+function frameSources(): string {
+  const overrides = process.env.VIMA_SETTINGS ? readJson(process.env.VIMA_SETTINGS) : {};
+  const settings = { ...readJson('settings.json'), ...overrides };
+  return [...new Set(FRAMED_DOCUMENTS.map((name) => new URL(settings[name]).origin))].join(' ');
+}
+
+function readJson(file: string): typeof import('./settings.json') {
+  return JSON.parse(readFileSync(file, 'utf8'));
+}

@@ -1,13 +1,18 @@
 // What only a run from the source tree may do: use the local practice server, whose certificate nobody has
-// signed (exactly that one is accepted), and let tests drive the window. An installed build never comes here.
+// signed (exactly that one is accepted), let tests drive the window, and save a picture of it. An installed
+// build never comes here.
 
 import { createHash, X509Certificate } from 'node:crypto';
 import fs from 'node:fs';
+import path from 'node:path';
 import { engineSwitches } from './framework';
+import type { BrowserWindow } from './framework/types';
 
 const CERTIFICATE_FILE = '.cache/practice/cert.pem';
 /** The address that the practice settings name. */
 const PRACTICE_ADDRESS = 'localhost:8443';
+/** By then the first screen has drawn itself. */
+const PICTURE_DELAY_MS = 3000;
 
 export function applyDevelopmentSwitches(env: NodeJS.ProcessEnv): void {
   const { arguments: switches, resolverRules } = engineSwitches;
@@ -21,6 +26,21 @@ export function applyDevelopmentSwitches(env: NodeJS.ProcessEnv): void {
     resolverRules.push(`MAP ${PRACTICE_ADDRESS} 127.0.0.1:${env.VIMA_PRACTICE_PORT}`);
   }
   if (env.VIMA_DEBUG_PORT) switches.push(`--remote-debugging-port=${env.VIMA_DEBUG_PORT}`);
+}
+
+/** For a machine without a display: the only way to see the window there. */
+export function savePictureOf(window: BrowserWindow, env: NodeJS.ProcessEnv): void {
+  const file = env.VIMA_PICTURE;
+  if (!file) return;
+  const save = async () => {
+    const picture = await window.webContents.capturePage();
+    fs.mkdirSync(path.dirname(file), { recursive: true });
+    fs.writeFileSync(file, picture.toPNG());
+    console.log(`The window is open; its picture is in ${file}.`);
+  };
+  window.webContents.once('did-finish-load', () => {
+    setTimeout(() => save().catch((error) => console.error('[picture]', error)), PICTURE_DELAY_MS);
+  });
 }
 
 function publicKeyDigest(certificate: Buffer): string {

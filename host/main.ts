@@ -11,7 +11,7 @@ import { createBrevanApiChoiceFileStore, installBrevanApiChoiceBridge } from './
 import { EVENTS } from './channels';
 import { createWindow } from './createWindow';
 import { DB_DIR_NAME, installDesktopDbBridge } from './dbBridge';
-import { applyDevelopmentSwitches } from './developmentSwitches';
+import { applyDevelopmentSwitches, savePictureOf } from './developmentSwitches';
 import { installDeviceLockBridge } from './deviceLockBridge';
 import {
   app,
@@ -128,6 +128,7 @@ function start(): void {
 
   const firstWindow = openWindow();
   firstWindow.webContents.once('did-finish-load', () => processGone.flush());
+  if (!isPackaged) savePictureOf(firstWindow, process.env);
   installDesktopUpdater({ app, ipcMain, appWindows });
   app.on('activate', () => {
     if (appWindows().length === 0) openWindow();

@@ -26,6 +26,7 @@ const define = {
 
 const hostDir = join(outdir, 'host');
 rmSync(hostDir, { recursive: true, force: true });
+rmSync(join(outdir, 'build.json'), { force: true });
 const shared = { outdir: hostDir, bundle: true, define, sourcemap: true, logLevel: 'error' };
 
 await Promise.all([

@@ -1,5 +1,5 @@
-// One running browser engine: starts it with the first window, opens further windows, and hands each
-// page that appears to its owner before the page has run a script. When the engine ends, so do its pages.
+// One running browser engine: starts it with its first page, and hands each page that appears to its owner
+// before the page has run a script. When the engine ends, so do its pages.
 
 import { type LaunchedBrowser, launchBrowser, openInRunningBrowser } from './launchBrowser';
 import type { OriginServer } from './OriginServer';
@@ -27,13 +27,14 @@ export interface PageOwner {
   onPageCrashed(targetId: string, reason: string, exitCode: number | undefined): void;
   onPageGone(targetId: string): void;
   /** The engine has ended, and every page with it. */
-  onEngineGone(): void;
+  onEngineGone(engine: BrowserEngine): void;
 }
+
+const CLOSE_TIMEOUT_MS = 5000;
 
 export class BrowserEngine {
   private connecting: Promise<ProtocolConnection> | null = null;
   private browser: LaunchedBrowser | null = null;
-  private originPort: Promise<number> | null = null;
   private readonly sessions = new Map<string, (method: string, params: ProtocolObject) => void>();
   private readonly hiddenPages = new Map<string, (session: PageSession) => void>();
   private readonly unclaimedPages = new Map<string, PageSession>();
@@ -41,14 +42,24 @@ export class BrowserEngine {
   owner: PageOwner | null = null;
 
   constructor(
-    private readonly profileDir: string,
+    private readonly profileDir: () => string,
     private readonly originServer: OriginServer,
+    /** An engine without any window, for pages that are only rendered. */
+    private readonly isHeadless = false,
   ) {}
 
-  openWindow(startPath: string, size: { width: number; height: number }): void {
+  openWindow(startPath: string, { width, height }: { width: number; height: number }): void {
     const startUrl = `http://window.localhost${startPath}`;
-    if (this.connecting) openInRunningBrowser(this.profileDir, startUrl);
-    else this.connecting = this.launch(startUrl, size);
+    if (this.connecting) {
+      openInRunningBrowser(this.profileDir(), startUrl);
+      return;
+    }
+    this.connecting = this.launch([`--window-size=${width},${height}`, `--app=${startUrl}`]);
+    this.connecting.catch((error: Error) => {
+      // Without a window there is nothing to go on with.
+      console.error(error.message);
+      process.exit(1);
+    });
   }
 
   /** Gives the pages of a private origin the cookie that the origin's server asks for. */
@@ -61,8 +72,10 @@ export class BrowserEngine {
     await this.send('Storage.setCookies', { cookies: [cookie] });
   }
 
-  /** Rejects while no window has started the engine. */
+  /** Rejects while no window has started the engine; one without windows starts when it is needed. */
   async send(method: string, params: object = {}): Promise<ProtocolObject> {
+    if (!this.connecting && this.isHeadless)
+      this.connecting = this.launch(['--headless', '--no-startup-window']);
     if (!this.connecting) throw new Error('The browser engine is not running');
     return (await this.connecting).send(method, params);
   }
@@ -72,7 +85,7 @@ export class BrowserEngine {
     const { targetId } = await this.send('Target.createTarget', {
       url: 'about:blank',
       browserContextId,
-      hidden: true,
+      ...(!this.isHeadless && { hidden: true }),
     });
     const early = this.unclaimedPages.get(targetId);
     this.unclaimedPages.delete(targetId);
@@ -80,29 +93,25 @@ export class BrowserEngine {
   }
 
   /** Ends the engine in order, so that it writes its storage, and waits for its end. */
-  async close(timeoutMs: number): Promise<void> {
+  async close(timeoutMs = CLOSE_TIMEOUT_MS): Promise<void> {
     const browser = this.browser;
-    if (!browser || browser.process.exitCode !== null || browser.process.signalCode !== null) return;
+    if (!browser) return;
     const ended = new Promise<void>((resolve) => browser.process.once('exit', () => resolve()));
     const timer = setTimeout(() => browser.process.kill('SIGKILL'), timeoutMs);
     this.send('Browser.close').catch(() => browser.process.kill());
+    // A page asked for from now on starts a new one.
+    this.forget();
     await ended;
     clearTimeout(timer);
   }
 
-  private async launch(
-    startUrl: string,
-    size: { width: number; height: number },
-  ): Promise<ProtocolConnection> {
-    this.originPort ??= this.originServer.listen();
-    const browser = launchBrowser({
-      profileDir: this.profileDir,
-      originPort: await this.originPort,
-      startUrl,
-      ...size,
-    });
+  private async launch(startArguments: string[]): Promise<ProtocolConnection> {
+    const originPort = await this.originServer.listen();
+    const browser = launchBrowser({ profileDir: this.profileDir(), originPort, startArguments });
     this.browser = browser;
-    browser.process.once('exit', () => this.onEnd());
+    browser.process.once('exit', () => {
+      if (this.browser === browser) this.forget();
+    });
     const connection = new ProtocolConnection(browser.input, browser.output);
     connection.onEvent((method, params, sessionId) => {
       if (sessionId) this.sessions.get(sessionId)?.(method, params);
@@ -121,6 +130,7 @@ export class BrowserEngine {
 
   private onTargetEvent(connection: ProtocolConnection, method: string, params: ProtocolObject): void {
     if (method === 'Target.attachedToTarget') this.onAttached(connection, params);
+    else if (method === 'Target.detachedFromTarget') this.sessions.delete(params.sessionId);
     else if (method === 'Target.targetDestroyed') this.owner?.onPageGone(params.targetId);
     else if (method === 'Target.targetCrashed') {
       this.owner?.onPageCrashed(params.targetId, params.status, params.errorCode);
@@ -144,7 +154,7 @@ export class BrowserEngine {
       onEvent: (listener) => this.sessions.set(sessionId, listener),
       resume,
     };
-    if (targetInfo.type === 'page') {
+    if (targetInfo.type === 'page' && !this.isHeadless) {
       this.owner?.onPage(session);
       return;
     }
@@ -154,12 +164,12 @@ export class BrowserEngine {
     else this.unclaimedPages.set(session.targetId, session);
   }
 
-  private onEnd(): void {
+  private forget(): void {
     this.browser = null;
     this.connecting = null;
     this.sessions.clear();
     this.admittedOrigins.clear();
-    this.owner?.onEngineGone();
+    this.owner?.onEngineGone(this);
   }
 }
 

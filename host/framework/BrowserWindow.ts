@@ -3,9 +3,9 @@
 
 import { EventEmitter } from 'node:events';
 import { toEngineAddress } from './addresses';
-import { ignoreGonePage, type PageSession } from './BrowserEngine';
+import { type BrowserEngine, ignoreGonePage, type PageOwner, type PageSession } from './BrowserEngine';
 import { CancelableEvent } from './CancelableEvent';
-import { engine, originServer, session } from './desktop';
+import { engine, hiddenEngine, originServer, session } from './desktop';
 import { PageContents } from './PageContents';
 import type {
   BrowserWindowEvents,
@@ -29,6 +29,7 @@ const startingWindows = new Map<string, BrowserWindow>();
 export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements BrowserWindowType {
   readonly id: number;
   readonly webContents: PageContents;
+  readonly engine: BrowserEngine;
   private destroyed = false;
   private loadFirst: (url: string) => void = () => {};
   private loadedFirst = false;
@@ -39,6 +40,7 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
   ) {
     super();
     const { webPreferences = {} } = options;
+    this.engine = options.show === false ? hiddenEngine : engine;
     const pageSession = webPreferences.partition
       ? session.fromPartition(webPreferences.partition)
       : session.defaultSession;
@@ -105,7 +107,7 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
   destroy(): void {
     if (this.destroyed) return;
     const { targetId } = this.webContents;
-    if (targetId) engine.send('Target.closeTarget', { targetId }).catch(ignoreGonePage);
+    if (targetId) this.engine.send('Target.closeTarget', { targetId }).catch(ignoreGonePage);
     this.webContents.markGone();
   }
 
@@ -124,7 +126,10 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     // The page that the window starts on leads on to the target once everything is prepared.
     const prepared = Promise.all([target, this.webContents.whenAttached()]).then(async ([url]) => {
       const engineUrl = toEngineAddress(url);
-      await engine.admitOrigin(engineUrl);
+      await Promise.all([
+        engine.admitOrigin(engineUrl),
+        this.webContents.session.settlePermissions(this.webContents, url),
+      ]);
       return engineUrl;
     });
     engine.openWindow(originServer.startPath(String(this.id), prepared), { width, height });
@@ -141,8 +146,8 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
 
   private createHidden(): void {
     this.webContents.session
-      .contextId()
-      .then((contextId) => engine.createHiddenPage(contextId))
+      .contextId(hiddenEngine)
+      .then((contextId) => hiddenEngine.createHiddenPage(contextId))
       .then((page) => this.adopt(page))
       .catch(() => this.webContents.markGone());
   }
@@ -163,11 +168,13 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     this.destroyed = true;
     openWindows.delete(this);
     this.emit('closed');
+    const isLastHidden = ![...openWindows].some((window) => window.engine === hiddenEngine);
+    if (this.engine === hiddenEngine && isLastHidden) hiddenEngine.close().catch(ignoreGonePage);
     if (openWindows.size === 0) windowEvents.emit('all-closed');
   }
 }
 
-engine.owner = {
+const owner: PageOwner = {
   onPage(page) {
     const startId = /\/\.host\/start\/(\d+)$/.exec(page.url)?.[1];
     const starting = startId && startingWindows.get(startId);
@@ -189,10 +196,15 @@ engine.owner = {
   onPageGone(targetId) {
     PageContents.fromTarget(targetId)?.markGone();
   },
-  onEngineGone() {
-    for (const window of BrowserWindow.getAllWindows()) window.webContents.markGone();
+  onEngineGone(goneEngine) {
+    for (const window of BrowserWindow.getAllWindows()) {
+      if (window.engine === goneEngine) window.webContents.markGone();
+    }
+    session.forgetContexts(goneEngine);
   },
 };
+engine.owner = owner;
+hiddenEngine.owner = owner;
 
 function openChildWindow(opener: PageContents, page: PageSession): void {
   const { url, decision } = opener.takeOpenedWindow();

@@ -39,7 +39,7 @@ export class DesktopSession implements Session {
   private permissionRequestHandler: PermissionRequestHandler = null;
   private permissionCheckHandler: PermissionCheckHandler = null;
   private proxy: ProxyConfig = {};
-  private context: Promise<string> | null = null;
+  private readonly contexts = new Map<BrowserEngine, Promise<string>>();
 
   constructor(
     private readonly engine: BrowserEngine,
@@ -89,26 +89,36 @@ export class DesktopSession implements Session {
 
   /** A new engine context knows no TLS session, so any change of the settings is a change to a new one. */
   setSSLConfig(_config: SslConfig): void {
-    this.dropContext().catch(ignoreGonePage);
+    this.dropContexts().catch(ignoreGonePage);
   }
 
   async closeAllConnections(): Promise<void> {
-    await this.dropContext();
+    await this.dropContexts();
   }
 
   /** The engine's name of this session; undefined for the default one. */
-  async contextId(): Promise<string | undefined> {
-    if (this.isDefault) return undefined;
-    this.context ??= this.engine
-      .send('Target.createBrowserContext', {
-        disposeOnDetach: true,
-        ...(this.proxy.mode === 'fixed_servers' && {
-          proxyServer: this.proxy.proxyRules,
-          proxyBypassList: this.proxy.proxyBypassRules,
-        }),
-      })
-      .then(({ browserContextId }) => browserContextId);
-    return this.context;
+  contextId(engine = this.engine): Promise<string | undefined> {
+    if (this.isDefault) return Promise.resolve(undefined);
+    let context = this.contexts.get(engine);
+    if (!context) {
+      context = this.createContext(engine);
+      this.contexts.set(engine, context);
+    }
+    return context;
+  }
+
+  /** The engine has ended, and its contexts with it. */
+  forgetContext(engine: BrowserEngine): void {
+    this.contexts.delete(engine);
+  }
+
+  private async createContext(engine: BrowserEngine): Promise<string> {
+    const { mode, proxyRules, proxyBypassRules } = this.proxy;
+    const { browserContextId } = await engine.send('Target.createBrowserContext', {
+      disposeOnDetach: true,
+      ...(mode === 'fixed_servers' && { proxyServer: proxyRules, proxyBypassList: proxyBypassRules }),
+    });
+    return browserContextId;
   }
 
   /** Both handlers have to agree; without a handler nothing is granted. */
@@ -122,10 +132,14 @@ export class DesktopSession implements Session {
     return granted && (this.permissionCheckHandler?.(contents, permission, origin, details) ?? true);
   }
 
-  private async dropContext(): Promise<void> {
-    const context = this.context;
-    this.context = null;
-    if (context) await this.engine.send('Target.disposeBrowserContext', { browserContextId: await context });
+  private async dropContexts(): Promise<void> {
+    const contexts = [...this.contexts];
+    this.contexts.clear();
+    await Promise.all(
+      contexts.map(async ([engine, context]) =>
+        engine.send('Target.disposeBrowserContext', { browserContextId: await context }),
+      ),
+    );
   }
 }
 
@@ -144,5 +158,9 @@ export class DesktopSessions implements Sessions {
       this.partitions.set(partition, session);
     }
     return session;
+  }
+
+  forgetContexts(engine: BrowserEngine): void {
+    for (const session of this.partitions.values()) session.forgetContext(engine);
   }
 }

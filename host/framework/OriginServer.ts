@@ -31,6 +31,7 @@ export class OriginServer {
   private readonly server = http.createServer((request, response) => {
     this.handle(request, response).catch(() => response.destroy());
   });
+  private port: Promise<number> | null = null;
   private readonly startTargets = new Map<string, Promise<string>>();
   private readonly blocks = new Map<string, Uint8Array>();
 
@@ -44,12 +45,13 @@ export class OriginServer {
     });
   }
 
-  async listen(): Promise<number> {
-    await new Promise<void>((resolve, reject) => {
+  /** The port, always the same. */
+  listen(): Promise<number> {
+    this.port ??= new Promise((resolve, reject) => {
       this.server.once('error', reject);
-      this.server.listen(0, '127.0.0.1', resolve);
+      this.server.listen(0, '127.0.0.1', () => resolve((this.server.address() as AddressInfo).port));
     });
-    return (this.server.address() as AddressInfo).port;
+    return this.port;
   }
 
   /** The path that a new window starts on; it leads on to the target once that is known. */
@@ -107,7 +109,7 @@ export class OriginServer {
   ): Promise<void> {
     if (request.method === 'POST') {
       this.blocks.set(id, await readBody(request, Number.POSITIVE_INFINITY));
-      response.writeHead(204).end();
+      response.writeHead(200).end();
     } else response.writeHead(200, { 'content-type': 'application/octet-stream' }).end(this.takeBlock(id));
   }
 

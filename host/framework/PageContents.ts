@@ -86,7 +86,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       session,
       loads,
       reporter: new RequestReporter(this.session, this.id, session.targetId),
-      channel: new PageChannel(session, this.originServer, (message) => this.onPageMessage(message)),
+      channel: new PageChannel(session, this.originServer, (message) => this.onPageMessage(page, message)),
       interception: {
         page: session,
         session: this.session,
@@ -196,6 +196,11 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     return Buffer.from(data, 'base64');
   }
 
+  async capturePage(): Promise<{ toPNG(): Buffer }> {
+    const { data } = await this.livePage().session.send('Page.captureScreenshot');
+    return { toPNG: () => Buffer.from(data, 'base64') };
+  }
+
   undo = () => this.edit('undo');
   redo = () => this.edit('redo');
   cut = () => this.edit('cut');
@@ -251,6 +256,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   }
 
   private onProtocolEvent(page: AttachedPage, method: string, params: ProtocolObject): void {
+    if (this.gone) return;
     if (method === 'Fetch.requestPaused') handlePausedRequest(page.interception, params);
     else if (method === 'Page.javascriptDialogOpening') this.answerUnloadQuestion(page, params.type);
     else if (method === 'Page.windowOpen') this.openedUrl = params.url;
@@ -294,8 +300,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     );
   }
 
-  private onPageMessage(message: PageMessage): void {
-    const page = this.livePage();
+  private onPageMessage(page: AttachedPage, message: PageMessage): void {
     const reachesHandlers = message.type === 'invoke' || message.type === 'send';
     if (reachesHandlers && !this.preferences.preload) return;
     switch (message.type) {

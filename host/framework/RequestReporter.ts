@@ -3,6 +3,7 @@
 
 import { fromEngineAddress } from './addresses';
 import type { DesktopSession } from './DesktopSession';
+import { SECRET_PATH } from './hostPaths';
 import { toResourceType } from './interceptRequests';
 import type { ProtocolObject } from './ProtocolConnection';
 import type { WebRequestDetails } from './types';
@@ -32,6 +33,8 @@ export class RequestReporter {
   }
 
   private onSent({ requestId, request, type, frameId }: ProtocolObject): void {
+    // The host's own requests carry a secret and are nobody's business.
+    if (request.url.includes(SECRET_PATH)) return;
     this.open.set(requestId, {
       id: ++this.count,
       url: fromEngineAddress(request.url),

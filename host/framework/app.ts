@@ -11,8 +11,6 @@ import type { App, AppEvents } from './types';
 import { userDataDir } from './userDataDir';
 import { utilityProcess } from './utilityProcess';
 
-const ENGINE_CLOSE_TIMEOUT_MS = 5000;
-
 /** Set by the build that the installer's package is made from. */
 declare const __PACKAGED__: boolean | undefined;
 
@@ -65,7 +63,7 @@ class Application extends EventEmitter<AppEvents> implements App {
       return;
     }
     this.emit('quit', new CancelableEvent(), 0);
-    engine.close(ENGINE_CLOSE_TIMEOUT_MS).finally(() => process.exit(0));
+    engine.close().finally(() => process.exit(0));
   }
 
   /** The last window has closed; during a quit that is no news. */

@@ -1,5 +1,8 @@
 // The framework's single instances: the browser engine with its loopback server, and the sessions.
 
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
 import { BrowserEngine } from './BrowserEngine';
 import { DesktopSessions } from './DesktopSession';
 import { connectPort } from './messagePorts';
@@ -13,6 +16,15 @@ export const originServer = new OriginServer({
   connectPort,
 });
 
-export const engine = new BrowserEngine(userDataDir(), originServer);
+export const engine = new BrowserEngine(userDataDir, originServer);
+
+/** Renders hidden windows; lives only while there are any, and nothing of its profile is kept. */
+export const hiddenEngine = new BrowserEngine(temporaryProfileDir, originServer, true);
 
 export const session = new DesktopSessions(engine);
+
+function temporaryProfileDir(): string {
+  const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'vima-hidden-'));
+  process.once('exit', () => fs.rmSync(dir, { recursive: true, force: true }));
+  return dir;
+}

@@ -11,9 +11,7 @@ export interface LaunchOptions {
   profileDir: string;
   /** Loopback port that stands behind the hosts of the private schemes. */
   originPort: number;
-  startUrl: string;
-  width: number;
-  height: number;
+  startArguments: string[];
 }
 
 /** Further switches of the host, added before the first window. */
@@ -47,9 +45,8 @@ export function launchBrowser(options: LaunchOptions): LaunchedBrowser {
         `MAP *.localhost:80 127.0.0.1:${options.originPort}`,
         ...engineSwitches.resolverRules,
       ].join(', ')}`,
-      `--window-size=${options.width},${options.height}`,
       ...engineSwitches.arguments,
-      `--app=${options.startUrl}`,
+      ...options.startArguments,
     ],
     // A group of its own: an interrupt from the terminal reaches only this process, which then flushes.
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: process.platform !== 'win32' },

@@ -201,6 +201,7 @@ export interface WebContents extends Emitter<WebContentsEvents> {
   postMessage(channel: string, message: unknown, transfer?: MessagePortMain[]): void;
   setWindowOpenHandler(handler: (details: { url: string }) => WindowOpenHandlerResponse): void;
   printToPDF(options: PrintToPDFOptions): Promise<Uint8Array>;
+  capturePage(): Promise<{ toPNG(): Buffer }>;
   undo(): void;
   redo(): void;
   cut(): void;

@@ -2,15 +2,13 @@
 // first, and a closing window waits until the page has saved.
 
 import { once } from 'node:events';
-import { afterEach, expect, test } from 'vitest';
-import { type DesktopApp, launchDesktopApp, startHost } from '../support/desktopApp';
-
-let app: DesktopApp | undefined;
-
-afterEach(async () => {
-  await app?.close();
-  app = undefined;
-});
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import type { HostBridges } from '../../host/contract';
+import { launchDesktopApp, type RunningHost, startHost } from '../support/desktopApp';
+import { evaluateInWindow } from '../support/evaluateInWindow';
 
 const BRIDGES = [
   '__electronSecure',
@@ -27,8 +25,15 @@ const BRIDGES = [
   '__appLifecycle',
 ];
 
+const POLL = { timeout: 20_000, interval: 100 };
+
+let running: RunningHost | undefined;
+
+afterEach(() => running?.close());
+
 test('the page finds the twelve bridge objects before its first script', async () => {
-  app = await launchDesktopApp({ env: { VIMA_LOG_LEVEL: 'info' } });
+  const app = await launchDesktopApp({ env: { VIMA_LOG_LEVEL: 'info' } });
+  running = app;
   const { page } = app;
   // Runs in the place of the page's own first script at the next load.
   await page.addInitScript(() => {
@@ -40,4 +45,42 @@ test('the page finds the twelve bridge objects before its first script', async (
   await page.reload();
   expect(await page.evaluate('seenAtStart')).toEqual(expect.arrayContaining(BRIDGES));
   expect(await page.evaluate('levelAtStart')).toBe('info');
+});
+
+test('a second launch brings the first window forward and ends with 0', async () => {
+  const host = await startHost();
+  running = host;
+  const hasFocus = (expected: boolean) =>
+    expect.poll(() => evaluateInWindow(host.debugPort, 'document.hasFocus()'), POLL).toBe(expected);
+  await hasFocus(true);
+  // A window of its own takes the focus.
+  await evaluateInWindow(host.debugPort, "void window.open('about:blank', 'other', 'width=400,height=300')");
+  await hasFocus(false);
+
+  expect(await host.launchAgain()).toBe(0);
+  await hasFocus(true);
+});
+
+test('a closing window waits for the page to save', async () => {
+  const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
+  onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true }));
+  const first = await launchDesktopApp({ userDataDir });
+  running = first;
+  await first.page.evaluate(() => {
+    const { __appLifecycle } = globalThis as unknown as HostBridges;
+    __appLifecycle.onFlushBeforeQuit(async () => {
+      await new Promise((done) => setTimeout(done, 400));
+      localStorage.setItem('savedLast', 'yes');
+    });
+  });
+  // What the window's own close button does.
+  const session = await first.page.context().newCDPSession(first.page);
+  session.send('Page.close').catch(() => {});
+  const [code] = await once(first.process, 'exit');
+  expect(code).toBe(0);
+  expect(first.output()).toContain('[quit-flush] flushed');
+
+  const second = await launchDesktopApp({ userDataDir });
+  running = second;
+  expect(await second.page.evaluate(() => localStorage.getItem('savedLast'))).toBe('yes');
 });

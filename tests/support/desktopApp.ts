@@ -18,47 +18,84 @@ export interface DesktopAppOptions {
   /** Taken over from an earlier run; removed by whoever made it. */
   userDataDir?: string;
   env?: Record<string, string>;
-  /** Directory of the build; 'dist' unless `VIMA_DIST` names another. */
-  dist?: string;
 }
 
-export interface DesktopApp {
-  page: Page;
-  /** Every page of the application, sign-in popups included, and its storage. */
-  browser: Browser;
-  userDataDir: string;
+/** The application's process on a display, before anybody has looked at its window. */
+export interface RunningHost {
   process: ChildProcess;
+  userDataDir: string;
+  /** Port on which the window can be driven. */
+  debugPort: string;
   /** Everything that the host has written so far. */
   output(): string;
-  waitForOutput(text: string | RegExp): Promise<void>;
-  /** Saved as screenshots/<name>.png. */
-  screenshot(name: string): Promise<string>;
-  /** Closes the window as the user does and gives the exit code of the application. */
+  /** Waits until the reader gives something; fails when the application ends first. */
+  waitFor<Value>(what: string, read: () => Value | null | undefined | false): Promise<Value>;
+  /** Another launch on the same data and display; gives its exit code. */
+  launchAgain(): Promise<number | null>;
+  /** Ends the application in order and gives its exit code. */
   close(): Promise<number | null>;
 }
 
+export interface DesktopApp extends RunningHost {
+  page: Page;
+  /** Every page of the application, sign-in popups included, and its storage. */
+  browser: Browser;
+  /** Saved as screenshots/<name>.png. */
+  screenshot(name: string): Promise<string>;
+}
+
 export async function launchDesktopApp(options: DesktopAppOptions = {}): Promise<DesktopApp> {
+  const host = await startHost(options);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${host.debugPort}`);
+  const page = await host.waitFor('window', () => browser.contexts()[0]?.pages()[0]);
+  // Without a listener the test driver would answer the closing window's question itself.
+  page.on('dialog', () => {});
+  await page.waitForURL((url) => !url.pathname.startsWith('/.host/'));
+  await page.waitForLoadState();
+  return {
+    ...host,
+    page,
+    browser,
+    async screenshot(name) {
+      const path = join(ROOT, 'screenshots', `${name}.png`);
+      mkdirSync(dirname(path), { recursive: true });
+      await page.screenshot({ path });
+      return path;
+    },
+  };
+}
+
+/** The host as the command line starts it. `VIMA_DIST` names another build than dist/. */
+export async function startHost(options: DesktopAppOptions = {}): Promise<RunningHost> {
   const userDataDir = options.userDataDir ?? mkdtempSync(join(tmpdir(), 'vima-'));
   const display = await openDisplay();
   const portFile = join(userDataDir, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
-  const child = startHost({
-    ...options,
-    userDataDir,
-    env: { VIMA_DEBUG_PORT: '0', ...display.env, ...options.env },
-  });
+  const main = resolve(ROOT, process.env.VIMA_DIST ?? 'dist', 'host', 'main.js');
+  const spawnHost = () =>
+    spawn(process.execPath, [main, `--user-data-dir=${userDataDir}`], {
+      cwd: ROOT,
+      env: {
+        ...process.env,
+        ...display.env,
+        VIMA_PREVIEW: '1',
+        VIMA_DEBUG_PORT: '0',
+        ...(options.practiceServer && { VIMA_PRACTICE_PORT: new URL(options.practiceServer.url).port }),
+        ...options.env,
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+
+  const child = spawnHost();
+  const ended = exitOf(child);
   let text = '';
   for (const stream of [child.stdout, child.stderr]) {
-    stream?.setEncoding('utf8').on('data', (chunk: string) => {
+    stream.setEncoding('utf8').on('data', (chunk: string) => {
       text += chunk;
     });
   }
-  const ended = new Promise<number | null>((settle) => child.once('exit', settle));
 
-  const waitFor = async <Value>(
-    what: string,
-    read: () => Value | null | undefined | false,
-  ): Promise<Value> => {
+  const waitFor: RunningHost['waitFor'] = async (what, read) => {
     for (const start = Date.now(); Date.now() - start < START_TIMEOUT_MS; ) {
       const value = read();
       if (value) return value;
@@ -68,57 +105,28 @@ export async function launchDesktopApp(options: DesktopAppOptions = {}): Promise
     throw new Error(`The application gave no ${what}. It wrote:\n${text}`);
   };
 
-  const port = await waitFor(
-    'debugging port',
-    () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0],
-  );
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const page = await waitFor('window', () => browser.contexts()[0]?.pages()[0]);
-  // Without a listener the test driver would answer the closing window's question itself.
-  page.on('dialog', () => {});
-  await page.waitForURL((url) => !url.pathname.startsWith('/.host/'));
-  await page.waitForLoadState();
-
   return {
-    page,
-    browser,
-    userDataDir,
     process: child,
+    userDataDir,
+    debugPort: await waitFor(
+      'debugging port',
+      () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0],
+    ),
     output: () => text,
-    async waitForOutput(wanted) {
-      await waitFor(`line "${wanted}"`, () =>
-        typeof wanted === 'string' ? text.includes(wanted) : wanted.test(text),
-      );
-    },
-    async screenshot(name) {
-      const path = join(ROOT, 'screenshots', `${name}.png`);
-      mkdirSync(dirname(path), { recursive: true });
-      await page.screenshot({ path });
-      return path;
-    },
+    waitFor,
+    launchAgain: () => exitOf(spawnHost()),
     async close() {
       if (child.exitCode === null) child.kill('SIGTERM');
       const code = await ended;
       display.close();
-      if (!options.userDataDir) rmSync(userDataDir, { recursive: true, force: true });
+      if (!options.userDataDir) rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 });
       return code;
     },
   };
 }
 
-/** One launch of the application's host process, as the command line starts it. */
-export function startHost(options: DesktopAppOptions & { userDataDir: string }): ChildProcess {
-  const main = resolve(ROOT, options.dist ?? process.env.VIMA_DIST ?? 'dist', 'host', 'main.js');
-  return spawn(process.execPath, [main, `--user-data-dir=${options.userDataDir}`], {
-    cwd: ROOT,
-    env: {
-      ...process.env,
-      VIMA_PREVIEW: '1',
-      ...(options.practiceServer && { VIMA_PRACTICE_PORT: new URL(options.practiceServer.url).port }),
-      ...options.env,
-    },
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
+function exitOf(child: ChildProcess): Promise<number | null> {
+  return new Promise((settle) => child.once('exit', settle));
 }
 
 async function openDisplay(): Promise<{ env: Record<string, string>; close(): void }> {

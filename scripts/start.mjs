@@ -1,0 +1,124 @@
+// `npm start`: installs what is missing, builds what has changed and opens the application's window. Unless
+// VIMA_SETTINGS names a real environment, it works with the practice server and synthetic learners, and
+// keeps their data apart from any real account's.
+
+import { spawn } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { get } from 'node:https';
+import { join, resolve } from 'node:path';
+import { hasDisplay, installPackages, installSystemTools } from './install.mjs';
+
+const root = resolve(import.meta.dirname, '..');
+process.chdir(root);
+
+const PRACTICE_HEALTH = 'https://localhost:8443/practice/health';
+const PRACTICE_START_TIMEOUT_MS = 60_000;
+const PICTURE = join('screenshots', 'start.png');
+const BUILD_RECORD = join('dist', 'build.json');
+const SOURCES = [
+  'src',
+  'host',
+  'practice-server/settings.practice.json',
+  'index.html',
+  'settings.json',
+  'vite.config.ts',
+  'package.json',
+  'package-lock.json',
+  'scripts/build.mjs',
+];
+
+installPackages();
+installSystemTools();
+await buildWhatHasChanged();
+
+const usesPractice = !process.env.VIMA_SETTINGS;
+const helpers = [];
+process.on('exit', () => {
+  for (const helper of helpers) helper.kill();
+});
+const env = { ...process.env, VIMA_PREVIEW: '1' };
+if (usesPractice) await startPracticeServer();
+if (!hasDisplay()) {
+  env.DISPLAY = await startVirtualDisplay();
+  env.VIMA_PICTURE = PICTURE;
+  console.log(
+    `This machine has no display: the window runs on a virtual one, and its picture goes to ${PICTURE}.`,
+  );
+}
+
+const args = usesPractice ? ['--user-data-dir=.cache/practice/user-data'] : [];
+const host = spawn(process.execPath, ['dist/host/main.js', ...args, ...process.argv.slice(2)], {
+  stdio: 'inherit',
+  env,
+});
+host.on('exit', (code) => process.exit(code ?? 1));
+// The host saves first and then ends; this process only waits for it.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    if (signal !== 'SIGINT') host.kill(signal);
+  });
+}
+
+async function buildWhatHasChanged() {
+  const settings = process.env.VIMA_SETTINGS ?? null;
+  const record = existsSync(BUILD_RECORD) ? JSON.parse(readFileSync(BUILD_RECORD, 'utf8')) : null;
+  const changedAt = Math.max(...SOURCES.map(newestChange));
+  if (record?.settings === settings && record.builtFrom >= changedAt) return;
+  console.log('Building …');
+  await run('scripts/build.mjs');
+  writeFileSync(BUILD_RECORD, JSON.stringify({ settings, builtFrom: changedAt }));
+}
+
+function newestChange(path) {
+  const stats = statSync(path);
+  if (!stats.isDirectory()) return stats.mtimeMs;
+  return Math.max(stats.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));
+}
+
+async function run(script) {
+  const child = spawn(process.execPath, [script], { stdio: 'inherit' });
+  const code = await new Promise((done) => child.once('exit', done));
+  if (code !== 0) process.exit(code ?? 1);
+}
+
+async function startPracticeServer() {
+  if (await practiceServerAnswers()) return;
+  const server = spawn(process.execPath, ['scripts/practice.mjs'], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+    // Outlives an interrupt from the terminal, so that the window can still finish with it.
+    detached: true,
+  });
+  helpers.push(server);
+  for (const start = Date.now(); !(await practiceServerAnswers()); ) {
+    if (server.exitCode !== null || Date.now() - start > PRACTICE_START_TIMEOUT_MS) {
+      console.error('The practice server did not start.');
+      process.exit(1);
+    }
+    await new Promise((done) => setTimeout(done, 100));
+  }
+}
+
+/** Only whether something answers: the server's certificate is its own. */
+function practiceServerAnswers() {
+  return new Promise((done) => {
+    const request = get(PRACTICE_HEALTH, { rejectUnauthorized: false, timeout: 2000 }, (response) => {
+      response.resume();
+      done(response.statusCode === 200);
+    });
+    request.on('timeout', () => request.destroy());
+    request.on('error', () => done(false));
+  });
+}
+
+async function startVirtualDisplay() {
+  // The server picks a free display and writes its number.
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    detached: true,
+  });
+  helpers.push(server);
+  const number = await new Promise((done) =>
+    server.stdio[3].once('data', (data) => done(data.toString().trim())),
+  );
+  return `:${number}`;
+}

@@ -1,0 +1,97 @@
+// What the window lets its page do, and what it keeps from everybody else: where it may go, what it may
+// open and be granted, which servers it may call, and who gets to the bridges.
+
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { HostBridges } from '../../host/contract';
+import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+
+let practice: PracticeServer;
+let app: DesktopApp;
+let refusing: Server;
+let refusingUrl: string;
+
+beforeAll(async () => {
+  practice = await startPracticeServer({ port: 0 });
+  app = await launchDesktopApp({ practiceServer: practice });
+  // Like the maker's servers: no cross-origin headers, and preflights refused.
+  refusing = createServer((request, response) => {
+    response.writeHead(request.method === 'OPTIONS' ? 400 : 200).end('answered');
+  });
+  await new Promise<void>((done) => refusing.listen(0, '127.0.0.1', done));
+  refusingUrl = `http://127.0.0.1:${(refusing.address() as AddressInfo).port}/`;
+});
+
+afterAll(async () => {
+  refusing?.close();
+  await app?.close();
+  await practice?.stop();
+});
+
+test('the page stays where it is when a foreign address is followed or opened', async () => {
+  const { page } = app;
+  const address = page.url();
+  const opened = await page.evaluate(() => {
+    location.href = 'https://example.com/followed';
+    const link = document.createElement('a');
+    link.href = 'mailto:somebody@example.com';
+    document.body.append(link);
+    link.click();
+    return window.open('https://example.com/opened') === null;
+  });
+  expect(opened).toBe(true);
+  expect(await page.evaluate(() => location.href)).toBe(address);
+  expect(app.browser.contexts()[0]?.pages()).toHaveLength(1);
+});
+
+test('the sign-in popup reaches its opener but neither the bridges nor the location', async () => {
+  const { page } = app;
+  const opening = page.waitForEvent('popup');
+  await page.evaluate(() => {
+    const popup = window.open('about:blank', 'sign-in', 'width=400,height=600');
+    if (popup) popup.location.href = 'https://localhost:8443/authorize?code=secret';
+  });
+  const popup = await opening;
+  await popup.waitForURL('**/authorize*');
+  const seen = () =>
+    Promise.all([
+      navigator.permissions.query({ name: 'geolocation' }).then(({ state }) => state),
+      window.opener !== null,
+      '__electronSecure' in window,
+    ]);
+  expect(await popup.evaluate(seen)).toEqual(['denied', true, false]);
+  expect(await page.evaluate(seen)).toEqual(['granted', false, true]);
+  await popup.close();
+  await app.waitFor('line of the closed popup', () => app.output().includes('popup closed'));
+  expect(app.output()).toContain('popup navigated https://localhost:8443/authorize http=');
+  expect(app.output()).not.toContain('secret');
+});
+
+test('the page may call a server that sends no cross-origin headers and refuses preflights', async () => {
+  const { page } = app;
+  // The page's own policy allows https alone, and a server of this machine has no certificate to show.
+  const session = await page.context().newCDPSession(page);
+  await session.send('Page.setBypassCSP', { enabled: true });
+  await page.reload();
+  const answer = await page.evaluate(async (url) => {
+    const response = await fetch(url, { method: 'PUT', headers: { Authorization: 'Bearer token' } });
+    return response.text();
+  }, refusingUrl);
+  expect(answer).toBe('answered');
+  await session.send('Page.setBypassCSP', { enabled: false });
+  await page.reload();
+});
+
+test('a report is rendered by a window that loads nothing but the report', async () => {
+  const requests: string[] = [];
+  refusing.on('request', ({ url }) => requests.push(url ?? ''));
+  const start = await app.page.evaluate(async (url) => {
+    const { __reportPdf } = globalThis as unknown as HostBridges;
+    const html = `<h1>Report</h1><img src="${url}image.png"><iframe src="${url}frame"></iframe>`;
+    return String.fromCharCode(...(await __reportPdf.fromHtml(html)).slice(0, 5));
+  }, refusingUrl);
+  expect(start).toBe('%PDF-');
+  expect(requests).toEqual([]);
+});
