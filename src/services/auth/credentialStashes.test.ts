@@ -1,3 +1,5 @@
+import { markAccountRemoved } from '../accounts/markAccountRemoved';
+import { readmitAccounts } from '../accounts/readmitAccounts';
 import '../../../tests/support/installedBrowserGlobals';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { installHostBridges } from '../../../tests/support/hostBridges';
@@ -5,7 +7,7 @@ import { page } from '../../../tests/support/installedBrowserGlobals';
 import { token } from '../../../tests/support/tokens';
 import { accountKeyFor, type DiscoveredEnv } from '../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { currentWipeGeneration, markAccountRemoved, readmitAccounts } from '../accounts/accountMarks';
+import { currentWipeGeneration } from '../accounts/accountMarks';
 import { preferencesStorage } from '../storage/preferencesStorage';
 import { secureStorage } from '../storage/secureStorage';
 import {

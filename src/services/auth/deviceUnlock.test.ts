@@ -1,10 +1,10 @@
+import { markAccountRemoved } from '../accounts/markAccountRemoved';
 import '../../../tests/support/installedBrowserGlobals';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import { page } from '../../../tests/support/installedBrowserGlobals';
 import { setActiveAccount } from '../../config/environments';
 import * as presence from '../../database/accountDatabasePresence';
-import { markAccountRemoved } from '../accounts/accountMarks';
 import * as keychain from '../storage/KeychainShim';
 import { preferencesStorage } from '../storage/preferencesStorage';
 import { secureStorage } from '../storage/secureStorage';

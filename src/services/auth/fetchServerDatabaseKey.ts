@@ -1,15 +1,13 @@
 // Asks the server for a person's database key and user id. Nothing is stored or repeated here: the callers decide what
 // an account without a key means.
+
 import axios from 'axios';
 import { getBrevanApiBaseUrl, getBrevanOrgIdFor, getBrevanPullOrgId } from '../../config/brevanApi';
 import { API_REQUEST_TIMEOUT_MS } from '../../config/constants';
 import type { DiscoveredEnv } from '../../config/environmentKeys';
 import { getConfig } from '../../config/environments';
-import {
-  fetchSupportDatabaseKey,
-  isSupportSessionServer,
-  supportSessionId,
-} from '../accounts/supportSession';
+import { fetchSupportDatabaseKey } from '../accounts/supportAccess';
+import { isSupportSessionServer, supportSessionId } from '../accounts/supportSession';
 import { bearerHeaders } from '../api/bearerHeaders';
 import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
