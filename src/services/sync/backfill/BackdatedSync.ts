@@ -7,7 +7,7 @@ import { databaseService } from '../../../database/databaseService';
 import { isDatabaseClosedError } from '../../../database/openFailures';
 import { repairAfterPull } from '../../../queries/observationRepairs';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { isAccountFrozen } from '../../accounts/accountFreeze';
+import { isAccountFrozen } from '../../accounts/frozenAccounts';
 import { REMOVED_ACCESS_MESSAGE } from '../../accounts/removedAccess';
 import { rememberCycleSubject } from '../../auth/cycleSubject';
 import { getDeadSessionMode } from '../../auth/deadSessionMode';

@@ -2,7 +2,6 @@
 // before the account's first pull over the moved data.
 
 import { databaseService } from '../../../database/databaseService';
-import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { authFailureLogTags } from '../../api/requestErrors';
 import { SlotIdentityMismatchError } from '../../auth/identityErrors';
@@ -13,12 +12,9 @@ import { emitSyncPhase } from '../cycle/syncPhases';
 import { resetPushFailures } from '../push/pushFailures';
 import type { PushOutcome } from '../push/pushTypes';
 import { startPush } from '../push/startPush';
+import { movedCheckKey, owedPushKey } from './movedDatabaseMarks';
 
 const log = logger.child('Sync');
-
-/** Set by whoever moved the file. */
-const movedCheckKey = (accountKey: string): string => `legacy_moved_check_${dbFilenameForEnv(accountKey)}`;
-const owedPushKey = (accountKey: string): string => `legacy_claim_push_owed_${accountKey}`;
 
 /** Null: nothing is owed. "failed": the changes stay queued and are sent first in the next cycle. */
 export async function runMovedDatabaseOwedPush(

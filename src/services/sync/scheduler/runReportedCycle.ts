@@ -3,7 +3,7 @@
 
 import { getAccountKey } from '../../../config/environments';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { isAccountFrozen } from '../../accounts/accountFreeze';
+import { isAccountFrozen } from '../../accounts/frozenAccounts';
 import { apiEvents } from '../../api/apiEvents';
 import { isSignInNeededError, pullRefusalOf } from '../../api/requestErrors';
 import { auth0ErrorLogTags } from '../../auth/auth0ErrorLogTags';

@@ -1,8 +1,12 @@
 // Short texts that tell the user what the server did not accept. They wait here until a screen listens: a push may run
 // before any is shown. Data views hear of a data point that went back to its server state.
 
+import {
+  alreadyCosignedMessage,
+  alreadySignedMessage,
+  type Cosigner,
+} from '../../../shared/signatureNotices';
 import { logger } from '../../logger/logger';
-import { alreadyCosignedMessage, alreadySignedMessage, type Cosigner } from '../../session/signatureTexts';
 
 type NoticeListener = (text: string) => void;
 type DataPointListener = (observationId: string) => void;
@@ -38,7 +42,7 @@ export function postSyncNotice(text: string): void {
   else queue.push(text);
 }
 
-export function notifyCosignatureDropped(cosigner: Cosigner | null): void {
+export function notifyCosignatureDropped(cosigner?: Cosigner | null): void {
   postSyncNotice(alreadyCosignedMessage(cosigner));
 }
 

@@ -1,0 +1,65 @@
+// Whether an account's database is on this device, in any of the places where a version of the app kept one.
+
+import { getAccountKey, getEnvironmentName } from '../../../config/environments';
+import { accountNamedSlotsHoldBytes, moveAccountNamedSlotsLogged } from '../../../database/accountNamedSlots';
+import { legacyPlainSlotDeclined } from '../../../database/declinedLegacySlots';
+import { DESKTOP_DB_MIN_BYTES, probeDesktopDbFile } from '../../../database/desktopDb';
+import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
+import { envSlotKeysForAccount, INITIAL_BLOB_KEY, PLAIN_DB_KEY } from '../../../database/slotKeys';
+import { slotStore } from '../../../database/slotStore';
+import { slotHeldForOthers } from '../../../database/slots';
+import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
+import { logger } from '../../logger/logger';
+import { isBuildUnfinished } from './clientBuildMark';
+
+const SITE = 'hasCompletedInitialSyncForEnv';
+
+const log = logger.child('InitialSyncService.web');
+
+/** The key is an account's, or an environment's of an older version. A part of a database doesn't count as one. */
+export async function hasCompletedInitialSyncForEnv(key: string): Promise<boolean> {
+  if (await isBuildUnfinished(key)) return false;
+  return (
+    (await workerFileHoldsDatabase(key)) ||
+    (await accountSlotsHoldDatabase(key)) ||
+    (await environmentSlotsHoldDatabase(key)) ||
+    (await legacySlotsHoldDatabase(key))
+  );
+}
+
+export async function hasLegacyLocalDb(): Promise<boolean> {
+  return (await slotHoldsBytes(PLAIN_DB_KEY)) || slotHoldsBytes(INITIAL_BLOB_KEY);
+}
+
+async function workerFileHoldsDatabase(key: string): Promise<boolean> {
+  if (!isDesktopDbAvailable()) return false;
+  try {
+    const { exists, sizeBytes } = await probeDesktopDbFile(dbFilenameForEnv(key));
+    return exists && sizeBytes >= DESKTOP_DB_MIN_BYTES;
+  } catch (error) {
+    log.warn(`${SITE}: worker probe failed — falling back to IDB slots`, error);
+    return false;
+  }
+}
+
+async function accountSlotsHoldDatabase(key: string): Promise<boolean> {
+  if (key !== getAccountKey()) return accountNamedSlotsHoldBytes(key);
+  // What could not be moved is still there.
+  return (await moveAccountNamedSlotsLogged(key, SITE)) === 'failed';
+}
+
+async function environmentSlotsHoldDatabase(key: string): Promise<boolean> {
+  for (const slot of Object.values(envSlotKeysForAccount(key))) {
+    if ((await slotHoldsBytes(slot)) && !(await slotHeldForOthers(slot, [key]))) return true;
+  }
+  return false;
+}
+
+/** The slots from before there were accounts can only be the open account's. */
+async function legacySlotsHoldDatabase(key: string): Promise<boolean> {
+  if (key !== getAccountKey() && key !== getEnvironmentName()) return false;
+  if (await slotHoldsBytes(INITIAL_BLOB_KEY)) return true;
+  return !legacyPlainSlotDeclined(getAccountKey()) && slotHoldsBytes(PLAIN_DB_KEY);
+}
+
+const slotHoldsBytes = async (slot: string): Promise<boolean> => (await slotStore.readBytes(slot)) !== null;
