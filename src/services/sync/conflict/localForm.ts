@@ -10,7 +10,9 @@ export async function serverRowToLocal(
 ): Promise<SqlRow> {
   const mapped = mapServerRowColumns(table, row, await getColumnMap(table), getColumnTypes(table));
   return mapped
-    ? Object.fromEntries(mapped.filteredKeys.map((key, index) => [key, mapped.values[index] ?? null]))
+    ? (Object.fromEntries(
+        mapped.filteredKeys.map((key, index) => [key, mapped.values[index] ?? null]),
+      ) as SqlRow)
     : (row as SqlRow);
 }
 

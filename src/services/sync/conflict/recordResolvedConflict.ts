@@ -2,7 +2,7 @@
 // after each sync; one that is too large for it is shortened, and the newest 500 are kept.
 
 import { databaseService } from '../../../database/databaseService';
-import { getInstallationId } from '../../deviceJobs/getInstallationId';
+import { getInstallationId } from '../../deviceJobs/deviceIdentity';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import type { BeforeWriteCheck } from '../syncCallbacks';

@@ -3,7 +3,7 @@
 
 import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/serverRowWriter';
-import type { SqlValue } from '../../../database/types';
+import type { SqlRow } from '../../../database/types';
 import { isExcludedStatus } from '../../../queries/exclusionStatus';
 import {
   appendExclusionEvents,
@@ -21,7 +21,7 @@ import { fieldValue, keyOf } from './rowFields';
 
 export interface RedoneExclusion {
   kvtemr_valuetext: string;
-  msemr_status: SqlValue;
+  msemr_status: SqlRow[string];
 }
 
 const log = logger.child('Sync');

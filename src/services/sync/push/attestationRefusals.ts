@@ -1,9 +1,9 @@
 // What the server answers to a signature, on either way that it can take, in one vocabulary. Only codes that are known
 // to be final refuse: anything else is tried again.
 
+import type { Cosigner } from '../../../shared/signatureNotices';
 import { odataInnerErrorOf } from '../../api/odataErrors';
 import { httpStatusOf, isRetryableRequestError, odataErrorOf } from '../../api/requestErrors';
-import type { Cosigner } from '../status/signatureNoticeTexts';
 
 export type AttestationOutcome =
   | { outcome: 'recorded' }

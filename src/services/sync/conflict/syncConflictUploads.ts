@@ -8,7 +8,7 @@ import { supportSessionId } from '../../accounts/supportSession';
 import { httpStatusOf } from '../../api/requestErrors';
 import { auth0Service } from '../../auth/auth0Service';
 import { assertBearerMatchesCycle, verifySlotForCycle } from '../../auth/cycleSubject';
-import { getInstallationId } from '../../deviceJobs/getInstallationId';
+import { getInstallationId } from '../../deviceJobs/deviceIdentity';
 import { errorMessage } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
