@@ -6,7 +6,7 @@ import { getBrevanApiBaseUrl, getBrevanOrgIdFor, getBrevanPullOrgId } from '../.
 import { API_REQUEST_TIMEOUT_MS } from '../../config/constants';
 import type { DiscoveredEnv } from '../../config/environmentKeys';
 import { getConfig } from '../../config/environments';
-import { fetchSupportDatabaseKey } from '../accounts/supportAccess';
+import { fetchSupportDatabaseKey } from '../accounts/support/supportAccess';
 import { isSupportSessionServer, supportSessionId } from '../accounts/supportSession';
 import { bearerHeaders } from '../api/bearerHeaders';
 import { logger } from '../logger/logger';

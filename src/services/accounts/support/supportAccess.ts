@@ -1,11 +1,11 @@
 // The platform's support endpoints: whether a person may start support sessions, a session's start and end, and the
 // database key of the customer whose environment is open.
 import axios from 'axios';
-import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../config/brevanApi';
-import { API_REQUEST_TIMEOUT_MS } from '../../config/constants';
-import { httpStatusOf } from '../api/requestErrors';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
+import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../config/brevanApi';
+import { API_REQUEST_TIMEOUT_MS } from '../../../config/constants';
+import { httpStatusOf } from '../../api/requestErrors';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 
 const SUPPORT_PATH = '/api/v1/support';
 const DATABASE_KEY_PATH = '/api/user/databaseKey';
