@@ -1,0 +1,69 @@
+// Gives the unattended installer its collaborators and the machine's power events. Only the desktop window has both.
+
+import { toLoggableError } from '../logger/errorMessage';
+import { BREADCRUMB_ONLY } from '../logger/logRecord';
+import { hostBridge } from '../platform/hostBridge';
+import {
+  beginUpdateRestart,
+  endUpdateRestart,
+  ensureDesktopUpdateSubscription,
+  flushBeforeUpdateInstall,
+  getDesktopUpdateBridge,
+  getDownloadedVersion,
+  handInstallToUpdater,
+  isUpdateRestarting,
+  log,
+} from './DesktopUpdateStore';
+import { type InstallTrigger, type SkipReason, UnattendedUpdateInstaller } from './UnattendedUpdateInstaller';
+import { hasWorkInProgress } from './workInProgress';
+
+/** Real warnings once per lock or wake; a machine locked all night must not file one a minute. */
+export const UNATTENDED_INSTALL_WARN_ONCE_REASONS: ReadonlySet<SkipReason> = new Set([
+  'check-failed',
+  'install-failed',
+  'install-did-not-quit',
+]);
+
+let isWired = false;
+const loggedReasons = new Set<SkipReason>();
+
+/** Runs once for the page. */
+export function startUnattendedUpdateInstaller(): void {
+  const deviceLock = hostBridge('__deviceLock');
+  if (isWired || !getDesktopUpdateBridge() || typeof deviceLock?.subscribe !== 'function') return;
+  isWired = true;
+  ensureDesktopUpdateSubscription();
+  const installer = new UnattendedUpdateInstaller({
+    isUpdateReady: () => getDownloadedVersion() !== null,
+    hasWorkInProgress,
+    flush: flushBeforeUpdateInstall,
+    isRestartUnderWay: isUpdateRestarting,
+    install,
+    skip: logSkip,
+  });
+  deviceLock.subscribe((event) => {
+    if (event === 'lock-screen' || event === 'resume') loggedReasons.clear();
+    installer.onPowerEvent(event);
+  });
+}
+
+async function install(): Promise<void> {
+  log.warn('installing the downloaded update unattended, on a lock or a wake', {
+    version: getDownloadedVersion(),
+    ...BREADCRUMB_ONLY,
+  });
+  const attempt = beginUpdateRestart();
+  try {
+    if (!(await handInstallToUpdater(attempt))) throw new Error('no updater bridge to hand the install to');
+  } catch (error) {
+    endUpdateRestart(attempt);
+    throw error;
+  }
+}
+
+function logSkip(trigger: InstallTrigger, reason: SkipReason, error?: unknown): void {
+  const isNews = UNATTENDED_INSTALL_WARN_ONCE_REASONS.has(reason) && !loggedReasons.has(reason);
+  loggedReasons.add(reason);
+  const message = `not installing the downloaded update on ${trigger}: ${reason}`;
+  log.warn(message, ...(isNews ? [] : [BREADCRUMB_ONLY]), ...(error ? [toLoggableError(error)] : []));
+}
