@@ -8,6 +8,7 @@ import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
 import { DATABASE_FILE_SUFFIXES } from '../../../database/keptDatabaseFiles';
 import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
 import { logger } from '../../logger/logger';
+import { hostBridge } from '../../platform/hostBridge';
 
 export const SUPPORT_DB_NOT_FOUND = 'SUPPORT_DB_NOT_FOUND';
 export const SUPPORT_DB_UPLOAD_UNSUPPORTED = 'SUPPORT_DB_UPLOAD_UNSUPPORTED';
@@ -112,9 +113,8 @@ async function firstExisting(names: readonly string[]): Promise<string | undefin
   return undefined;
 }
 
-function uploadBridge(): Partial<SupportDbUploadBridge> | undefined {
-  return (globalThis as { __supportDbUpload?: SupportDbUploadBridge }).__supportDbUpload;
-}
+/** Older hosts lack some of the operations. */
+const uploadBridge = (): Partial<SupportDbUploadBridge> | undefined => hostBridge('__supportDbUpload');
 
 function fileBridge(): Pick<SupportDbUploadBridge, 'upload'> {
   const upload = uploadBridge()?.upload;

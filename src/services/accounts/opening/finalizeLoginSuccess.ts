@@ -1,0 +1,98 @@
+// The last step of every successful sign-in: who is signed in, and what follows from it. A wipe of the account that lands
+// meanwhile stops it before anything is written.
+
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { clearDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
+import { refreshDiscovery } from '../../auth/refreshDiscovery';
+import { triggerDeviceJobsPoll } from '../../deviceJobs/deviceJobsService';
+import { refreshServerFeatureFlags } from '../../flags/serverFeatureFlagService';
+import { analyticsService } from '../../logger/analyticsService';
+import { flowTracker } from '../../logger/flowTracker';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import type { AuthFields } from '../accountStores';
+import { rememberSignedInIdentity } from '../removedAccessNotices';
+import { seedTimezonePreferenceIfNeeded } from '../seedTimezonePreferenceIfNeeded';
+import { launchHadNoEnvironmentChosen } from '../signIn/launchEnvironment';
+import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
+import { routeToEnvManager } from '../signIn/routeToEnvManager';
+
+export interface LoginSuccess {
+  /** Practitioner id. */
+  userId: string | null;
+  userEmail: string;
+  /** The account's database is open. */
+  dbReady: boolean;
+  method: 'pin' | 'biometric' | 'auth0';
+  /** Throws when a remote wipe removed the account after the sign-in began. */
+  assertNotWipedSince?: () => void;
+  /** Whether the identity provider's session was refreshed meanwhile. */
+  sessionState?: 'renewed' | 'cached';
+  /** An analytics event to record. */
+  trackEvent?: string;
+  /** Shows the account list when the app started without an environment. */
+  divertToEnvManagerIfNoneChosen?: boolean;
+  extraState?: Partial<AuthFields>;
+}
+
+export async function finalizeLoginSuccess(
+  setState: (patch: Partial<AuthFields>) => void,
+  login: LoginSuccess,
+): Promise<void> {
+  const { userId, userEmail, dbReady, method, extraState } = login;
+  const set = (patch: Partial<AuthFields>) => {
+    login.assertNotWipedSince?.();
+    setState(patch);
+  };
+  login.assertNotWipedSince?.();
+  if (dbReady) clearDbOpenTimeoutStreak();
+  if (login.divertToEnvManagerIfNoneChosen && launchHadNoEnvironmentChosen()) {
+    const reason = `${method} unlock with no environment chosen`;
+    if (await routeToEnvManager(set, reason, extraState)) {
+      await announceLogin(login);
+      return;
+    }
+  }
+  const profile = dbReady ? await loadDbBackedProfile(userEmail, userId) : null;
+  set({
+    isAuthenticated: true,
+    needsInitialSync: !dbReady,
+    userId,
+    userEmail,
+    userFirstName: profile?.userFirstName ?? null,
+    userLastName: profile?.userLastName ?? null,
+    weekStartsOn: profile?.weekStartsOn ?? 1,
+    isLoading: false,
+    error: null,
+    verifyEmailFor: null,
+    pendingAccountSelection: false,
+    ...extraState,
+  });
+  await announceLogin(login);
+  void refreshDiscovery('unlock');
+}
+
+/** Waits for nothing that needs the account lifecycle or the network: the sign-in holds a step of it. */
+async function announceLogin({
+  userId,
+  userEmail,
+  dbReady,
+  method,
+  sessionState,
+  trackEvent,
+}: LoginSuccess): Promise<void> {
+  preferencesStorage.setString(STORAGE_KEYS.USER_EMAIL, userEmail);
+  await rememberSignedInIdentity(userEmail);
+  analyticsService.setUserId(userId, userEmail);
+  if (trackEvent) analyticsService.track(trackEvent);
+  analyticsService.logEvent('login_success', {
+    tags: {
+      method,
+      ...(sessionState && { session_state: sessionState }),
+      ...(!dbReady && { organization: 'unknown' }),
+    },
+  });
+  if (method === 'auth0') triggerDeviceJobsPoll('full-login');
+  void seedTimezonePreferenceIfNeeded();
+  void refreshServerFeatureFlags();
+  flowTracker.end('login');
+}

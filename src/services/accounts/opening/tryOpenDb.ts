@@ -1,0 +1,53 @@
+// Opens the open account's database once, with a key that the sign-in has proved. It never tries harder: the caller
+// rebuilds the database or tells the user that it was kept.
+
+import { getAccountKey } from '../../../config/environments';
+import { isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
+import type { OpenOptions } from '../../../database/DatabaseOpener';
+import { databaseService } from '../../../database/databaseService';
+import { clearDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
+import { DATABASE_STORAGE, DATABASE_TIMEOUT } from '../../../database/openFailures';
+import { settleOwedWipeLocked } from '../../deviceJobs/settleOwedWipe';
+import { errorMessage } from '../../logger/errorMessage';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
+import { keptDatabaseOutcome } from '../signIn/initialSyncFailures';
+import { isDatabaseKeyMismatch, openFailureOf, openMarkersOf } from './openFailureOf';
+
+const log = logger.child('AuthStore');
+
+/** True when the database is open. Rejects only when the account was removed or waits to be. */
+export async function tryOpenDb(site: string, options: OpenOptions = {}): Promise<boolean> {
+  await settleOwedWipeLocked(getAccountKey());
+  try {
+    await databaseService.initializeFromDownload(options);
+    clearDbOpenTimeoutStreak();
+    return true;
+  } catch (error) {
+    reportNotOpened(site, error);
+    return false;
+  }
+}
+
+function reportNotOpened(site: string, error: unknown): void {
+  const message = errorMessage(error, '');
+  const isKeyMismatch = isDatabaseKeyMismatch(message);
+  const markers = openMarkersOf(error);
+  const kept = keptDatabaseOutcome(error);
+  if (kept) {
+    log.warn(`${site}: DB open stopped — ${kept.log}; will reopen`, BREADCRUMB_ONLY);
+  } else if (openFailureOf(error) === DATABASE_TIMEOUT) {
+    log.warn(`${site}: DB open timed out, kept — will reopen:`, message, BREADCRUMB_ONLY);
+  } else {
+    const isExpected =
+      isKeyMismatch ||
+      openFailureOf(error) === DATABASE_STORAGE ||
+      isUnsyncedWorkKeptError(error) ||
+      markers.brevanLegacyDeclined;
+    log.warn(`${site}: DB open failed, will re-sync:`, message, ...(isExpected ? [BREADCRUMB_ONLY] : []));
+  }
+  if (!isKeyMismatch) return;
+  const stage = kept || markers.brevanDataPreserved ? 'kept-at-open' : 'destructive-open';
+  void reportDatabaseKeyMismatch(site, stage, openFailureOf(error, message));
+}

@@ -1,0 +1,40 @@
+// What the account operations need of the session services: these are built on top and register here as they load. An
+// operation that needs one which isn't there fails, and so keeps what it would have removed.
+import type { AccountKey } from '../../config/environmentKeys';
+
+/** Gives those of the ids that are sessions in the account's database. */
+export type SessionLookup = (sessionIds: readonly string[]) => Promise<string[]>;
+
+interface UntaggedOptions {
+  /** Also what carries no mark of any account. */
+  includeUntagged?: boolean;
+}
+
+export interface SessionServices {
+  onlineValidationStatusService: { stop(): void };
+  sessionNotePersister: {
+    clearAllDrafts(): Promise<unknown>;
+    clearDraftsForAccount(accountKey: AccountKey, options: UntaggedOptions): Promise<unknown>;
+    /** Whether a draft of an older version may be the account's. */
+    untaggedDraftsMayBelongTo(accountKey: AccountKey): boolean | Promise<boolean>;
+    attributeUntaggedDrafts(accountKey: AccountKey, lookup: SessionLookup): Promise<unknown>;
+  };
+  /** Whether a stopwatch of an older version may be the account's. */
+  needsStopwatchOwnerCheck(accountKey: AccountKey): boolean | Promise<boolean>;
+  claimUntaggedStopwatches(accountKey: AccountKey, lookup: SessionLookup): Promise<unknown>;
+  removeAccountStopwatches(accountKey: AccountKey, options: UntaggedOptions): Promise<unknown>;
+  clearTimeEditOutcomes(): unknown;
+  clearTrackedSeries(): unknown;
+}
+
+const registered: Partial<SessionServices> = {};
+
+export function registerSessionServices(services: Partial<SessionServices>): void {
+  Object.assign(registered, services);
+}
+
+export function sessionService<Name extends keyof SessionServices>(name: Name): SessionServices[Name] {
+  const service = registered[name];
+  if (!service) throw new Error(`The account operations have no "${name}" registered`);
+  return service;
+}
