@@ -1,14 +1,13 @@
 // Changes of the authentication store that several operations apply, and the test for a session that can be locked.
 import type { AuthFields } from '../accountStores';
 
-/** To the sign-in screen, with every account, database and key kept. */
+/** To the sign-in screen, with every account, database, key and the count of wrong PINs kept. */
 export const DROP_TO_LOGIN_PRESERVING_DATA = {
   isAuthenticated: false,
   isLocked: false,
   lockReason: null,
   needsPinEntry: false,
   unlockMethodOverride: null,
-  pinLoginAttempts: 0,
   sessionPreservedForReauth: true,
   verifyEmailFor: null,
 } as const satisfies Partial<AuthFields>;

@@ -1,0 +1,41 @@
+import { databaseService } from '../../../database/databaseService';
+import { clearDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
+import { databaseKeyService } from '../../auth/databaseKeyService';
+import { primeWebSessionDatabaseKey } from '../../auth/webSessionDatabaseKey';
+import { errorText } from '../../logger/errorMessage';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { forgetTriedKey } from './splitKeyConversion';
+
+const log = logger.child('AuthStore');
+
+/**
+ * Tries a key from the server on the stored database before any slot is written. "kept": it did not open, and nothing
+ * has changed. Never rejects.
+ */
+export async function openWithFetchedKeyBeforePersist(
+  key: string,
+  label: string,
+): Promise<'opened' | 'kept'> {
+  try {
+    databaseKeyService.setCandidateFullKey(key);
+    await primeWebSessionDatabaseKey();
+    try {
+      await databaseService.initializeFromDownload({ allowDeleteOnFailure: false, requireOpenKey: true });
+    } catch (error) {
+      if (!errorText(error).includes('DATABASE_OPEN_UNPROVEN')) throw error;
+      await databaseService.initializeFromDownload({ allowDeleteOnFailure: false });
+    }
+    clearDbOpenTimeoutStreak();
+    log.info(`${label}: the server key opened the file — persisting it`);
+    return 'opened';
+  } catch (error) {
+    forgetTriedKey();
+    log.warn(
+      `${label}: the server key did not open the file — kept, key slots unchanged, no verdict`,
+      error,
+      BREADCRUMB_ONLY,
+    );
+    return 'kept';
+  }
+}

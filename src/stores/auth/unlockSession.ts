@@ -1,0 +1,116 @@
+// Unlocks the open session with the PIN or the device's biometry. Never rejects: what goes wrong stands in the store.
+
+import { Alert } from 'react-native';
+import { PIN_LOCKOUT_ALERT } from '../../services/accounts/opening/accountMessages';
+import { applyPinLockoutTeardown } from '../../services/accounts/signIn/applyPinLockoutTeardown';
+import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../services/accounts/signIn/statePatches';
+import {
+  addWrongPin,
+  checkDevicePin,
+  PIN_ATTEMPT_LIMIT,
+  resetWrongPinCount,
+  wrongPinMessage,
+} from '../../services/accounts/signIn/wrongPins';
+import { biometricService } from '../../services/auth/biometricService';
+import { showBiometryDeniedAlert } from '../../services/auth/biometryTexts';
+import { renewAgingSessionWhenOnline } from '../../services/auth/renewAgingSessionWhenOnline';
+import { analyticsService } from '../../services/logger/analyticsService';
+import { errorMessage, errorText } from '../../services/logger/errorMessage';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { runLongOperation } from '../../services/logger/longOperations';
+import { runInTransaction } from '../../services/logger/tracing';
+import { openAppSettings } from '../../shared/openExternalUrl';
+import type { AuthStore } from './AuthState';
+
+const BIOMETRIC_PROMPT = 'Unlock Vima';
+const UNLOCK_FAILED = 'Unlock failed. Please try again.';
+/** A biometric check that failed, or that the person gave up. */
+const EXPECTED_BIOMETRIC_FAILURE = /cancel|not correct|errSecAuthFailed|passphrase/i;
+
+const log = logger.child('AuthStore');
+
+export async function unlockWithPin(store: AuthStore, pin: string): Promise<void> {
+  store.setState({ error: null });
+  try {
+    await traceUnlock('pin', async () => {
+      if (await checkDevicePin(pin, 'unlockWithPin')) await admit(store);
+      else await refuse(store);
+    });
+  } catch (error) {
+    log.error('unlockWithPin failed', error);
+    store.setState({ error: errorMessage(error, UNLOCK_FAILED) });
+  }
+}
+
+async function admit(store: AuthStore): Promise<void> {
+  await resetWrongPinCount();
+  analyticsService.track('pin_verified');
+  analyticsService.track('app_unlocked', { method: 'pin' });
+  store.setState({ isLocked: false, lockReason: null, pinLoginAttempts: 0, error: null });
+  await renewAgingSessionWhenOnline('pin');
+}
+
+async function refuse(store: AuthStore): Promise<void> {
+  const attempts = await addWrongPin();
+  if (attempts < PIN_ATTEMPT_LIMIT) {
+    store.setState({ pinLoginAttempts: attempts, error: wrongPinMessage(attempts) });
+    return;
+  }
+  log.warn('unlockWithPin: max PIN attempts reached, forcing full login', BREADCRUMB_ONLY);
+  await applyPinLockoutTeardown('unlock');
+  store.setState({
+    ...DROP_TO_LOGIN_PRESERVING_DATA,
+    error: null,
+    pinLoginAttempts: 0,
+    requiresForgotPinReset: true,
+    isPinEnabled: false,
+    hasAttemptedBiometricAutoLogin: true,
+  });
+  Alert.alert(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
+}
+
+export async function unlockWithBiometric(store: AuthStore): Promise<void> {
+  store.setState({ error: null });
+  try {
+    await traceUnlock('biometric', async () => {
+      if (!(await biometricService.authenticate(BIOMETRIC_PROMPT))) {
+        analyticsService.track('biometric_failure', { reason: 'cancelled' });
+        return;
+      }
+      analyticsService.track('biometric_success');
+      analyticsService.track('app_unlocked', { method: 'biometric' });
+      store.setState({ isLocked: false, lockReason: null, unlockMethodOverride: null });
+    });
+  } catch (error) {
+    showBiometricFailure(store, error);
+  }
+}
+
+function showBiometricFailure(store: AuthStore, error: unknown): void {
+  const message = errorText(error);
+  const isExpected = EXPECTED_BIOMETRIC_FAILURE.test(message);
+  const isDenied = message === 'BIOMETRIC_NOT_PERMITTED';
+  if (isExpected) log.warn('unlockWithBiometric failed', error);
+  else log.error('unlockWithBiometric failed', error);
+  analyticsService.track('biometric_failure', {
+    reason: isDenied ? 'not_permitted' : isExpected ? 'auth_failed' : 'error',
+  });
+  if (!isDenied) {
+    store.setState({ error: errorMessage(error, UNLOCK_FAILED) });
+    return;
+  }
+  showBiometryDeniedAlert({
+    openSettings: () => void openAppSettings(),
+    onUsePassword: () => store.getState().signInWithPasswordFromLock(),
+  });
+}
+
+function traceUnlock(method: string, work: () => Promise<void>): Promise<void> {
+  return runLongOperation('app_unlock', () =>
+    runInTransaction({ name: 'app.unlock', op: 'app.unlock', kind: 'critical' }, (span) => {
+      span.setAttribute('unlock.method', method);
+      return work();
+    }),
+  );
+}
