@@ -1,0 +1,95 @@
+// Starts the error-reporting client with its filters, and gives it the first tags. Without a service address every
+// report stays on the device.
+import * as Sentry from '@sentry/browser';
+import { AppState, Platform } from 'react-native';
+import { APP_VERSION, BUILD_NUMBER } from '../config/buildInfo';
+import { environmentDisplayNameFor, getEnvironmentName } from '../config/environments';
+import { settings } from '../config/settings';
+import { errorReporter } from '../services/logger/errorReporter';
+import { errorReportingSink } from '../services/logger/errorReportingSink';
+import { installFeedbackScreenshotGuard } from '../services/logger/installFeedbackScreenshotGuard';
+import { addLogSink, logger } from '../services/logger/logger';
+import { refreshLongOperationTag } from '../services/logger/longOperations';
+import { navigationIntegration } from '../services/logger/navigationIntegration';
+import { configureRequestTracing } from '../services/logger/requestTracing';
+import { scrubEventUrls } from '../services/logger/scrubUrls';
+import { tracesSampler } from '../services/logger/tracing';
+import { getRuntimePlatform } from '../services/platform/getRuntimePlatform';
+import { beforeBreadcrumb, beforeSend, beforeSendTransaction } from './filterEvents';
+import { beforeSendLog } from './filterLogs';
+
+const MAX_OFFLINE_ITEMS = 60;
+const CONSOLE_LOG_INTEGRATION = 'ConsoleLogs';
+
+const log = logger.child('App');
+let flushesInBackground = false;
+
+export function initErrorReporting(): void {
+  Sentry.init({
+    dsn: settings.errorReporting.dsn || undefined,
+    // The client collects everything by default; nothing that may name a person leaves the device.
+    dataCollection: {
+      userInfo: false,
+      cookies: false,
+      httpHeaders: false,
+      httpBodies: [],
+      databaseQueryData: false,
+      stackFrameVariables: false,
+    },
+    debug: false,
+    environment: 'desktop-beta',
+    release: `${settings.errorReporting.release}@${APP_VERSION}+${BUILD_NUMBER}`,
+    tracesSampler,
+    // Transactions are filtered whole; streamed spans would pass the filters by.
+    traceLifecycle: 'static',
+    tracePropagationTargets: tracedAddresses(),
+    transport: Sentry.makeBrowserOfflineTransport(Sentry.makeFetchTransport),
+    transportOptions: { maxQueueSize: MAX_OFFLINE_ITEMS },
+    integrations: (defaults) => [
+      ...[...defaults, Sentry.browserTracingIntegration()]
+        .filter(({ name }) => name !== CONSOLE_LOG_INTEGRATION)
+        .map(configureRequestTracing),
+      navigationIntegration,
+    ],
+    beforeBreadcrumb,
+    beforeSendLog,
+    beforeSend,
+    beforeSendTransaction,
+  });
+  Sentry.getGlobalScope().addEventProcessor(scrubEventUrls);
+  addLogSink(errorReportingSink);
+  errorReporter.setSupportSession(null);
+  const client = Sentry.getClient();
+  if (client) installFeedbackScreenshotGuard(client);
+  else log.warn('Sentry client unavailable; feedback screenshot guard not registered');
+  setFirstTags();
+  flushInBackground();
+}
+
+function setFirstTags(): void {
+  errorReporter.regenerateAppSessionId();
+  errorReporter.setTag('app_platform', Platform.OS === 'web' ? 'desktop' : 'mobile');
+  errorReporter.setTag('app_type', getRuntimePlatform());
+  errorReporter.setScreen(null);
+  refreshLongOperationTag();
+  errorReporter.setOstrelEnvironment(environmentDisplayNameFor(getEnvironmentName()));
+}
+
+function flushInBackground(): void {
+  if (flushesInBackground) return;
+  flushesInBackground = true;
+  AppState.addEventListener('change', (state) => {
+    if (state === 'background') Promise.resolve(Sentry.flush()).catch(() => {});
+  });
+}
+
+/** Trace headers go to the servers of records and functions, and never to the address that hands out tokens. */
+export function tracedAddresses(routes: Readonly<Record<string, string>> = settings.apiRoutes): RegExp[] {
+  return Object.entries(routes)
+    .filter(([route]) => route.startsWith('/api-'))
+    .map(([, origin]) => new RegExp(`^${escapePattern(origin)}(?!/token(?:\\?|$))(?=[/?#]|$)`, 'i'));
+}
+
+function escapePattern(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+}
