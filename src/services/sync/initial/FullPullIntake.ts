@@ -14,7 +14,7 @@ import { maxBindParameters } from '../pull/maxBindParameters';
 import type { PullLine, TablePullState } from '../pull/pullTypes';
 import { reportServerTableFailure } from '../status/reportPullFailures';
 import { warnUnmappedTable } from '../status/warnUnmappedTable';
-import { syncCallbacks } from '../syncCallbacks';
+import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
 
 const BATCH_ROWS = 500;
 
@@ -61,6 +61,7 @@ export class FullPullIntake {
   constructor(
     states: ReadonlyMap<string, TablePullState>,
     isWholePull: boolean,
+    private readonly assertCurrentDatabase: BeforeWriteCheck,
     private readonly progress: FullPullProgress,
   ) {
     this.tables = new Map(
@@ -206,6 +207,7 @@ export class FullPullIntake {
     this.gate.queued();
     this.queue(async () => {
       try {
+        this.assertCurrentDatabase();
         await work();
         table.written += rowCount;
       } finally {

@@ -6,6 +6,7 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { INITIAL_SYNC_WINDOW_MONTHS } from '../backfill/backfillCheckpoint';
 import { isTableEnabled } from '../pull/isTableEnabled';
+import type { BeforeWriteCheck } from '../syncCallbacks';
 import { type FullPullResult, runFullPull } from './runFullPull';
 
 const ATTEMPTS = 3;
@@ -39,9 +40,11 @@ export class InitialLoad {
 
   constructor(
     private readonly signal: AbortSignal,
+    private readonly assertCurrentDatabase: BeforeWriteCheck,
     private readonly onProgress: (fraction: number) => void,
   ) {}
 
+  /** Rejects only when the database is gone: `unfinished` says what did not come. */
   async run(): Promise<void> {
     for (let attempt = 1; attempt <= this.attemptLimit && this.unfinished.length > 0; attempt++) {
       if (this.signal.aborted) return;
@@ -50,6 +53,7 @@ export class InitialLoad {
         this.take(await this.pull(), attempt);
       } catch (error) {
         if (this.signal.aborted) return;
+        this.assertCurrentDatabase();
         log.warn(`full-sync stream attempt ${attempt} failed`, error, BREADCRUMB_ONLY);
         this.askForEverythingIfRefused(error);
       }
@@ -64,6 +68,7 @@ export class InitialLoad {
         tables: this.mode === 'blank' ? undefined : this.unfinished,
         months: INITIAL_SYNC_WINDOW_MONTHS,
         signal: this.signal,
+        assertCurrentDatabase: this.assertCurrentDatabase,
         onTableDone: (table) => {
           if (isRunning) this.noteTableDone(table);
         },

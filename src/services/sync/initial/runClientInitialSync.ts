@@ -4,6 +4,7 @@
 import { getBrevanPullOrgId } from '../../../config/brevanApi';
 import { SYNC_BUFFER_SECONDS } from '../../../config/constants';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { SYNCED_TABLES } from '../../../database/syncedTables';
 import { repairAfterPull } from '../../../queries/observationRepairs';
@@ -88,6 +89,7 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
     onProgress({ fraction: 1, message: 'Sync complete' });
     return;
   }
+  const assertCurrentDatabase = guardCurrentConnectionGeneration();
   clearColumnMapCache();
   await tokenRefresh;
   requireOrganization();
@@ -98,7 +100,9 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
   onProgress({ fraction: 0, message: 'Syncing your data…' });
   await maxBindParameters();
   const firstRequestAt = Date.now();
-  const load = new InitialLoad(signal, (fraction) => onProgress({ fraction, message: 'Syncing your data…' }));
+  const load = new InitialLoad(signal, assertCurrentDatabase, (fraction) =>
+    onProgress({ fraction, message: 'Syncing your data…' }),
+  );
   await load.run();
   const skipped = requireCompleteLoad(load, signal);
   const ingestMs = performance.now() - startedAt - schemaMs;
@@ -106,6 +110,8 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
   await databaseService.finalizeBulkLoad();
   await databaseService.ensurePlannerStatistics('clientInitialSync');
   await requireSignedInUser();
+  // What follows is noted for the open account.
+  assertCurrentDatabase();
   await recordBuildDebts(load, skipped);
   await markBuilt(new Date(firstRequestAt - SYNC_BUFFER_SECONDS * 1000));
   await repairAfterPull('client initial sync');

@@ -11,6 +11,7 @@ import { noteLandedPull } from '../cycle/pullCounters';
 import { primePull } from '../pull/primePull';
 import { awaitUnlessCut, requireSomeCompleted } from '../status/pullCuts';
 import { warnUnservedTables } from '../status/warnUnservedTables';
+import type { BeforeWriteCheck } from '../syncCallbacks';
 import { FullPullIntake, type FullPullProgress } from './FullPullIntake';
 
 export interface FullPullOptions extends FullPullProgress {
@@ -18,6 +19,8 @@ export interface FullPullOptions extends FullPullProgress {
   tables?: readonly string[];
   months: number;
   signal: AbortSignal;
+  /** Throws once the database that is being built is closed or replaced. */
+  assertCurrentDatabase: BeforeWriteCheck;
 }
 
 export interface FullPullResult {
@@ -45,7 +48,7 @@ export async function runFullPull(options: FullPullOptions): Promise<FullPullRes
   noteLandedPull();
   const headers = await requestHeaders(signal);
   const { states } = await primePull(tables);
-  const intake = new FullPullIntake(states, tables.length === 0, options);
+  const intake = new FullPullIntake(states, tables.length === 0, options.assertCurrentDatabase, options);
   const stats = createStreamStats();
   const startedAt = performance.now();
   const stream = ndjsonStream({

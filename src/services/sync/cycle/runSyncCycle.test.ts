@@ -1,0 +1,154 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
+
+vi.mock('../../../config/constants', async (original) => ({
+  ...(await original<typeof import('../../../config/constants')>()),
+  SYNC_RETRY_DELAY_MS: 1,
+}));
+
+const PULL = { path: '/api/v1/pull' };
+const PUSH = { path: '/api/v1/push' };
+const HOUR_MS = 60 * 60_000;
+
+let server: PracticeServer;
+let window: SyncWindow;
+let runSyncCycle: typeof import('./runSyncCycle').runSyncCycle;
+let phases: string[];
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0, flags: 'all' });
+});
+afterAll(() => server.stop());
+
+beforeEach(async () => {
+  page.reset();
+  server.control.reset({ flags: 'all' });
+  server.control.removeRule();
+  window = await openSyncWindow(server);
+  const { refreshServerFeatureFlags } = await import('../../flags/serverFeatureFlagService');
+  await refreshServerFeatureFlags();
+  ({ runSyncCycle } = await import('./runSyncCycle'));
+  const { onSyncPhase } = await import('./syncPhases');
+  phases = [];
+  onSyncPhase((phase) => {
+    if (phases.at(-1) !== phase) phases.push(phase);
+  });
+});
+afterEach(() => window.close());
+
+const update = (name: string, values: Record<string, string>) =>
+  window.databaseService.updateRecord('msemr_goal', window.id(name), values);
+const serverGoal = (name: string) => server.control.row('north', 'msemr_goal', window.id(name));
+
+it('sends what changed here, brings what changed there, and sends what was changed meanwhile', async () => {
+  await runSyncCycle();
+  expect(phases).toEqual(['pushing', 'pulling', 'done']);
+  // The first pull owes some tables another one, which comes before the push.
+  await runSyncCycle();
+  phases.length = 0;
+
+  await update('mia-count', { kvt_instructions: 'Wave first' });
+  server.control.changeRow('north', 'msemr_goal', window.id('mia-trials'), { msemr_name: 'Renamed' });
+  const rule = server.control.addRule({ match: PULL, do: { hold: true } });
+  const cycle = runSyncCycle();
+  await vi.waitFor(() => expect(phases).toEqual(['pushing', 'pulling']));
+  await update('mia-baseline', { kvt_instructions: 'While pulling' });
+  server.control.removeRule(rule);
+  await cycle;
+
+  expect(phases).toEqual(['pushing', 'pulling', 'pushing', 'done']);
+  expect(serverGoal('mia-count')).toMatchObject({ kvt_instructions: 'Wave first' });
+  expect(serverGoal('mia-baseline')).toMatchObject({ kvt_instructions: 'While pulling' });
+  const [pulled] = await window.rows(
+    'SELECT msemr_name FROM msemr_goal WHERE id = ?',
+    window.id('mia-trials'),
+  );
+  expect(pulled).toEqual({ msemr_name: 'Renamed' });
+  expect(await window.databaseService.getPendingChangeCount()).toBe(0);
+  expect(server.control.problems()).toEqual([]);
+});
+
+it('asks nothing of the server while the device holds the credentials of somebody else', async () => {
+  const { auth0Service } = await import('../../auth/auth0Service');
+  const { PracticeDevice } = await import('../../../../practice-server/PracticeDevice');
+  const { tokens } = await PracticeDevice.signIn(server.url, 'supervisor@practice.example');
+  vi.mocked(auth0Service.getSessionCredentials).mockResolvedValue({
+    accessToken: tokens.access_token,
+    idToken: tokens.id_token,
+    email: 'supervisor@practice.example',
+    expiresAt: Date.now() / 1000 + 60,
+  });
+  server.control.clearRequests();
+  await expect(runSyncCycle()).rejects.toMatchObject({ name: 'SlotIdentityMismatchError' });
+  const refusal = await import('./pullRefusal');
+  expect([refusal.lastPullRefusal(), refusal.lastPullRefusalEmail()]).toEqual([
+    'wrongIdentity',
+    'supervisor@practice.example',
+  ]);
+  expect(phases).toEqual(['error']);
+  expect(server.control.requests(undefined, '/api/v1/pu')).toEqual([]);
+});
+
+it('does not insist when the server refuses the pull', async () => {
+  server.control.scenario('access-revoked');
+  await expect(runSyncCycle()).rejects.toMatchObject({ httpStatus: 403 });
+  const { lastPullRefusal } = await import('./pullRefusal');
+  expect(lastPullRefusal()).toBe('accessRevoked');
+  expect(phases).toEqual(['pushing', 'pulling', 'error']);
+});
+
+it('tries three times when the network fails', async () => {
+  server.control.addRule({ match: PULL, do: { drop: 'before' } });
+  await expect(runSyncCycle()).rejects.toThrow();
+  expect(phases).toEqual([
+    'pushing',
+    'pulling',
+    'idle',
+    'pushing',
+    'pulling',
+    'idle',
+    'pushing',
+    'pulling',
+    'error',
+  ]);
+});
+
+describe('changes whose pushes get no answer', () => {
+  beforeEach(async () => {
+    await runSyncCycle();
+    await update('mia-count', { kvt_instructions: 'Unanswered' });
+    server.control.addRule({ match: PUSH, do: { drop: 'before' } });
+    vi.useFakeTimers({ toFake: ['Date'] });
+  });
+  afterEach(() => vi.useRealTimers());
+
+  it('wait for four hours, then count as an error until they are sent', async () => {
+    await runSyncCycle();
+    expect(phases.at(-1)).toBe('pendingRetry');
+    vi.setSystemTime(Date.now() + 4 * HOUR_MS - 60_000);
+    await runSyncCycle();
+    expect(phases.at(-1)).toBe('pendingRetry');
+    vi.setSystemTime(Date.now() + 61_000);
+    await runSyncCycle();
+    expect(phases.at(-1)).toBe('error');
+
+    server.control.removeRule();
+    vi.setSystemTime(Date.now() + 60_000);
+    await runSyncCycle();
+    expect(phases.at(-1)).toBe('done');
+    expect(serverGoal('mia-count')).toMatchObject({ kvt_instructions: 'Unanswered' });
+  });
+});
+
+it('ends as cancelled when the account closes in the middle', async () => {
+  const rule = server.control.addRule({ match: PULL, do: { hold: true } });
+  const cycle = expect(runSyncCycle()).rejects.toMatchObject({ name: 'SyncCancelledError' });
+  await vi.waitFor(() => expect(phases.at(-1)).toBe('pulling'));
+  const { cancelInFlightSync } = await import('../status/cancellation');
+  cancelInFlightSync();
+  await cycle;
+  server.control.removeRule(rule);
+  expect(phases).toEqual(['pushing', 'pulling']);
+});
