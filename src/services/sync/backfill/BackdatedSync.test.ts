@@ -1,0 +1,90 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
+import type { BackdatedCheckpoint } from './backfillCheckpoint';
+
+const PULL = { path: '/api/v1/pull' };
+
+let server: PracticeServer;
+let window: SyncWindow;
+let syncService: typeof import('../syncService').syncService;
+let scheduleHistoryBackfill: typeof import('./backfillCheckpoint').scheduleHistoryBackfill;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0 });
+});
+afterAll(() => server.stop());
+
+beforeEach(async () => {
+  page.reset();
+  server.control.reset();
+  server.control.removeRule();
+  server.control.clearRequests();
+  window = await openSyncWindow(server);
+  ({ syncService } = await import('../syncService'));
+  ({ scheduleHistoryBackfill } = await import('./backfillCheckpoint'));
+});
+afterEach(() => window.close());
+
+const checkpoint = (): BackdatedCheckpoint | undefined =>
+  window.preferencesStorage.getObject(`backdated_sync_checkpoint_${window.accountKey}`);
+
+const pullQueries = () =>
+  server.control
+    .requests()
+    .filter(({ path }) => path === PULL.path)
+    .map(({ query }) => query);
+
+const syncByHand = (signal = new AbortController().signal) =>
+  syncService.syncBackdated('2024-01-01T00:00:00.000Z', {}, () => undefined, signal);
+
+it('downloads what is owed, once', async () => {
+  await scheduleHistoryBackfill(6, {
+    windowedTables: ['msemr_observation'],
+    allTables: ['contact', 'account'],
+  });
+  await scheduleHistoryBackfill(12);
+  expect(checkpoint()).toMatchObject({ monthsOfData: 6, completedTables: ['contact', 'account'] });
+  await syncService.resumePendingBackdatedSync();
+  await syncService.resumePendingBackdatedSync();
+  expect(pullQueries()).toMatchObject([{ monthsOfData: '6', monthsOfDataUpTo: '1' }]);
+  expect(pullQueries()[0]?.tables).not.toContain('contact');
+  expect(checkpoint()).toBeUndefined();
+  expect(syncService.syncInFlight).toBe(false);
+});
+
+it('goes on after a failure with the tables that are missing', async () => {
+  await scheduleHistoryBackfill();
+  server.control.addRule({ match: PULL, times: 1, do: { cutAfterLines: 60 } });
+  await syncService.resumePendingBackdatedSync();
+  const done = checkpoint()?.completedTables ?? [];
+  expect(done.length).toBeGreaterThan(0);
+  await syncService.resumePendingBackdatedSync();
+  const asked = String(pullQueries().at(-1)?.tables).split(',');
+  expect(asked.filter((table) => done.includes(table))).toEqual([]);
+  expect(checkpoint()).toBeUndefined();
+});
+
+it('gives back what was owed when its user cancels it', async () => {
+  await scheduleHistoryBackfill();
+  const owed = checkpoint();
+  const rule = server.control.addRule({ match: PULL, do: { hold: true } });
+  const controller = new AbortController();
+  const running = expect(syncByHand(controller.signal)).rejects.toMatchObject({ name: 'SyncCancelledError' });
+  await vi.waitFor(() => expect(pullQueries()).toHaveLength(1));
+  await expect(syncByHand()).rejects.toThrow('A sync is already in progress');
+  controller.abort();
+  await running;
+  server.control.removeRule(rule);
+  expect(checkpoint()).toEqual(owed);
+});
+
+it('owes a whole pull of a table that the server could not give', async () => {
+  server.control.addRule({ match: PULL, times: 1, do: { pullError: 'msemr_goal' } });
+  const { failures } = await syncByHand();
+  expect(failures.map(({ table }) => table)).toEqual(['msemr_goal']);
+  const { owedRepulls } = await import('../pull/owedRepulls');
+  expect(owedRepulls()).toEqual([{ table: 'msemr_goal', awaitedColumn: null }]);
+  expect(checkpoint()).toBeUndefined();
+});

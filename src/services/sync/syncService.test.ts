@@ -1,0 +1,167 @@
+import '../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { SyncCancelledError } from '../../shared/SyncCancelledError';
+
+const engine = vi.hoisted(() => ({ runSyncCycle: vi.fn(), pushForMutation: vi.fn(), startPush: vi.fn() }));
+vi.mock('./cycle/runSyncCycle', () => ({ runSyncCycle: engine.runSyncCycle }));
+vi.mock('./cycle/pushForMutation', () => ({ pushForMutation: engine.pushForMutation }));
+vi.mock('./push/startPush', () => ({
+  startPush: engine.startPush,
+  onEverythingPushed: () => () => undefined,
+}));
+
+let syncService: import('./syncService').SyncService;
+let databaseService: typeof import('../../database/databaseService').databaseService;
+let emitSyncPhase: typeof import('./cycle/syncPhases').emitSyncPhase;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.resetModules();
+  ({ syncService } = await import('./syncService'));
+  ({ databaseService } = await import('../../database/databaseService'));
+  ({ emitSyncPhase } = await import('./cycle/syncPhases'));
+  databaseService.isReady = () => true;
+  databaseService.getPendingChangeStats = async () => ({ count: 0, oldestCreatedAt: null });
+  databaseService.getPendingChangeCount = async () => 0;
+  engine.runSyncCycle.mockReset().mockImplementation(async () => emitSyncPhase('done'));
+  engine.pushForMutation.mockReset().mockResolvedValue(true);
+  engine.startPush.mockReset().mockResolvedValue({ total: 0, pushed: 0, parked: 0 });
+});
+afterEach(() => {
+  syncService.reset();
+  vi.useRealTimers();
+});
+
+/** A cycle that runs until it is cancelled. */
+async function runEndlessCycle(): Promise<void> {
+  const { setActiveSyncController } = await import('./status/cancellation');
+  engine.runSyncCycle.mockImplementationOnce(() => {
+    const controller = new AbortController();
+    setActiveSyncController(controller);
+    return new Promise((_, reject) => {
+      controller.signal.addEventListener('abort', () => reject(new SyncCancelledError()));
+    });
+  });
+}
+
+const SECOND = 1_000;
+
+describe('a sync', () => {
+  it('runs alone, and tells screens how it went', async () => {
+    const statuses: string[] = [];
+    syncService.onStatusChange((status) => statuses.push(status));
+    await Promise.all([syncService.sync('one'), syncService.sync('two')]);
+    expect(engine.runSyncCycle).toHaveBeenCalledTimes(1);
+    expect([...new Set(statuses)]).toEqual(['idle', 'syncing', 'completed']);
+    expect(syncService.isDataStale()).toBe(false);
+    await vi.advanceTimersByTimeAsync(2 * SECOND);
+    expect(syncService.getStatus()).toBe('idle');
+  });
+
+  it('is taken over once it is stuck, and then has no say any more', async () => {
+    await runEndlessCycle();
+    const stuck = syncService.sync('stuck');
+    await vi.advanceTimersByTimeAsync(0);
+    // The machine slept: timers did not run, the clock did.
+    vi.setSystemTime(Date.now() + 960 * SECOND);
+    await syncService.sync('too early');
+    expect(engine.runSyncCycle).toHaveBeenCalledTimes(1);
+    vi.setSystemTime(Date.now() + SECOND);
+    await syncService.sync('next');
+    await stuck;
+    expect(engine.runSyncCycle).toHaveBeenCalledTimes(2);
+    expect([syncService.syncInFlight, syncService.getStatus()]).toEqual([false, 'completed']);
+  });
+
+  it('is cancelled after a quarter of an hour', async () => {
+    await runEndlessCycle();
+    const running = syncService.sync('endless');
+    await vi.advanceTimersByTimeAsync(899 * SECOND);
+    expect(syncService.syncInFlight).toBe(true);
+    await vi.advanceTimersByTimeAsync(SECOND);
+    await running;
+    expect(syncService.getStatus()).toBe('idle');
+  });
+
+  it('of the account before leaves that of the next one alone', async () => {
+    await runEndlessCycle();
+    const before = syncService.sync('before');
+    await vi.advanceTimersByTimeAsync(0);
+    syncService.reset();
+    await runEndlessCycle();
+    void syncService.sync('after');
+    await before;
+    await vi.advanceTimersByTimeAsync(0);
+    expect([syncService.syncInFlight, syncService.getStatus()]).toEqual([true, 'syncing']);
+  });
+
+  it('waits once for a database that is not open yet', async () => {
+    databaseService.isReady = () => false;
+    for (const reason of ['a', 'b', 'c']) await syncService.sync(reason);
+    databaseService.isReady = () => true;
+    await vi.advanceTimersByTimeAsync(5 * SECOND);
+    expect(engine.runSyncCycle).toHaveBeenCalledTimes(1);
+  });
+});
+
+describe('a push after a local write', () => {
+  it('is followed by one more for all the writes meanwhile', async () => {
+    let finish: (isComplete: boolean) => void = () => undefined;
+    engine.pushForMutation.mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)));
+    for (let write = 0; write < 11; write++) syncService.pushAfterMutation();
+    finish(true);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(2);
+  });
+
+  it('that left something is tried again after 15, 30 and 60 seconds, and not a fourth time', async () => {
+    engine.pushForMutation.mockResolvedValue(false);
+    syncService.pushAfterMutation();
+    const callsAfter = async (seconds: number) => {
+      await vi.advanceTimersByTimeAsync(seconds * SECOND);
+      return engine.pushForMutation.mock.calls.length;
+    };
+    expect([await callsAfter(14), await callsAfter(1), await callsAfter(30), await callsAfter(60)]).toEqual([
+      1, 2, 3, 4,
+    ]);
+    expect(await callsAfter(600)).toBe(4);
+  });
+
+  it('waits for a running sync', async () => {
+    engine.runSyncCycle.mockImplementationOnce(async () => {
+      syncService.pushAfterMutation();
+      expect(engine.pushForMutation).not.toHaveBeenCalled();
+      emitSyncPhase('done');
+    });
+    await syncService.sync('periodic');
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(1);
+  });
+});
+
+describe('the push before a sign-out', () => {
+  it('fails while anything is left, and keeps every later sync from running', async () => {
+    databaseService.getPendingChangeCount = async () => 3;
+    await expect(syncService.syncBeforeLogout()).rejects.toThrow(
+      'Pre-logout push failed: 3 change(s) could not be synced.',
+    );
+    await syncService.sync('manual');
+    syncService.pushAfterMutation();
+    expect(engine.runSyncCycle).not.toHaveBeenCalled();
+    expect(engine.pushForMutation).not.toHaveBeenCalled();
+  });
+
+  it('fails when nobody can tell what is left', async () => {
+    databaseService.getPendingChangeCount = async () => {
+      throw new Error('no such database');
+    };
+    await expect(syncService.syncBeforeLogout()).rejects.toThrow('no such database');
+  });
+
+  it('gives up a push that hangs', async () => {
+    engine.startPush.mockImplementation(() => new Promise(() => undefined));
+    const leaving = syncService.syncBeforeLogout();
+    await vi.advanceTimersByTimeAsync(10 * SECOND);
+    await leaving;
+    expect(syncService.paused).toBe(true);
+  });
+});
