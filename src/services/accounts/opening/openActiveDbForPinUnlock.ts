@@ -21,7 +21,7 @@ import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { secureStorage } from '../../storage/secureStorage';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { probeReachable } from '../../sync/probeReachable';
-import type { KeySlotSnapshot } from '../signIn/databaseKeyMismatch';
+import type { KeySlotSnapshot, MismatchStage } from '../signIn/databaseKeyMismatch';
 import { captureKeySlotSnapshot, reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
 import { openAtTerminalRung } from './openAtTerminalRung';
 import { openFailureOf, openMarkersOf } from './openFailureOf';

@@ -16,6 +16,7 @@ import { errorMessage, toLoggableError } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY, type LogContext } from '../../logger/logRecord';
 import { secureStorage } from '../../storage/secureStorage';
+import { registerSyncCallbacks } from '../../sync/syncCallbacks';
 import { keptCopyReasonsFor } from '../keptCopyReasons';
 import {
   canUploadDatabaseBytes,
@@ -273,4 +274,8 @@ const requestHeaders = (token: string) => ({
 registerDatabaseCollaborator('supportCopies', {
   emailDatabase: (...args) => emailDatabaseService.emailDatabase(...args),
   canUploadDatabaseBytes,
+});
+registerSyncCallbacks({
+  sendSupportCopy: (error, failedPushes, reason) =>
+    emailDatabaseService.emailDatabase(error, failedPushes, undefined, { reason }),
 });

@@ -1,0 +1,163 @@
+// Signs a person out of their accounts on this device, or removes one account alone. A database goes only when it is proved
+// free of unsynced work, or the user confirmed that the work may go; whatever stays keeps its key and its row, and the
+// error at the end says so.
+import { getAccountKey, registerDiscoveredEnvironment, setEnvironment } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { withLazyBusyHold } from '../../../database/busyHolds';
+import { accountDataKeptError } from '../../../database/custodyErrors';
+import {
+  ACCOUNT_DELETED_COPY_UNCONFIRMED_MESSAGE,
+  ACCOUNT_DELETED_LIST_UNREADABLE_MESSAGE,
+  ACCOUNT_DELETED_REMOVAL_INCOMPLETE_MESSAGE,
+  ACCOUNT_LIST_UNREADABLE_MESSAGE,
+  REMOVAL_INCOMPLETE_MESSAGE,
+  SIGNED_OUT_ACCOUNT_LIST_UNREADABLE_MESSAGE,
+  SIGNED_OUT_COPY_NOT_SENT_MESSAGE,
+  SIGNED_OUT_REMOVAL_INCOMPLETE_MESSAGE,
+  SIGNED_OUT_UNSYNCED_KEPT_MESSAGE,
+  UNSYNCED_DATA_KEPT_MESSAGE,
+} from '../../../database/custodyMessages';
+import { logger } from '../../logger/logger';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import { withAccountLifecycle } from '../accountLifecycle';
+import type { DiscoveredAccount } from '../accountLists';
+import { accountStore } from '../accountStores';
+import { PARKED_COUNT_UNKNOWN, type ParkedCount, readParkedPendingCount } from '../parkedPendingCounts';
+import { plainEnvironment } from '../plainEnvironment';
+import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';
+import { type ClosedAccount, closeOpenAccount } from './closeOpenAccount';
+import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
+import { planSignOut, type SignOutOptions, type SignOutPlan } from './planSignOut';
+import {
+  markBackgroundBiometricClear,
+  type Removal,
+  removeSignedOutAccounts,
+} from './removeSignedOutAccounts';
+import { SIGNED_OUT_FIELDS } from './signedOutFields';
+
+const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
+
+const log = logger.child('AuthStore');
+
+/** False when the user stopped it. Rejects before anything was deleted, or afterwards to say what stayed. */
+export const signOutAccount: (account: DiscoveredAccount, options?: SignOutOptions) => Promise<boolean> =
+  withLazyBusyHold((beginTeardown, account: DiscoveredAccount, options: SignOutOptions = {}) => {
+    const signOut = () => runSignOut(beginTeardown, account, options);
+    return options.lifecycleHeld ? signOut() : withAccountLifecycle(signOut);
+  });
+
+async function runSignOut(
+  beginTeardown: () => void,
+  account: DiscoveredAccount,
+  options: SignOutOptions,
+): Promise<boolean> {
+  const plan = await planSignOut(account, options);
+  const parkedRead = new Map<string, ParkedCount>();
+  const openKey = getAccountKey();
+  let closed: ClosedAccount | null;
+  if (plan.isOpenInScope) {
+    const isSignedInAccount = plan.keyOf(account) === openKey;
+    closed = await closeOpenAccount(plan, parkedRead, isSignedInAccount, beginTeardown);
+  } else {
+    closed = await prepareBackgroundSignOut(plan, parkedRead);
+    beginTeardown();
+  }
+  if (!closed) return false;
+
+  const removal = await removeSignedOutAccounts(plan, account, closed, parkedRead, openKey);
+  if (plan.isOpenInScope) await showSignedOut(removal.rowsLeft);
+  if (options.keepIdentitySession) return true;
+  throwWhatStayed(plan, removal, closed, openKey, plan.keyOf(account));
+  return true;
+}
+
+/** Nothing has to be closed; the user decides about changes that the accounts hold since they were closed. */
+async function prepareBackgroundSignOut(
+  plan: SignOutPlan,
+  parkedRead: Map<string, ParkedCount>,
+): Promise<ClosedAccount | null> {
+  const { options, background } = plan;
+  if (!options.serverAccountDeleted && !(await confirmParkedWork(plan, parkedRead))) return null;
+  if (!(options.serverAccountDeleted && options.thisAccountOnly)) {
+    await showDroppedDataNoticesBeforeTeardown(false, background, 'signOut');
+  }
+  const biometricKeys = await markBackgroundBiometricClear(plan);
+  return { copy: { status: 'not-needed' }, isCopyEligible: false, biometricKeys };
+}
+
+async function confirmParkedWork(
+  { background }: SignOutPlan,
+  parkedRead: Map<string, ParkedCount>,
+): Promise<boolean> {
+  for (const { key } of background) parkedRead.set(key, await readParkedPendingCount(key));
+  const unclear = background.find(({ key }) => parkedRead.get(key) === PARKED_COUNT_UNKNOWN);
+  if (unclear) {
+    throw new Error(
+      `Sign out didn't complete — we couldn't check whether ${unclear.label} has changes waiting to sync. Switch to it, let it sync, then try again.`,
+    );
+  }
+  for (const { key, label } of background) {
+    const count = parkedRead.get(key);
+    if (typeof count === 'number' && count > 0 && !(await confirmKeepUnsyncedAccount(label, count)))
+      return false;
+  }
+  return true;
+}
+
+/** The next account that the device knows is preselected. */
+async function showSignedOut(rowsLeft: readonly DiscoveredAccount[]): Promise<void> {
+  const environment = rowsLeft[0] && plainEnvironment(rowsLeft[0].env);
+  try {
+    if (!environment) throw new Error('no account is left');
+    const environmentKey = registerDiscoveredEnvironment(environment);
+    setEnvironment(environmentKey);
+    await preferencesStorage.setStringAsync(ENVIRONMENT, environmentKey);
+    await preferencesStorage.setObjectAsync(DISCOVERED_ENV, environment);
+  } catch {
+    await preferencesStorage.removeAsync(ENVIRONMENT);
+    await preferencesStorage.removeAsync(DISCOVERED_ENV);
+  }
+  await preferencesStorage.removeAsync(ACTIVE_ACCOUNT_KEY);
+  accountStore('auth').setState(SIGNED_OUT_FIELDS);
+}
+
+function throwWhatStayed(
+  { options, isListUnread, isOpenInScope }: SignOutPlan,
+  { kept, refused, rowsStay, isCopyCurrent, failure }: Removal,
+  { isCopyEligible }: ClosedAccount,
+  openKey: string,
+  accountKey: string,
+): void {
+  if (isListUnread) {
+    log.warn(
+      'signOutAccount: an account list could not be read — the files of the accounts it names are kept',
+    );
+    if (options.serverAccountDeleted) throw accountDataKeptError(ACCOUNT_DELETED_LIST_UNREADABLE_MESSAGE);
+    throw accountDataKeptError(
+      isOpenInScope ? SIGNED_OUT_ACCOUNT_LIST_UNREADABLE_MESSAGE : ACCOUNT_LIST_UNREADABLE_MESSAGE,
+    );
+  }
+  if (rowsStay) {
+    log.warn(
+      `signOutAccount: ${kept.length} account database(s) kept on the device — their rows and keys stay`,
+    );
+    if (options.serverAccountDeleted) {
+      const isCopyMissing = isCopyEligible && !isCopyCurrent && refused.includes(accountKey);
+      throw accountDataKeptError(
+        isCopyMissing ? ACCOUNT_DELETED_COPY_UNCONFIRMED_MESSAGE : ACCOUNT_DELETED_REMOVAL_INCOMPLETE_MESSAGE,
+      );
+    }
+    if (!isCopyCurrent && isOpenInScope && kept.includes(openKey)) {
+      throw accountDataKeptError(SIGNED_OUT_COPY_NOT_SENT_MESSAGE);
+    }
+    if (kept.every((key) => refused.includes(key))) {
+      throw accountDataKeptError(
+        isOpenInScope ? SIGNED_OUT_UNSYNCED_KEPT_MESSAGE : UNSYNCED_DATA_KEPT_MESSAGE,
+      );
+    }
+    throw accountDataKeptError(
+      isOpenInScope ? SIGNED_OUT_REMOVAL_INCOMPLETE_MESSAGE : REMOVAL_INCOMPLETE_MESSAGE,
+    );
+  }
+  if (failure && options.serverAccountDeleted) throw failure.error;
+}
