@@ -103,6 +103,9 @@ export async function completeSplitConversionWithPin(
     const attempt = await tryCandidate(candidate, label);
     if (attempt === 'opened') {
       await storeProvenKey(candidate, pin, label);
+      log.info(
+        `${label}: completed the split key from the entered PIN — stored WHOLE in both slots, device PIN seeded, no download`,
+      );
       return 'converted';
     }
     if (attempt === 'timeout') hasTimedOut = true;
@@ -190,15 +193,13 @@ function judgeFailure(error: unknown, markers: OpenFailureMarkers, label: string
   return 'rejected';
 }
 
-async function storeProvenKey(key: string, pin: string, label: string): Promise<void> {
+/** Stores a whole key that the PIN belongs to; from now on the device knows the PIN by its own hash. */
+export async function storeProvenKey(key: string, pin: string, label: string): Promise<void> {
   await devicePinService.setDevicePin(pin);
   await devicePinService.setSecurityMethod('pin');
   await databaseKeyService.storeWhole(key);
   await mirrorKeyIntoResolvedAccountSlot(key, label);
   await secureStorage.remove(PIN_VALUE).catch(() => undefined);
-  log.info(
-    `${label}: completed the split key from the entered PIN — stored WHOLE in both slots, device PIN seeded, no download`,
-  );
 }
 
 async function isPinUnprovable(): Promise<boolean> {

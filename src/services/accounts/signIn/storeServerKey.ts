@@ -1,0 +1,33 @@
+import type { AccountKey } from '../../../config/environmentKeys';
+import { dbKeyStorageKey } from '../../../config/storageKeys';
+import { isFullLengthKey } from '../../auth/databaseKeyParts';
+import { databaseKeyService } from '../../auth/databaseKeyService';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { secureStorage } from '../../storage/secureStorage';
+
+const log = logger.child('AuthStore');
+
+/**
+ * Files the server's key under the account, once it is known whether the database opened. The key that opened it stays,
+ * and one that opened nothing is put aside, never lost: a kept file may still need it.
+ */
+export async function storeServerKey(
+  accountKey: AccountKey,
+  serverKey: string,
+  isDatabaseOpen: boolean,
+): Promise<void> {
+  const slot = dbKeyStorageKey(accountKey);
+  const heldKey = await secureStorage.get(slot);
+  if (heldKey === serverKey) return;
+  if (!isFullLengthKey(heldKey) || !isFullLengthKey(serverKey)) {
+    await secureStorage.set(slot, serverKey);
+  } else if (isDatabaseOpen) {
+    log.warn(
+      'the server has another key for the account — keeping the key the database opens with',
+      BREADCRUMB_ONLY,
+    );
+  } else {
+    await databaseKeyService.storeWhole(serverKey);
+  }
+}

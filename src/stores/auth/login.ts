@@ -1,0 +1,194 @@
+// Completes a sign-in for the open account without asking anybody: proves whose session the credential slot holds,
+// fetches the account's key and practitioner, opens the database and finishes signed in.
+import { getAccountKey, getConfig } from '../../config/environments';
+import { STORAGE_KEYS } from '../../config/storageKeys';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../database/custodyMessages';
+import { getDbOpenTimeoutStreak } from '../../database/dbOpenTimeoutStreak';
+import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
+import { finalizeLoginSuccess } from '../../services/accounts/opening/finalizeLoginSuccess';
+import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
+import {
+  isPinGateEnabled,
+  lacksSecurityGate,
+  readBiometricPreference,
+} from '../../services/accounts/signIn/deviceGate';
+import { type OpenAccountAtCall, openAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
+import { openWithFetchedKeyBeforePersist } from '../../services/accounts/signIn/openWithFetchedKeyBeforePersist';
+import {
+  httpErrorSummary,
+  isHttpError,
+  signInFailureMessage,
+} from '../../services/accounts/signIn/signInFailures';
+import { storeServerKey } from '../../services/accounts/signIn/storeServerKey';
+import { auth0Service } from '../../services/auth/auth0Service';
+import { assertBearerMatchesSlot } from '../../services/auth/cycleSubject';
+import { isFullLengthKey } from '../../services/auth/databaseKeyParts';
+import { databaseKeyService } from '../../services/auth/databaseKeyService';
+import {
+  DatabaseKeyNotProvisionedError,
+  fetchServerDatabaseKey,
+} from '../../services/auth/fetchServerDatabaseKey';
+import { SlotIdentityMismatchError } from '../../services/auth/identityErrors';
+import { readSlotIdentity } from '../../services/auth/slotIdentity';
+import { emailClaimOf } from '../../services/auth/tokenClaims';
+import { applyServerDatabaseKey } from '../../services/auth/webSessionDatabaseKey';
+import { settleOwedWipeLocked } from '../../services/deviceJobs/settleOwedWipe';
+import { analyticsService } from '../../services/logger/analyticsService';
+import { flowTracker } from '../../services/logger/flowTracker';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { ERROR_TYPE_KEY } from '../../services/logger/reportRouting';
+import { secureStorage } from '../../services/storage/secureStorage';
+import { InitialSyncAuthError } from '../../services/sync/initial/initialSyncErrors';
+import { initialSyncService } from '../../services/sync/initial/initialSyncService';
+import type { AuthState, AuthStore, LoginOptions } from './AuthState';
+import { restoreUserId } from './restoreUserId';
+
+const { AUTH_TOKEN, USER_EMAIL, USER_ID } = STORAGE_KEYS;
+
+interface ServerIdentity {
+  userId: string | null;
+  /** Empty when the server has no key for the account yet. */
+  databaseKey: string;
+}
+
+const log = logger.child('AuthStore');
+
+export function login(store: AuthStore, options: LoginOptions = {}): Promise<void> {
+  const account = openAccountAtCall();
+  const step = async () => {
+    if (!options.silent) store.setState({ isLoading: true, error: null });
+    flowTracker.start('login');
+    try {
+      await signIn(store, account, options);
+    } catch (error) {
+      reportFailure(error);
+      flowTracker.end('login');
+      store.setState({ isLoading: false, error: options.silent ? null : signInFailureMessage(error) });
+      throw error;
+    }
+  };
+  return options.lifecycleHeld ? step() : withAccountLifecycle(step);
+}
+
+async function signIn(store: AuthStore, account: OpenAccountAtCall, options: LoginOptions): Promise<void> {
+  // Taken in the step: while it waited another account may have become the open one.
+  const accountKey = getAccountKey();
+  const bearer = await proveBearer(store, accountKey, options);
+  const { userId, databaseKey } = await fetchServerIdentity(store, accountKey, bearer);
+  const userEmail =
+    options.userEmail ||
+    store.getState().userEmail ||
+    (await secureStorage.get(USER_EMAIL)) ||
+    emailClaimOf(bearer) ||
+    '';
+  if (userId) await secureStorage.set(USER_ID, userId);
+  const assertNotWipedSince = await settleOwedWipeLocked(accountKey, account.wipeGeneration);
+
+  const completed = await initialSyncService.hasCompletedInitialSync();
+  let dbReady = false;
+  if (completed && getDbOpenTimeoutStreak() > 0 && isFullLengthKey(databaseKey)) {
+    if ((await openWithFetchedKeyBeforePersist(databaseKey, 'login')) === 'kept') {
+      flowTracker.end('login');
+      store.setState({ isLoading: false, error: DB_UNOPENABLE_KEPT_MESSAGE });
+      return;
+    }
+    await databaseKeyService.storeWhole(databaseKey);
+    dbReady = true;
+  }
+  if (databaseKey && userId) await applyServerDatabaseKey(databaseKey, userId);
+  if (userEmail) await secureStorage.set(USER_EMAIL, userEmail);
+  if (completed && !dbReady) dbReady = await tryOpenDb('login', { invalidateSync: true });
+  if (databaseKey && userId) await storeServerKey(accountKey, databaseKey, dbReady);
+
+  const gate = await readGate(store, databaseKey !== '');
+  await finalizeLoginSuccess(store.setState, {
+    userId,
+    userEmail,
+    dbReady,
+    method: 'auth0',
+    assertNotWipedSince,
+    extraState: {
+      ...gate,
+      requiresForgotPinReset: false,
+      ...(options.lockedBehindGate && { isLocked: true, lockReason: null, ...options.lockedBehindGate }),
+    },
+  });
+  if (gate.needsSecuritySetup && !dbReady && databaseKey) prefetchActiveDbBlob();
+}
+
+/** A token of the account's owner, which is stored only when it is one. */
+async function proveBearer(store: AuthStore, accountKey: string, options: LoginOptions): Promise<string> {
+  const bearer = await auth0Service.getAccessToken({ throwIfTransient: true });
+  if (!bearer) throw new InitialSyncAuthError('Your session has expired. Please sign in again.');
+  const slot = await readSlotIdentity(accountKey);
+  if (slot.kind === 'foreign') {
+    const owner = options.userEmail || store.getState().userEmail;
+    throw new SlotIdentityMismatchError(accountKey, slot.slotIdentity, slot.canRepoint, owner);
+  }
+  assertBearerMatchesSlot(slot, bearer, accountKey);
+  await secureStorage.set(AUTH_TOKEN, bearer);
+  return bearer;
+}
+
+async function fetchServerIdentity(
+  store: AuthStore,
+  accountKey: string,
+  bearer: string,
+): Promise<ServerIdentity> {
+  try {
+    return await fetchServerDatabaseKey(getConfig().apiBaseUrl, bearer);
+  } catch (error) {
+    if (!(error instanceof DatabaseKeyNotProvisionedError)) throw error;
+    log.info(
+      'login: account has no database key on the server yet (404) — routing to security setup to mint one',
+    );
+    return { userId: await restoreUserId(store, accountKey), databaseKey: '' };
+  }
+}
+
+async function readGate(
+  store: AuthStore,
+  hasServerKey: boolean,
+): Promise<Pick<AuthState, 'needsSecuritySetup' | 'isPinEnabled' | 'isBiometricEnabled'>> {
+  const isBiometricEnabled = await readBiometricPreference();
+  const hasPinFlag = await databaseKeyService.getHasPinFlag();
+  const hasPinGate = await isPinGateEnabled().catch(() => false);
+  const needsSecuritySetup =
+    store.getState().requiresForgotPinReset || !hasServerKey || (await lacksSecurityGate());
+  return {
+    needsSecuritySetup,
+    isPinEnabled: !needsSecuritySetup && (hasPinGate || (hasPinFlag ?? hasServerKey)),
+    isBiometricEnabled,
+  };
+}
+
+function reportFailure(error: unknown): void {
+  const status = isHttpError(error) ? error.response?.status : undefined;
+  const kind = isHttpError(error) ? requestFailureKind(status) : null;
+  if (error instanceof SlotIdentityMismatchError) {
+    log.warn('authStore login refused — the credential slot holds another identity', BREADCRUMB_ONLY);
+  } else if (kind) {
+    log.warn(`authStore login failed (${kind})`, httpErrorSummary(error), BREADCRUMB_ONLY);
+  } else {
+    const tags = status === undefined ? [] : [{ [ERROR_TYPE_KEY]: `http_${status}` }];
+    log.error('authStore login failed', httpErrorSummary(error), ...tags);
+  }
+  analyticsService.track('login_failure', { method: 'auth0', reason: failureReason(error, kind, status) });
+}
+
+type RequestFailureKind = 'auth' | 'transport' | 'unavailable';
+
+/** The failures that are expected now and then; null for others. */
+function requestFailureKind(status: number | undefined): RequestFailureKind | null {
+  if (status === undefined) return 'transport';
+  if (status === 400 || status === 401) return 'auth';
+  return status >= 502 && status <= 504 ? 'unavailable' : null;
+}
+
+function failureReason(error: unknown, kind: RequestFailureKind | null, status: number | undefined): string {
+  if (kind === 'auth') return 'invalid_credentials';
+  if (kind === 'transport') return 'network';
+  if (status !== undefined) return `http_${status}`;
+  return error instanceof Error ? error.name : 'unknown';
+}
