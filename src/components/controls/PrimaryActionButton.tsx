@@ -2,6 +2,7 @@
 import type { LayoutChangeEvent, StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
 import { useNarrowColumnStyle } from '../hooks/layoutHooks';
+import { Icon } from '../icons/Icon';
 import { borderRadius, lightTheme, spacing, typography } from '../theme/themeTokens';
 import { LinearGradient } from './LinearGradient';
 import { Spinner } from './Spinner';
@@ -10,6 +11,8 @@ import { Touchable } from './Touchable';
 export interface PrimaryActionButtonProps {
   readonly label: string;
   readonly onPress: () => void;
+  /** Glyph before the label. */
+  readonly icon?: string;
   readonly disabled?: boolean;
   readonly loading?: boolean;
   readonly loadingLabel?: string;
@@ -18,6 +21,7 @@ export interface PrimaryActionButtonProps {
   readonly accessibilityLabel?: string;
   readonly accessibilityHint?: string;
   readonly 'aria-describedby'?: string;
+  readonly testID?: string;
   readonly onLayout?: (event: LayoutChangeEvent) => void;
 }
 
@@ -41,6 +45,7 @@ export function PrimaryActionButton(props: PrimaryActionButtonProps) {
         accessibilityState={{ disabled: blocked, busy: loading }}
         disabled={blocked}
         onPress={props.onPress}
+        testID={props.testID}
         onLayout={props.onLayout}
         style={[styles.button, blocked ? styles.disabled : styles.raised]}
       >
@@ -60,7 +65,10 @@ export function PrimaryActionButton(props: PrimaryActionButtonProps) {
             ) : null}
           </View>
         ) : (
-          <Text style={styles.label}>{label}</Text>
+          <View style={styles.labelled}>
+            {props.icon ? <Icon name={props.icon} size={20} color="#FFFFFF" /> : null}
+            <Text style={styles.label}>{label}</Text>
+          </View>
         )}
       </Touchable>
     </View>
@@ -81,6 +89,7 @@ const styles = StyleSheet.create({
   disabled: { opacity: 0.45 },
   gradient: { ...StyleSheet.absoluteFillObject, borderRadius: borderRadius.lg },
   label: { ...typography.headline, fontWeight: '700', color: '#FFFFFF', textAlign: 'center' },
+  labelled: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   loading: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   loadingLabel: { ...typography.callout, color: '#FFFFFF', flexShrink: 1 },
 });

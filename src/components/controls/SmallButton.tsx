@@ -4,21 +4,25 @@ import { useNarrowColumnStyle } from '../hooks/layoutHooks';
 import { usePalette } from '../hooks/usePalette';
 import { borderRadius, spacing, typography } from '../theme/themeTokens';
 import { ACTION_BUTTON_MIN_HEIGHT } from './PrimaryActionButton';
+import { Spinner } from './Spinner';
 import { Touchable } from './Touchable';
 
 export interface SmallButtonProps {
   readonly label: string;
   readonly onPress: () => void;
   readonly disabled?: boolean;
+  readonly loading?: boolean;
   /** Style of the wrapper around the button. */
   readonly style?: StyleProp<ViewStyle>;
   readonly accessibilityLabel?: string;
   readonly accessibilityHint?: string;
+  readonly testID?: string;
 }
 
 /** The outlined secondary action beside or under a `PrimaryActionButton`. */
 export function SmallButton(props: SmallButtonProps) {
-  const { label, onPress, disabled = false, style, accessibilityLabel = label, accessibilityHint } = props;
+  const { label, onPress, loading = false, style, accessibilityLabel = label, accessibilityHint } = props;
+  const disabled = props.disabled || loading;
   const palette = usePalette();
   const narrowColumn = useNarrowColumnStyle();
   return (
@@ -28,12 +32,17 @@ export function SmallButton(props: SmallButtonProps) {
         accessibilityRole="button"
         accessibilityLabel={accessibilityLabel}
         accessibilityHint={accessibilityHint}
-        accessibilityState={{ disabled }}
+        accessibilityState={{ disabled, busy: loading }}
+        testID={props.testID}
         disabled={disabled}
         onPress={onPress}
         style={[styles.button, { borderColor: palette.border }, disabled && styles.disabled]}
       >
-        <Text style={[styles.label, { color: palette.text }]}>{label}</Text>
+        {loading ? (
+          <Spinner size="small" color={palette.text} />
+        ) : (
+          <Text style={[styles.label, { color: palette.text }]}>{label}</Text>
+        )}
       </Touchable>
     </View>
   );

@@ -1,0 +1,139 @@
+// Asks for the PIN: at a cold start it opens the remembered account, in the lock overlay it unlocks the running session.
+import { useEffect, useRef, useState } from 'react';
+import type { TextInput } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaView } from 'react-native-safe-area-context';
+import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
+import { PinSlots } from '../../../components/controls/PinSlots';
+import { PIN_LENGTH } from '../../../components/controls/pinValue';
+import { Spinner } from '../../../components/controls/Spinner';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
+import { Icon } from '../../../components/icons/Icon';
+import { NARROW_MAX_WIDTH } from '../../../components/theme/layoutConstants';
+import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { triggerDeviceJobsPoll } from '../../../services/deviceJobs/deviceJobsService';
+import { analyticsService } from '../../../services/logger/analyticsService';
+import { logger } from '../../../services/logger/logger';
+import { lockReasonMessage } from '../../../services/platform/deviceLockService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { AccountErrorArea } from '../notices/AccountErrorArea';
+import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
+import { PinAlternatives } from './PinAlternatives';
+
+const MAX_PIN_ATTEMPTS = 5;
+const BADGE_SIZE = 80;
+
+const log = logger.child('EnterPinScreen');
+
+export function EnterPinScreen() {
+  const { isLoading, error, pinLoginAttempts, isAuthenticated, userEmail, lockReason } = useAuthStore();
+  const palette = usePalette();
+  const { pin, setPin, submit, field } = usePinEntry();
+  const cancelAutoSubmit = usePinAutoSubmit(pin, submit, !isLoading);
+  const reason = isAuthenticated ? lockReasonMessage(lockReason) : null;
+
+  useEffect(() => {
+    triggerDeviceJobsPoll('lock-screen');
+    analyticsService.trackScreen('EnterPin');
+  }, []);
+
+  const submitAtOnce = () => {
+    cancelAutoSubmit();
+    submit();
+  };
+  return (
+    <KeyboardAvoidingContainer style={[styles.screen, { backgroundColor: palette.background }]}>
+      <SafeAreaView style={styles.screen}>
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
+          <View style={styles.column}>
+            <RemovedAccessBanner />
+            <View style={[styles.badge, { backgroundColor: withAlpha(palette.primary, 0.12) }]}>
+              <Icon name="keypad-outline" size={36} color={palette.primary} />
+            </View>
+            <Text accessibilityRole="header" style={[styles.title, { color: palette.text }]}>
+              Enter Your PIN
+            </Text>
+            {[reason, userEmail].map((line) =>
+              line ? (
+                <Text key={line} style={[styles.line, { color: palette.textSecondary }]}>
+                  {line}
+                </Text>
+              ) : null,
+            )}
+            <PinSlots
+              ref={field}
+              value={pin}
+              onChangeValue={setPin}
+              onSubmitEditing={submitAtOnce}
+              editable={!isLoading}
+              autoFocus
+              accessibilityLabel="Enter 4-digit PIN"
+              accessibilityHint="Enter your 4-digit PIN to sign in"
+              testID="pin-input"
+              style={styles.field}
+            />
+            <AccountErrorArea error={error} />
+            {pinLoginAttempts > 0 && !error ? (
+              <Text style={[styles.line, { color: palette.errorTextStrong }]}>
+                {remainingText(MAX_PIN_ATTEMPTS - pinLoginAttempts)}
+              </Text>
+            ) : null}
+            {isLoading ? <Spinner accessibilityLabel="Signing in" color={palette.primary} /> : null}
+            <PinAlternatives />
+          </View>
+        </ScrollView>
+      </SafeAreaView>
+    </KeyboardAvoidingContainer>
+  );
+}
+
+function remainingText(remaining: number): string {
+  return `${remaining} attempt${remaining === 1 ? '' : 's'} remaining`;
+}
+
+function usePinEntry() {
+  const [pin, setPin] = useState('');
+  const field = useRef<TextInput>(null);
+  const isSubmitting = useRef(false);
+
+  const submit = useEventCallback(async () => {
+    const { isLoading, isAuthenticated, loginWithPin, unlockWithPin } = useAuthStore.getState();
+    if (pin.length !== PIN_LENGTH || isLoading || isSubmitting.current) return;
+    isSubmitting.current = true;
+    field.current?.blur();
+    log.info('EnterPinScreen: submitting PIN', { unlockMode: isAuthenticated });
+    try {
+      await (isAuthenticated ? unlockWithPin(pin) : loginWithPin(pin));
+    } finally {
+      isSubmitting.current = false;
+      setPin('');
+      const { isLocked, error } = useAuthStore.getState();
+      if (isAuthenticated && isLocked && error) field.current?.focus();
+    }
+  });
+  return { pin, setPin, submit, field };
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  scroll: { flexGrow: 1, justifyContent: 'center', padding: spacing.lg },
+  column: {
+    width: '100%',
+    maxWidth: NARROW_MAX_WIDTH,
+    alignSelf: 'center',
+    alignItems: 'center',
+    gap: spacing.smd,
+  },
+  badge: {
+    width: BADGE_SIZE,
+    height: BADGE_SIZE,
+    borderRadius: BADGE_SIZE / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  title: { ...typography.title2, textAlign: 'center' },
+  line: { ...typography.subhead, textAlign: 'center' },
+  field: { marginVertical: spacing.sm },
+});

@@ -1,0 +1,15 @@
+import { LoadingProgress } from './LoadingProgress';
+
+export const DISCOVERY_MESSAGE = 'Looking up your environments…';
+
+/** Shows while a sign-in opens or looks up where the person may work. */
+export function EnvDiscoveryScreen({ message = DISCOVERY_MESSAGE }: { readonly message?: string }) {
+  return (
+    <LoadingProgress
+      testID="env-discovery-screen"
+      title="Signing You In"
+      message={message}
+      hint="This only takes a moment."
+    />
+  );
+}

@@ -1,0 +1,182 @@
+// Unlocks a locked session with biometrics, or leads to the PIN, the password or a sign-out.
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { Alert, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaView } from 'react-native-safe-area-context';
+import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
+import { Touchable } from '../../../components/controls/Touchable';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { Icon } from '../../../components/icons/Icon';
+import { NARROW_MAX_WIDTH } from '../../../components/theme/layoutConstants';
+import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { biometryIconName, biometryLabel } from '../../../services/auth/biometryTexts';
+import { triggerDeviceJobsPoll } from '../../../services/deviceJobs/deviceJobsService';
+import { analyticsService } from '../../../services/logger/analyticsService';
+import { errorMessage } from '../../../services/logger/errorMessage';
+import { lockReasonMessage } from '../../../services/platform/deviceLockService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { AccountErrorArea } from '../notices/AccountErrorArea';
+import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
+
+const BADGE_SIZE = 96;
+
+export function LockScreen() {
+  const { biometryType, isBiometricEnabled, isPinEnabled, lockReason, error } = useAuthStore();
+  const palette = usePalette();
+  const offersBiometrics = isBiometricEnabled && biometryType !== null;
+  const biometry = biometryLabel(biometryType);
+  const { isUnlocking, unlock } = useBiometricUnlock(offersBiometrics);
+  const reason = lockReasonMessage(lockReason);
+
+  useEffect(() => {
+    triggerDeviceJobsPoll('lock-screen');
+    analyticsService.trackScreen('BiometricLock');
+  }, []);
+
+  return (
+    <SafeAreaView style={[styles.screen, { backgroundColor: palette.background }]}>
+      <ScrollView contentContainerStyle={styles.scroll}>
+        <View style={styles.column}>
+          <RemovedAccessBanner />
+          <View style={[styles.badge, { backgroundColor: withAlpha(palette.primary, 0.12) }]}>
+            <Icon name="lock-closed-outline" size={48} color={palette.primary} />
+          </View>
+          <Text accessibilityRole="header" style={[styles.title, { color: palette.text }]}>
+            Session Locked
+          </Text>
+          {reason ? <Text style={[styles.line, { color: palette.textSecondary }]}>{reason}</Text> : null}
+          <Text style={[styles.line, { color: palette.textSecondary }]}>
+            {offersBiometrics ? `Use ${biometry} to continue` : 'Sign in to continue'}
+          </Text>
+          <AccountErrorArea error={error} />
+          {offersBiometrics ? (
+            <>
+              <PrimaryActionButton
+                label={`Unlock with ${biometry}`}
+                icon={biometryIconName(biometryType)}
+                accessibilityHint={`Double tap to unlock the app using ${biometry}`}
+                loading={isUnlocking}
+                onPress={unlock}
+                style={styles.primary}
+              />
+              {isPinEnabled ? <LinkButton label="Use PIN instead" onPress={usePinInstead} /> : null}
+              <LinkButton label="Sign in with password" onPress={signInWithPassword} />
+            </>
+          ) : (
+            <PrimaryActionButton
+              label="Sign in with password"
+              icon="key-outline"
+              onPress={signInWithPassword}
+              style={styles.primary}
+            />
+          )}
+          <LinkButton
+            label="Sign Out"
+            accessibilityLabel="Sign out of the app"
+            isDestructive
+            onPress={askToSignOut}
+          />
+        </View>
+      </ScrollView>
+    </SafeAreaView>
+  );
+}
+
+/** Prompts once by itself as the screen appears. */
+function useBiometricUnlock(isOffered: boolean) {
+  const [isUnlocking, setIsUnlocking] = useState(false);
+  const hasPrompted = useRef(false);
+  const unlock = useCallback(async () => {
+    useAuthStore.getState().clearError();
+    setIsUnlocking(true);
+    try {
+      await useAuthStore.getState().unlockWithBiometric();
+    } finally {
+      setIsUnlocking(false);
+    }
+  }, []);
+  useEffect(() => {
+    if (!isOffered || hasPrompted.current) return;
+    hasPrompted.current = true;
+    void unlock();
+  }, [isOffered, unlock]);
+  return { isUnlocking, unlock: () => void unlock() };
+}
+
+function usePinInstead(): void {
+  const { clearError, setUnlockMethod } = useAuthStore.getState();
+  clearError();
+  setUnlockMethod('pin');
+}
+
+function signInWithPassword(): void {
+  const { clearError, signInWithPasswordFromLock } = useAuthStore.getState();
+  clearError();
+  signInWithPasswordFromLock();
+}
+
+function askToSignOut(): void {
+  Alert.alert('Sign Out', 'Are you sure you want to sign out?', [
+    { text: 'Cancel', style: 'cancel' },
+    { text: 'Sign Out', style: 'destructive', onPress: () => void signOut() },
+  ]);
+}
+
+async function signOut(): Promise<void> {
+  try {
+    await useAuthStore.getState().logout();
+  } catch (error) {
+    useAuthStore.setState({ error: errorMessage(error) });
+  }
+}
+
+interface LinkButtonProps {
+  readonly label: string;
+  readonly accessibilityLabel?: string;
+  readonly isDestructive?: boolean;
+  readonly onPress: () => void;
+}
+
+function LinkButton({ label, accessibilityLabel = label, isDestructive = false, onPress }: LinkButtonProps) {
+  const palette = usePalette();
+  return (
+    <Touchable
+      accessibilityRole="button"
+      accessibilityLabel={accessibilityLabel}
+      onPress={onPress}
+      style={styles.link}
+    >
+      <Text
+        style={[
+          typography.callout,
+          { color: isDestructive ? palette.errorTextStrong : palette.primaryTextStrong },
+        ]}
+      >
+        {label}
+      </Text>
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  scroll: { flexGrow: 1, justifyContent: 'center', padding: spacing.lg },
+  column: {
+    width: '100%',
+    maxWidth: NARROW_MAX_WIDTH,
+    alignSelf: 'center',
+    alignItems: 'center',
+    gap: spacing.sm,
+  },
+  badge: {
+    width: BADGE_SIZE,
+    height: BADGE_SIZE,
+    marginBottom: spacing.sm,
+    borderRadius: BADGE_SIZE / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  title: { ...typography.title2, textAlign: 'center' },
+  line: { ...typography.subhead, textAlign: 'center' },
+  primary: { alignSelf: 'stretch', marginVertical: spacing.md },
+  link: { minHeight: 44, paddingHorizontal: spacing.md, justifyContent: 'center' },
+});

@@ -1,0 +1,166 @@
+// The end of a support session on this device: the customer's data goes, the engineer's own account, identity and
+// credentials come back. A step that fails doesn't keep the others from running, and what can't be proved safe to
+// delete stays, recorded for the next start.
+import { accountKeyFor, environmentKeyFor } from '../../../config/environmentKeys';
+import { setEnvironment } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { databaseService } from '../../../database/databaseService';
+import { accountKeyOfEntry, parseAccountList } from '../../../services/accounts/accountLists';
+import { endSupportSession } from '../../../services/accounts/support/supportAccess';
+import {
+  parseEmailList,
+  recordSupportResidue,
+  sweepSupportResidue,
+} from '../../../services/accounts/support/supportResidue';
+import { restoreIdentityAfterSupport } from '../../../services/accounts/support/supportSlotHandover';
+import { setSupportTeardownInProgress } from '../../../services/accounts/supportSession';
+import { auth0Service } from '../../../services/auth/auth0Service';
+import { databaseKeyService } from '../../../services/auth/databaseKeyService';
+import { normalizeEmail } from '../../../services/auth/normalizeEmail';
+import { logger } from '../../../services/logger/logger';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { secureStorage } from '../../../services/storage/secureStorage';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useEnvPickerStore } from '../../../stores/auth/useEnvPickerStore';
+import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
+
+type Session = ReturnType<typeof useSupportSessionStore.getState>;
+
+const { AUTH_TOKEN, DISCOVERED_ENVS_FULL, USER_EMAIL } = STORAGE_KEYS;
+const { ACTIVE_ACCOUNT_KEY, ENVIRONMENT, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_PRIOR_STATE } = STORAGE_KEYS;
+
+const log = logger.child('supportSessionExit');
+
+export async function tearDownSupportSession(session: Session, engineerEmail: string | null): Promise<void> {
+  try {
+    setSupportTeardownInProgress(true);
+    await endOnServer(session, engineerEmail);
+    await signCustomerOut(session);
+    await purgeSupportAccountRows(session.targetEmail);
+    await restoreEngineer(session);
+    await attempt('clearing the customer key registry failed', () => forgetCustomerKeys(session));
+    await sweepOpenedAccounts();
+    await attempt('repopulating the picker failed', async () => {
+      const stored = await secureStorage.get(DISCOVERED_ENVS_FULL);
+      useEnvPickerStore.getState().setDiscoveredEnvs(parseAccountList(stored));
+    });
+  } finally {
+    setSupportTeardownInProgress(false);
+    useSupportSessionStore.getState().clear();
+  }
+}
+
+/** The session's own engineer speaks for its end; the stored bearer does when somebody else holds the slot. */
+export async function resolveTeardownBearer(engineerEmail: string | null): Promise<string | null> {
+  const stored = await secureStorage.get(AUTH_TOKEN);
+  try {
+    const holder = normalizeEmail((await auth0Service.getSessionCredentials())?.email);
+    if (engineerEmail && holder && holder !== normalizeEmail(engineerEmail)) {
+      log.warn(
+        'support teardown: the credential slot no longer holds the session engineer — ending with the stored bearer',
+      );
+      return stored;
+    }
+    return (await auth0Service.getAccessToken().catch(() => null)) ?? stored;
+  } catch (error) {
+    log.warn('support teardown: could not read the credential slot; using the stored bearer', error);
+    return stored;
+  }
+}
+
+/** Takes the customer's rows off the device's account list, save those whose data had to stay. */
+export async function purgeSupportAccountRows(targetEmail: string | null): Promise<void> {
+  if (!targetEmail) return;
+  await attempt('purging residual account rows failed', async () => {
+    const rows = parseAccountList(await secureStorage.get(DISCOVERED_ENVS_FULL));
+    const customer = normalizeEmail(targetEmail);
+    const customerRows = rows.filter(({ authEmail }) => normalizeEmail(authEmail) === customer);
+    if (customerRows.length === 0) return;
+    const kept = new Set(await sweepSupportResidue(customerRows.map(accountKeyOfEntry)));
+    if (kept.size > 0) {
+      log.warn(
+        `support teardown: ${kept.size} account database(s) kept on the device — their rows stay for support`,
+      );
+    }
+    const left = rows.filter((row) => !customerRows.includes(row) || kept.has(accountKeyOfEntry(row)));
+    if (left.length > 0) await secureStorage.set(DISCOVERED_ENVS_FULL, JSON.stringify(left));
+    else await secureStorage.remove(DISCOVERED_ENVS_FULL);
+    log.info(`support teardown: removed ${rows.length - left.length} residual account row(s)`);
+  });
+}
+
+async function endOnServer({ sessionId }: Session, engineerEmail: string | null): Promise<void> {
+  const bearer = await resolveTeardownBearer(engineerEmail);
+  if (bearer && sessionId) await endSupportSession(bearer, sessionId);
+  else log.warn('No token available to end the support session server-side; tearing down locally.');
+}
+
+async function signCustomerOut({ selectedEnv, targetEmail }: Session): Promise<void> {
+  if (!selectedEnv || !targetEmail) {
+    log.info('Support session ended before an environment was selected; nothing to wipe.');
+    return;
+  }
+  await attempt('signing the customer out stopped — continuing with the sweeps', () =>
+    useAuthStore
+      .getState()
+      .signOutAccount({ env: selectedEnv, authEmail: targetEmail }, { keepIdentitySession: true }),
+  );
+}
+
+async function restoreEngineer(session: Session): Promise<void> {
+  const { priorAccountKey, priorEnvKey, priorUserEmail } = session;
+  if (priorAccountKey && priorEnvKey) {
+    await attempt("restoring the engineer's account failed", async () => {
+      setEnvironment(priorEnvKey);
+      preferencesStorage.setString(ENVIRONMENT, priorEnvKey);
+      preferencesStorage.setString(ACTIVE_ACCOUNT_KEY, priorAccountKey);
+      await databaseKeyService.activateAccountKey(priorAccountKey);
+      log.info("support teardown: restored the engineer's own account");
+    });
+  }
+  if (priorUserEmail) {
+    await attempt("restoring the engineer's identity failed", async () => {
+      await secureStorage.set(USER_EMAIL, priorUserEmail);
+      preferencesStorage.setString(USER_EMAIL, priorUserEmail);
+      useAuthStore.setState({ userEmail: priorUserEmail });
+    });
+  }
+  await attempt('restoring the credential slot failed', () =>
+    restoreIdentityAfterSupport(session.priorSlotIdentity, session.priorSlotAccountKey),
+  );
+}
+
+function forgetCustomerKeys({ selectedEnv, targetEmail }: Session): void {
+  databaseService.setSessionDatabaseKey('');
+  if (!selectedEnv || !targetEmail) return;
+  databaseService.clearEnvServerDatabaseKey(accountKeyFor(selectedEnv, targetEmail));
+  databaseService.clearEnvServerDatabaseKey(environmentKeyFor(selectedEnv));
+}
+
+/** The marker of the session goes last: while it is there, the next start sweeps everything again. */
+async function sweepOpenedAccounts(): Promise<void> {
+  const opened = parseEmailList(await preferencesStorage.earlyGetString(SUPPORT_ACTIVE_ACCOUNT_KEY));
+  const kept = await sweepSupportResidue(opened);
+  await attempt("clearing the opened envs' server keys failed", () => {
+    for (const accountKey of opened) databaseService.clearEnvServerDatabaseKey(accountKey);
+  });
+  if (kept.length > 0) {
+    const isRecorded = await attempt(
+      'recording the kept residue failed — the session marker is kept, so the next launch sweeps it again',
+      () => recordSupportResidue(kept),
+    );
+    if (!isRecorded) return;
+  }
+  await preferencesStorage.removeAsync(SUPPORT_ACTIVE_ACCOUNT_KEY);
+  await preferencesStorage.removeAsync(SUPPORT_PRIOR_STATE);
+}
+
+async function attempt(failure: string, step: () => unknown): Promise<boolean> {
+  try {
+    await step();
+    return true;
+  } catch (error) {
+    log.warn(`support teardown: ${failure}`, error);
+    return false;
+  }
+}
