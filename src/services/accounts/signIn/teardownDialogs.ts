@@ -1,40 +1,18 @@
 // What a sign-out or disconnect asks before unsynced changes would be left or lost, and the texts around it. A list of
 // accounts comes as text, one account a line.
-import { Alert } from 'react-native';
 import { DROPPED_CLINICAL_DATA_MESSAGE } from '../../sync/status/droppedClinicalData';
+import { ask } from './ask';
 
 export type TeardownMode = 'signOut' | 'disconnect';
 export type TeardownDecision = 'cancel' | 'reauth' | 'teardown';
 
 type AccountLines = string | null | undefined;
 
-interface Choice<Answer> {
-  text: string;
-  answer: Answer;
-  style?: 'cancel' | 'destructive';
-}
-
 export const NOTHING_CHANGED_SUFFIX = 'Nothing on this device was changed.';
 export const NEAR_DUPLICATE_ACCOUNT_MESSAGE = `An account with an almost identical email address is already on this device, so this one cannot be added here. ${NOTHING_CHANGED_SUFFIX} Please contact Brevan support.`;
 
 const teardownButton = (mode: TeardownMode) =>
   mode === 'disconnect' ? 'Disconnect Anyway' : 'Sign Out Anyway';
-
-/** Resolves with the answer of the button pressed; nothing else closes the question. */
-export function ask<Answer>(
-  title: string,
-  message: string,
-  choices: readonly Choice<Answer>[],
-): Promise<Answer> {
-  return new Promise((resolve) => {
-    const buttons = choices.map(({ text, style, answer }) => ({
-      text,
-      style,
-      onPress: () => resolve(answer),
-    }));
-    Alert.alert(title, message, buttons, { cancelable: false });
-  });
-}
 
 export function confirmTeardownAfterFailedPush(
   otherAccounts?: AccountLines,

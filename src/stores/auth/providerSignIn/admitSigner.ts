@@ -1,0 +1,155 @@
+// Decides whose device this is. An owner of a shown account goes on, a new person is admitted to an empty device, and
+// anybody else takes the device over: the other accounts are put away, never deleted.
+import { accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
+import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/accountLists';
+import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
+import { ask } from '../../../services/accounts/signIn/ask';
+import { signInFailureMessage } from '../../../services/accounts/signIn/signInFailures';
+import {
+  NEAR_DUPLICATE_ACCOUNT_MESSAGE,
+  NOTHING_CHANGED_SUFFIX,
+} from '../../../services/accounts/signIn/teardownDialogs';
+import {
+  noEnvironmentMessage,
+  reportNoVerifiedEmail,
+  verifyEmailMessage,
+  verifyEmailTargetOf,
+} from '../../../services/accounts/signIn/verifyEmail';
+import { findAccountOwnedByOther } from '../../../services/auth/accountOwners';
+import { envDiscoveryService } from '../../../services/auth/envDiscoveryService';
+import { normalizeEmail } from '../../../services/auth/normalizeEmail';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import type { AuthState } from '../AuthState';
+import { deviceSwitch } from './deviceSwitch';
+import { identityEmailOf } from './identityEmailOf';
+import type { Admission } from './loginWithAuth0';
+import { clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
+import { readDeviceAccounts } from './resetForgottenPin';
+import { type OutgoingWork, summarizeOutgoingPending } from './summarizeOutgoingPending';
+
+export type DeviceMembership =
+  | { verdict: 'member' | 'admit' }
+  | {
+      verdict: 'switch';
+      /** Shown accounts of other people. */
+      outgoing: DiscoveredAccount[];
+      /** All that were put away earlier. */
+      hidden: DiscoveredAccount[];
+      othersVisible: boolean;
+    };
+
+type Refusal = Pick<AuthState, 'error'> & Partial<Pick<AuthState, 'verifyEmailFor'>>;
+
+const OUTGOING_WORK_TEXTS: Record<OutgoingWork, string> = {
+  none: '',
+  some: '\n\nSome of those accounts have changes that have not synced yet.',
+  unknown: '\n\nWe could not check whether those accounts have unsynced changes.',
+};
+
+const log = logger.child('AuthStore');
+
+/** Null when the sign-in was refused or given up; nothing on the device has changed then. */
+export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | null> {
+  const { store, credentials } = signIn;
+  const { userEmail, sessionPreservedForReauth } = store.getState();
+  const signerEmail = identityEmailOf(credentials.accessToken, credentials);
+  const membership = await classifyDeviceMembership(normalizeEmail(signerEmail), userEmail);
+  if (!membership) {
+    await clearSlot('an unreadable device');
+    endSignIn(store, { error: `${UNREADABLE_DEVICE_MESSAGE} ${NOTHING_CHANGED_SUFFIX}` });
+    return null;
+  }
+  if (membership.verdict !== 'switch') return {};
+
+  const { outgoing, hidden, othersVisible } = membership;
+  store.setState({ isLoading: true, discoveringEnvs: true, authenticating: false });
+  const abandon = async (refusal: Refusal) => {
+    await clearSlot('an abandoned device switch');
+    endSignIn(store, { verifyEmailFor: null, ...refusal });
+    return null;
+  };
+  const found = await discoverForSwitch(signIn);
+  if (!Array.isArray(found)) return abandon(found);
+  if (othersVisible || userEmail) {
+    const work = await summarizeOutgoingPending(outgoing, sessionPreservedForReauth);
+    if (!(await confirmSwitch(work))) {
+      log.info('loginWithAuth0: the user cancelled the device switch');
+      return abandon({ error: null });
+    }
+  }
+  await deviceSwitch({
+    signerEmail,
+    credentials,
+    accessToken: credentials.accessToken,
+    outgoing,
+    hidden,
+    sessionPreserved: sessionPreservedForReauth,
+  });
+  store.setState({ sessionPreservedForReauth: false, userId: null });
+  return { prefetchedEnvs: found };
+}
+
+/** Null when the account lists can't be read. */
+export async function classifyDeviceMembership(
+  signer: string,
+  userEmail: string | null,
+): Promise<DeviceMembership | null> {
+  const lists = await readDeviceAccounts('— refusing rather than guessing');
+  if (!lists) return null;
+  const isSigners = (entry: DiscoveredAccount) => entryOwnerEmail(entry) === signer;
+  if (lists.shown.some(isSigners)) return { verdict: 'member' };
+
+  const outgoing = lists.shown.filter((entry) => !isSigners(entry));
+  const othersHidden = lists.hidden.some((entry) => !isSigners(entry));
+  const namesAnother = Boolean(userEmail) && normalizeEmail(userEmail) !== signer;
+  if (outgoing.length === 0 && !othersHidden && !namesAnother) return { verdict: 'admit' };
+  return { verdict: 'switch', outgoing, hidden: lists.hidden, othersVisible: outgoing.length > 0 };
+}
+
+/** Before anything is put away: the new person must have somewhere to go. */
+async function discoverForSwitch({
+  credentials,
+  signUp,
+}: ProviderSignIn): Promise<DiscoveredEnv[] | Refusal> {
+  const { accessToken, idToken } = credentials;
+  let environments: DiscoveredEnv[];
+  try {
+    environments = await envDiscoveryService.discoverStreaming(accessToken);
+  } catch (error) {
+    log.warn('loginWithAuth0: discovery failed for a device switch', error, BREADCRUMB_ONLY);
+    reportNoVerifiedEmail(error, 'loginWithAuth0', idToken);
+    const verifyEmailFor = verifyEmailTargetOf(error, idToken, signUp);
+    const message = verifyEmailFor ? verifyEmailMessage(verifyEmailFor) : signInFailureMessage(error);
+    return { error: `${message} ${NOTHING_CHANGED_SUFFIX}`, verifyEmailFor };
+  }
+  if (environments.length === 0) {
+    const { message, verifyEmailFor } = noEnvironmentMessage(idToken, signUp);
+    return { error: `${message} ${NOTHING_CHANGED_SUFFIX}`, verifyEmailFor };
+  }
+  const signer = identityEmailOf(accessToken, credentials);
+  try {
+    const keys = environments.map((env) => accountKeyFor(env, signer));
+    if (!(await findAccountOwnedByOther(signer, keys))) return environments;
+    log.warn('loginWithAuth0: refusing a switch whose account key collides with a stored one');
+    return { error: NEAR_DUPLICATE_ACCOUNT_MESSAGE };
+  } catch (error) {
+    log.warn(
+      'loginWithAuth0: could not read the account lists to check for a key collision',
+      error,
+      BREADCRUMB_ONLY,
+    );
+    return { error: `${UNREADABLE_DEVICE_MESSAGE} ${NOTHING_CHANGED_SUFFIX}` };
+  }
+}
+
+function confirmSwitch(work: OutgoingWork): Promise<boolean> {
+  return ask(
+    'Switch this device to your account?',
+    `Accounts already on this device will be put away, not deleted. Anything they have not synced stays on this device and uploads when that person signs in here again. You will choose how to lock this device next.${OUTGOING_WORK_TEXTS[work]}`,
+    [
+      { text: 'Cancel', style: 'cancel', answer: false },
+      { text: 'Continue', answer: true },
+    ],
+  );
+}

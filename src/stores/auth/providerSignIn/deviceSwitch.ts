@@ -1,0 +1,134 @@
+// Hands the device to another person. The accounts on it are put away: their databases, keys and credentials stay, and
+// come back when their owner signs in here again.
+
+import { clearActiveAccount, getAccountKey, isAccountKeyResolved } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { databaseService } from '../../../database/databaseService';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
+import {
+  parkPendingChangeCount,
+  readParkedPendingCount,
+} from '../../../services/accounts/parkedPendingCounts';
+import { sessionService } from '../../../services/accounts/sessionServices';
+import {
+  persistDiscoveredEnvs,
+  persistHiddenAccounts,
+} from '../../../services/accounts/signIn/storedAccounts';
+import { hasLocalDataToLose } from '../../../services/accounts/signOut/hasLocalDataToLose';
+import { authService } from '../../../services/auth/authService';
+import { databaseKeyService } from '../../../services/auth/databaseKeyService';
+import { devicePinService } from '../../../services/auth/devicePinService';
+import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
+import { clearWebSessionDatabaseKey } from '../../../services/auth/webSessionDatabaseKey';
+import { analyticsService } from '../../../services/logger/analyticsService';
+import { logger } from '../../../services/logger/logger';
+import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { secureStorage } from '../../../services/storage/secureStorage';
+import { syncService } from '../../../services/sync/syncService';
+import { useEnvPickerStore } from '../useEnvPickerStore';
+import { readActiveAccountKey } from './summarizeOutgoingPending';
+
+const { ACTIVE_ACCOUNT_KEY, AUTH_TOKEN, BIOMETRIC_ENABLED, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
+const { DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, USER_ID } = STORAGE_KEYS;
+
+export interface DeviceSwitchRequest {
+  signerEmail: string;
+  credentials: SessionCredentials;
+  accessToken: string;
+  /** The accounts to put away. */
+  outgoing: readonly DiscoveredAccount[];
+  /** Those put away earlier. */
+  hidden: readonly DiscoveredAccount[];
+  /** An account is still open. */
+  sessionPreserved: boolean;
+}
+
+const log = logger.child('AuthStore');
+
+export async function deviceSwitch(request: DeviceSwitchRequest): Promise<void> {
+  const { signerEmail, accessToken, outgoing, hidden, sessionPreserved } = request;
+  await wipeGate();
+  if (sessionPreserved) await closeOpenAccount();
+  await parkUncountedWork(outgoing, sessionPreserved);
+  await forgetOpenAccount();
+  await persistHiddenAccounts([...hidden, ...outgoing]);
+  await persistDiscoveredEnvs([]);
+  await secureStorage.set(AUTH_TOKEN, accessToken);
+
+  analyticsService.logEvent('device_user_switch', {
+    tags: { reason: sessionPreserved ? 'warm' : 'cold' },
+    data: { put_away_count: outgoing.length, already_hidden_count: hidden.length },
+  });
+  log.info(
+    `deviceSwitch: handed this device to a new identity (${signerEmail ? 'named' : 'unnamed'}) — put away ${outgoing.length} account(s), ${hidden.length} already hidden`,
+  );
+}
+
+/** The new person chooses a way to unlock the device; the old PIN opens nothing any more. */
+async function wipeGate(): Promise<void> {
+  try {
+    await authService.disableBiometric();
+  } catch (error) {
+    log.warn('deviceSwitch: disableBiometric failed', error);
+    await attempt('could not clear the biometric flag either', () =>
+      preferencesStorage.setStringAsync(BIOMETRIC_ENABLED, 'false'),
+    );
+  }
+  await devicePinService.markDeviceGateWiped();
+  await devicePinService.clearSecurityMethod();
+  await devicePinService.clearDevicePin();
+}
+
+async function closeOpenAccount(): Promise<void> {
+  await attempt('syncService.reset failed', () => syncService.reset());
+  await attempt('stop validation failed', () => sessionService('onlineValidationStatusService').stop());
+  await attempt('db close failed', () =>
+    databaseService.close({
+      whileOpen: async () => {
+        if (!isAccountKeyResolved()) return;
+        await parkPendingChangeCount(getAccountKey(), () => syncService.getPendingChangeCount());
+      },
+    }),
+  );
+  resetAllStores();
+}
+
+/** A closed database can't be counted: what it may hold counts as unsynced work. */
+async function parkUncountedWork(
+  outgoing: readonly DiscoveredAccount[],
+  sessionPreserved: boolean,
+): Promise<void> {
+  const activeKey = sessionPreserved ? null : await readActiveAccountKey(false);
+  for (const entry of outgoing) {
+    const key = accountKeyOfEntry(entry);
+    await attempt('could not record the outgoing pending count', async () => {
+      if (key !== activeKey && (await readParkedPendingCount(key)) !== null) return;
+      if (!(await hasLocalDataToLose(key, entry.env))) return;
+      await parkPendingChangeCount(key, async () => null);
+      log.info('deviceSwitch: recorded an unknown pending count for a put-away account');
+    });
+  }
+}
+
+async function forgetOpenAccount(): Promise<void> {
+  for (const key of [ENVIRONMENT, ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV]) {
+    await preferencesStorage.removeAsync(key);
+  }
+  clearActiveAccount();
+  for (const key of [DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, USER_ID]) {
+    await attempt(`could not remove ${key}`, () => secureStorage.remove(key));
+  }
+  databaseKeyService.clearMemory();
+  clearWebSessionDatabaseKey();
+  useEnvPickerStore.getState().clear();
+}
+
+/** One step that fails must not leave the device between two people. */
+async function attempt(failure: string, step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    log.warn(`deviceSwitch: ${failure}`, error);
+  }
+}

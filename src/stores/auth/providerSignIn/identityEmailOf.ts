@@ -1,0 +1,7 @@
+import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
+import { emailClaimOf } from '../../../services/auth/tokenClaims';
+
+/** Who signed in, as the provider writes the address; empty when it names nobody. */
+export function identityEmailOf(accessToken: string, credentials?: SessionCredentials | null): string {
+  return (credentials?.email || emailClaimOf(accessToken) || '').trim();
+}

@@ -1,0 +1,199 @@
+// The sign-in that the user starts: opens the identity provider, decides whose device this is, and presents the person's
+// environments. Never rejects. The provider's window is open outside the account lifecycle; all that follows is one step.
+import type { DiscoveredEnv } from '../../../config/environmentKeys';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
+import { currentWipeGeneration } from '../../../services/accounts/accountMarks';
+import {
+  UNVERIFIABLE_IDENTITY_MESSAGE,
+  WIPED_DURING_SIGN_IN_MESSAGE,
+} from '../../../services/accounts/opening/accountMessages';
+import { deviceGateWipeSettled } from '../../../services/accounts/signIn/deviceGate';
+import {
+  deviceHasAnyRecordedName,
+  soleDeviceIdentity,
+} from '../../../services/accounts/signIn/deviceIdentities';
+import { isUserCancelled } from '../../../services/accounts/signIn/signInFailures';
+import {
+  isNoVerifiedEmailError,
+  reportNoVerifiedEmail,
+  verifyEmailMessage,
+  verifyEmailTargetOf,
+} from '../../../services/accounts/signIn/verifyEmail';
+import { resetWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
+import { auth0Service } from '../../../services/auth/auth0Service';
+import { trackSignInAfterDeadSession } from '../../../services/auth/deadSessionSignIn';
+import { jwtIsReadable } from '../../../services/auth/tokenClaims';
+import { errorMessage } from '../../../services/logger/errorMessage';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { secureStorage } from '../../../services/storage/secureStorage';
+import type { AuthStore, ProviderSignInOptions } from '../AuthState';
+import { admitSigner } from './admitSigner';
+import { discoverAndPresentEnvs } from './discoverAndPresentEnvs';
+import { identityEmailOf } from './identityEmailOf';
+import { clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
+import { resetForgottenPin } from './resetForgottenPin';
+
+const { AUTH_TOKEN, USER_EMAIL } = STORAGE_KEYS;
+const ATTEMPT_LIMIT_MS = 600_000;
+
+/** The person may go on. */
+export interface Admission {
+  /** Only after the device was handed to somebody else: the new person's environments. */
+  prefetchedEnvs?: readonly DiscoveredEnv[];
+  /** For a sign-in that then leads nowhere. */
+  undo?(why: string): Promise<void>;
+}
+
+interface Attempt {
+  promise: Promise<boolean>;
+  signUp: boolean;
+  startedAt: number;
+}
+
+const log = logger.child('AuthStore');
+let running: Attempt | null = null;
+
+export function loginWithAuth0(store: AuthStore, options: ProviderSignInOptions = {}): Promise<boolean> {
+  const signUp = options.signUp === true;
+  if (running && Date.now() - running.startedAt < ATTEMPT_LIMIT_MS) {
+    return running.signUp === signUp ? running.promise : Promise.resolve(false);
+  }
+  const attempt: Attempt = { promise: signIn(store, options), signUp, startedAt: Date.now() };
+  running = attempt;
+  void attempt.promise.finally(() => {
+    if (running === attempt) running = null;
+  });
+  return attempt.promise;
+}
+
+async function signIn(
+  store: AuthStore,
+  { signUp = false, freshLogin }: ProviderSignInOptions,
+): Promise<boolean> {
+  const askedAt = currentWipeGeneration();
+  const wasAuthenticated = store.getState().isAuthenticated;
+  const hasSignedInMeanwhile = await withAccountLifecycle(
+    async () => !wasAuthenticated && store.getState().isAuthenticated,
+  );
+  if (hasSignedInMeanwhile) {
+    log.warn('loginWithAuth0: signed in while this attempt waited — not prompting', BREADCRUMB_ONLY);
+    return false;
+  }
+  const unverifiedEmail = store.getState().verifyEmailFor?.email;
+  store.setState({ isLoading: true, authenticating: true, error: null, verifyEmailFor: null });
+  try {
+    await deviceGateWipeSettled();
+    const loginHint =
+      signUp || store.getState().requiresForgotPinReset
+        ? undefined
+        : (unverifiedEmail ?? (await readSoleIdentity()));
+    const openedAt = currentWipeGeneration();
+    const credentials = await auth0Service.login({ forceFreshLogin: freshLogin, loginHint, signUp });
+    return await withAccountLifecycle(() => commit({ store, credentials, signUp }, { askedAt, openedAt }));
+  } catch (error) {
+    showFailure(store, error, signUp);
+    return false;
+  }
+}
+
+async function commit(
+  signIn: ProviderSignIn,
+  { askedAt, openedAt }: { askedAt: number; openedAt: number },
+): Promise<boolean> {
+  const { store, credentials, signUp } = signIn;
+  const { accessToken } = credentials;
+  if (currentWipeGeneration() > openedAt) {
+    log.warn(
+      'loginWithAuth0: a remote wipe ran while the sheet was open — not committing this sign-in',
+      BREADCRUMB_ONLY,
+    );
+    await clearSlot('a remote wipe');
+    endSignIn(store, { error: WIPED_DURING_SIGN_IN_MESSAGE });
+    return false;
+  }
+  if (!(await isIdentityUsable(signIn))) return false;
+
+  const admission = store.getState().requiresForgotPinReset
+    ? await resetForgottenPin(signIn)
+    : await admitSigner(signIn);
+  if (!admission) return false;
+  const priorUserEmail = admission.prefetchedEnvs ? null : await secureStorage.get(USER_EMAIL);
+  let isPresented = false;
+  try {
+    await secureStorage.set(AUTH_TOKEN, accessToken);
+    if (credentials.email) await secureStorage.set(USER_EMAIL, credentials.email);
+    isPresented = await discoverAndPresentEnvs(store, accessToken, credentials, {
+      lifecycleHeld: true,
+      askedAt,
+      justSignedUp: signUp,
+      priorUserEmail,
+      ...(admission.prefetchedEnvs && { prefetchedEnvs: admission.prefetchedEnvs }),
+    });
+  } finally {
+    if (!isPresented) {
+      await restoreStoredEmail(priorUserEmail);
+      await admission.undo?.('the sign-in reached no environment');
+    }
+  }
+  if (!isPresented) return false;
+  await resetWrongPinCount();
+  store.setState({ pinLoginAttempts: 0 });
+  trackSignInAfterDeadSession(credentials.email);
+  return true;
+}
+
+/** Somebody without a name must not get at a device that holds somebody's data. */
+async function isIdentityUsable({ store, credentials }: ProviderSignIn): Promise<boolean> {
+  if (identityEmailOf(credentials.accessToken, credentials)) return true;
+  if (!store.getState().userEmail && !(await deviceHasAnyRecordedName())) return true;
+  if (jwtIsReadable(credentials.idToken)) {
+    log.warn(
+      'loginWithAuth0: token names no identity and this device already holds a named account — rejecting to protect PHI',
+    );
+    await clearSlot('an unverifiable identity');
+  } else {
+    log.warn('loginWithAuth0: no id token to judge — refusing this attempt but KEEPING the session');
+  }
+  endSignIn(store, { error: UNVERIFIABLE_IDENTITY_MESSAGE });
+  return false;
+}
+
+async function readSoleIdentity(): Promise<string | undefined> {
+  try {
+    return await soleDeviceIdentity();
+  } catch (error) {
+    log.warn('loginWithAuth0: could not read the device identity for login_hint', error);
+    return undefined;
+  }
+}
+
+async function restoreStoredEmail(email: string | null): Promise<void> {
+  try {
+    if (email) await secureStorage.set(USER_EMAIL, email);
+    else await secureStorage.remove(USER_EMAIL);
+  } catch (error) {
+    log.warn('loginWithAuth0: could not put the stored e-mail back', error);
+  }
+}
+
+function showFailure(store: AuthStore, error: unknown, signUp: boolean): void {
+  if (isUserCancelled(error)) {
+    endSignIn(store, { error: null });
+    return;
+  }
+  const verifyEmailFor = verifyEmailTargetOf(error, null, signUp);
+  const message = verifyEmailFor
+    ? verifyEmailMessage(verifyEmailFor)
+    : errorMessage(error, 'Sign-in failed. Please try again.');
+  if (verifyEmailFor) {
+    log.warn('loginWithAuth0 failed:', 'email address not verified yet', BREADCRUMB_ONLY);
+  } else if (isNoVerifiedEmailError(error)) {
+    log.warn('loginWithAuth0 failed:', message, BREADCRUMB_ONLY);
+    reportNoVerifiedEmail(error, 'loginWithAuth0', null);
+  } else {
+    log.warn('loginWithAuth0 failed:', message);
+  }
+  endSignIn(store, { error: message, verifyEmailFor });
+}

@@ -1,0 +1,92 @@
+// The sign-in that follows a forgotten PIN. Somebody new to the device who takes it over hides the other accounts; when
+// that sign-in leads nowhere, they come back.
+import { getAccountKey, isAccountKeyResolved } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/accountLists';
+import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
+import { parkPendingChangeCount } from '../../../services/accounts/parkedPendingCounts';
+import {
+  loadHiddenAccountsStrict,
+  loadStoredAccountsStrict,
+  persistDiscoveredEnvs,
+  persistHiddenAccounts,
+} from '../../../services/accounts/signIn/storedAccounts';
+import { confirmSignInAsDifferentUser } from '../../../services/accounts/signIn/teardownDialogs';
+import { normalizeEmail } from '../../../services/auth/normalizeEmail';
+import { logger } from '../../../services/logger/logger';
+import { secureStorage } from '../../../services/storage/secureStorage';
+import { syncService } from '../../../services/sync/syncService';
+import { useEnvPickerStore } from '../useEnvPickerStore';
+import { identityEmailOf } from './identityEmailOf';
+import type { Admission } from './loginWithAuth0';
+import { clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
+
+const log = logger.child('AuthStore');
+
+/** Null when the sign-in was refused or given up. */
+export async function resetForgottenPin({ store, credentials }: ProviderSignIn): Promise<Admission | null> {
+  const lists = await readDeviceAccounts('for a PIN reset — refusing rather than guessing');
+  if (!lists) {
+    await clearSlot('an unreadable device');
+    endSignIn(store, { error: UNREADABLE_DEVICE_MESSAGE });
+    return null;
+  }
+  const { shown, hidden } = lists;
+  const signer = normalizeEmail(identityEmailOf(credentials.accessToken, credentials));
+  if ([...shown, ...hidden].some((entry) => entryOwnerEmail(entry) === signer)) {
+    log.info('loginWithAuth0: forgot-PIN reset as an identity already on this device — nothing hidden');
+    return {};
+  }
+  if (shown.length === 0) return {};
+  if (!(await confirmSignInAsDifferentUser())) {
+    await clearSlot('a cancelled change of user');
+    endSignIn(store, { error: null });
+    return null;
+  }
+
+  if (isAccountKeyResolved()) {
+    await parkPendingChangeCount(getAccountKey(), () => syncService.getPendingChangeCount());
+  }
+  const undo = (why: string) => putBack(shown, hidden, why);
+  try {
+    await persistHiddenAccounts([...hidden, ...shown]);
+    await persistDiscoveredEnvs([]);
+  } catch (error) {
+    await undo('the accounts could not be hidden');
+    throw error;
+  }
+  log.info(`loginWithAuth0: forgot-PIN reset as a new identity — hid ${shown.length} previous account(s)`);
+  return { undo };
+}
+
+/** Null when a list can't be read: then nobody can tell whose device this is. */
+export async function readDeviceAccounts(
+  where: string,
+): Promise<{ shown: DiscoveredAccount[]; hidden: DiscoveredAccount[] } | null> {
+  try {
+    return { shown: await loadStoredAccountsStrict(), hidden: await loadHiddenAccountsStrict() };
+  } catch (error) {
+    log.warn(`loginWithAuth0: could not read this device's accounts ${where}`, error);
+    return null;
+  }
+}
+
+async function putBack(
+  shown: readonly DiscoveredAccount[],
+  hidden: readonly DiscoveredAccount[],
+  why: string,
+): Promise<void> {
+  try {
+    await persistDiscoveredEnvs(shown);
+    await persistHiddenAccounts(hidden);
+    log.info(`loginWithAuth0: ${why} — put the previous account(s) back`);
+  } catch (error) {
+    log.warn('loginWithAuth0: could not put the previous accounts back after a failed reset', error);
+  } finally {
+    useEnvPickerStore.getState().clear();
+  }
+  await clearSlot('a failed reset');
+  await secureStorage.remove(STORAGE_KEYS.AUTH_TOKEN).catch((error: unknown) => {
+    log.warn('loginWithAuth0: could not clear the stored bearer after a failed reset', error);
+  });
+}

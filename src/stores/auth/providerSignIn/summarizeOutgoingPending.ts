@@ -1,0 +1,34 @@
+// Whether accounts that are about to be put away hold unsynced changes.
+import type { AccountKey } from '../../../config/environmentKeys';
+import { getAccountKey, isAccountKeyResolved } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
+import { type ParkedCount, readParkedPendingCount } from '../../../services/accounts/parkedPendingCounts';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { syncService } from '../../../services/sync/syncService';
+
+export type OutgoingWork = 'some' | 'unknown' | 'none';
+
+/** The account that was open last. While its session is preserved its database is still open. */
+export async function readActiveAccountKey(sessionPreserved: boolean): Promise<AccountKey | null> {
+  if (sessionPreserved) return isAccountKeyResolved() ? getAccountKey() : null;
+  return preferencesStorage.earlyGetString(STORAGE_KEYS.ACTIVE_ACCOUNT_KEY).catch(() => null);
+}
+
+export async function summarizeOutgoingPending(
+  outgoing: readonly DiscoveredAccount[],
+  sessionPreserved: boolean,
+): Promise<OutgoingWork> {
+  const activeKey = await readActiveAccountKey(sessionPreserved);
+  const countOf = async (key: AccountKey): Promise<ParkedCount> => {
+    if (key !== activeKey) return readParkedPendingCount(key);
+    return sessionPreserved ? syncService.getPendingChangeCount() : null;
+  };
+  let isCertain = true;
+  for (const entry of outgoing) {
+    const count = await countOf(accountKeyOfEntry(entry)).catch(() => null);
+    if (typeof count !== 'number') isCertain = false;
+    else if (count > 0) return 'some';
+  }
+  return isCertain ? 'none' : 'unknown';
+}
