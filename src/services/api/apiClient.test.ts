@@ -167,12 +167,13 @@ describe('a passing trouble', () => {
   });
 
   it('never sends a request for the account that was opened meanwhile', async () => {
-    const rule = { match: { path: RECORD_PIN }, do: { status: 429, headers: { 'Retry-After': '0.3' } } };
-    server.control.addRule(rule);
+    const answer = { status: 429, headers: soon, hold: true };
+    server.control.addRule({ match: { path: RECORD_PIN }, do: answer });
     const request = apiClient.post(PIN, '"1234"');
     request.catch(() => undefined);
-    await vi.waitUntil(() => statusesOf(RECORD_PIN)[0] === 429);
+    await vi.waitUntil(() => statusesOf(RECORD_PIN).length === 1);
     await openAccount(SUPERVISOR);
+    server.control.removeRule();
     await expect(request).rejects.toMatchObject({ response: { status: 429 } });
     expect(statusesOf(RECORD_PIN)).toHaveLength(1);
   });
