@@ -1,0 +1,93 @@
+// Draws a stack navigator from a route table. Screens draw their own headers; the stack gives each its width and a
+// moment to load.
+import { type ParamListBase, useNavigation } from '@react-navigation/native';
+import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
+import type { ReactNode } from 'react';
+import { Suspense } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useIsDesktop, useIsWideDesktop } from '../../components/hooks/layoutHooks';
+import { usePalette } from '../../components/hooks/usePalette';
+import { DESKTOP_CONTENT_MAX_WIDTH } from '../../components/theme/layoutConstants';
+import { isE2eAnimationDisabled } from '../../config/e2eMode';
+import { PlaceholderScreen } from '../../screens/shell/PlaceholderScreen';
+import type { RouteEntry, RouteTable, RouteWidth } from './routeTable';
+
+type AnyRouteEntry = RouteEntry<Record<string, unknown>>;
+
+export interface StackDefinition {
+  readonly navigator: ReturnType<typeof createStackNavigator<ParamListBase>>;
+  readonly routes: Readonly<Record<string, AnyRouteEntry>>;
+  readonly screenOptions: StackNavigationOptions;
+}
+
+const NO_ANIMATION: StackNavigationOptions = { animation: 'none' };
+
+/** Called once for each stack, as its module loads. */
+export function defineStack<ParamList extends ParamListBase>(
+  routes: RouteTable<ParamList>,
+  screenOptions: StackNavigationOptions = {},
+): StackDefinition {
+  return {
+    navigator: createStackNavigator<ParamListBase>(),
+    routes: routes as Readonly<Record<string, AnyRouteEntry>>,
+    screenOptions,
+  };
+}
+
+export function RouteStack({ stack }: { readonly stack: StackDefinition }) {
+  const { navigator: Stack, routes, screenOptions } = stack;
+  const animation = isE2eAnimationDisabled() ? NO_ANIMATION : undefined;
+  return (
+    <Stack.Navigator
+      screenOptions={{ headerShown: false, ...screenOptions, ...animation }}
+      screenLayout={({ route, children }) => (
+        <SceneColumn width={routes[route.name]?.width ?? 'full'}>{children}</SceneColumn>
+      )}
+    >
+      {Object.entries(routes).map(([name, entry]) => {
+        const common = {
+          name,
+          options: { ...entry.options, ...animation },
+          initialParams: entry.initialParams,
+          getId: idReader(entry.idParam),
+        };
+        return 'screen' in entry ? (
+          <Stack.Screen key={name} {...common} component={entry.screen} />
+        ) : (
+          <Stack.Screen key={name} {...common}>
+            {() => <Placeholder title={entry.soon} />}
+          </Stack.Screen>
+        );
+      })}
+    </Stack.Navigator>
+  );
+}
+
+function idReader(idParam: string | undefined) {
+  if (idParam === undefined) return undefined;
+  return ({ params }: { params?: object }) => (params as Record<string, string> | undefined)?.[idParam];
+}
+
+function Placeholder({ title }: { readonly title: string }) {
+  const navigation = useNavigation();
+  return <PlaceholderScreen title={title} onBack={navigation.canGoBack() ? navigation.goBack : undefined} />;
+}
+
+function SceneColumn({ width, children }: { readonly width: RouteWidth; readonly children: ReactNode }) {
+  const isDesktop = useIsDesktop();
+  const isWideDesktop = useIsWideDesktop();
+  const palette = usePalette();
+  const isColumn = isDesktop && width !== 'full' && !(width === 'fullWhenWide' && isWideDesktop);
+  return (
+    <View style={[styles.scene, { backgroundColor: palette.background }]}>
+      <View style={[styles.scene, isColumn && styles.column]}>
+        <Suspense fallback={null}>{children}</Suspense>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  scene: { flex: 1 },
+  column: { width: '100%', maxWidth: DESKTOP_CONTENT_MAX_WIDTH, alignSelf: 'center' },
+});

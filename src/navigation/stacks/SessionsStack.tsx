@@ -1,0 +1,21 @@
+import type { SessionsParams } from '../routes';
+import { defineStack, RouteStack } from './RouteStack';
+import { MODAL_ROUTE } from './routeTable';
+import { SESSION_ROUTES } from './sessionRoutes';
+
+const stack = defineStack<SessionsParams>({
+  SessionsList: { soon: 'Sessions', width: 'full' },
+  ...SESSION_ROUTES,
+  SessionDetails: { ...SESSION_ROUTES.SessionDetails, idParam: 'encounterAssignmentId' },
+  PaperData: { soon: 'Paper data', width: 'column', options: MODAL_ROUTE },
+  ReassessmentReport: {
+    ...SESSION_ROUTES.ReassessmentReport,
+    options: MODAL_ROUTE,
+    initialParams: { presentedAsSheet: true },
+  },
+});
+
+/** The sessions tab. Each session opened keeps a details screen of its own. */
+export function SessionsStack() {
+  return <RouteStack stack={stack} />;
+}

@@ -1,0 +1,58 @@
+// The learners tab. The home tab holds the same stack, so that a learner opened from there leads back there.
+import type { StudentsParams } from '../routes';
+import { defineStack, RouteStack } from './RouteStack';
+import { DATA_POINT_ROUTE_OPTIONS, MODAL_ROUTE } from './routeTable';
+import { SESSION_ROUTES } from './sessionRoutes';
+
+const COLUMN = { width: 'column' } as const;
+const COLUMN_MODAL = { ...COLUMN, options: MODAL_ROUTE } as const;
+const DATA_POINT = { ...COLUMN, options: DATA_POINT_ROUTE_OPTIONS } as const;
+
+const stack = defineStack<StudentsParams>({
+  StudentsList: { soon: 'Learners', width: 'full' },
+  StudentDetails: { soon: 'Learner details', width: 'fullWhenWide' },
+  ...SESSION_ROUTES,
+  SessionRecurrenceList: { soon: 'Repeating sessions', ...COLUMN },
+  AbcReviewQueue: { soon: 'ABC review', ...COLUMN },
+  AbcBehaviorReview: { soon: 'Behavior review', ...COLUMN },
+  PersonalInfo: { soon: 'Personal information', ...COLUMN },
+  AcademicInfo: { soon: 'Academic information', ...COLUMN },
+  MedicalInfo: { soon: 'Medical information', ...COLUMN },
+  ServicesInfo: { soon: 'Services', ...COLUMN },
+  ActivityReport: { soon: 'Activity report', ...COLUMN },
+  CareTeamManagement: { soon: 'Care team', ...COLUMN },
+  CarePlanViewSelector: { soon: 'Views and filters', ...COLUMN },
+  Goals: { soon: 'Goals', ...COLUMN },
+  GoalDetails: { soon: 'Goal details', width: 'full' },
+  Targets: { soon: 'Targets', ...COLUMN },
+  TargetConfiguration: { soon: 'Target configuration', width: 'fullWhenWide' },
+  TargetDefinition: { soon: 'Target definition', ...COLUMN },
+  CloneTarget: { soon: 'Clone target', ...COLUMN_MODAL },
+  QuickChangePhase: { soon: 'Change phase', ...COLUMN_MODAL },
+  LibraryTargetConfig: { soon: 'Library target', ...COLUMN },
+  DTTDataPoint: { soon: 'Discrete trial data', ...DATA_POINT },
+  TaskAnalysisData: { soon: 'Task analysis data', ...DATA_POINT },
+  CountDataPoint: { soon: 'Count data', ...DATA_POINT },
+  DurationDataPoint: { soon: 'Duration data', ...DATA_POINT },
+  PromptDataPoint: { soon: 'Prompt data', ...DATA_POINT },
+  RateDataPoint: { soon: 'Rate data', ...DATA_POINT },
+  PhaseChange: { soon: 'Phase change', ...COLUMN },
+  ConditionChange: { soon: 'Condition change', ...COLUMN },
+  TargetComment: { soon: 'Comment', ...DATA_POINT },
+  PromptChange: { soon: 'Prompt change', ...COLUMN },
+  PromptingWorkflowConfig: { soon: 'Prompting workflow', ...COLUMN },
+  TaskAnalysisStepsConfig: { soon: 'Task analysis steps', ...COLUMN },
+  Behaviors: { soon: 'Behaviors', ...COLUMN },
+  BehaviorDetails: { soon: 'Behavior details', width: 'fullWhenWide' },
+  BehaviorConfiguration: { soon: 'Behavior configuration', width: 'fullWhenWide' },
+  BehaviorObjectives: { soon: 'Behavior objectives', ...COLUMN },
+  ObjectiveDetails: { soon: 'Objective details', width: 'fullWhenWide' },
+  PromptLibrary: { soon: 'Prompt library', ...COLUMN },
+  TargetDefinitionLibrary: { soon: 'Target library', ...COLUMN },
+  CodeSystemDataLibrary: { soon: 'Goal library', ...COLUMN },
+  CarePlanItemSelection: { soon: 'Add to the care plan', ...COLUMN },
+});
+
+export function StudentsStack() {
+  return <RouteStack stack={stack} />;
+}

@@ -1,0 +1,48 @@
+// How a stack describes its routes: one line each, with the screen, or with what will stand there until it is built.
+import type { ParamListBase } from '@react-navigation/native';
+import type { StackNavigationOptions } from '@react-navigation/stack';
+import type { ComponentType } from 'react';
+import { MODAL_PRESENTATION, NO_SWIPE_DISMISS } from '../../components/hooks/modalPresentation';
+import { IS_TABLET_LAYOUT } from '../../components/theme/layoutConstants';
+
+/** On the desktop: the whole width, the centred column, or the column until the window is wide. */
+export type RouteWidth = 'full' | 'column' | 'fullWhenWide';
+
+interface RouteLook {
+  readonly width?: RouteWidth;
+  readonly options?: StackNavigationOptions;
+}
+
+/** Screens take what they need from `useNavigation` and `useRoute`. */
+// biome-ignore lint/suspicious/noExplicitAny: the parameters of each screen are its own
+export type RouteScreen = ComponentType<any>;
+
+export type RouteEntry<Params> = RouteLook & {
+  /** One screen is kept for each value of this parameter. */
+  readonly idParam?: keyof NonNullable<Params> & string;
+  readonly initialParams?: Partial<NonNullable<Params>>;
+} & ({ readonly screen: RouteScreen } | { readonly soon: string });
+
+/** The first route is the stack's initial one. */
+export type RouteTable<ParamList extends ParamListBase> = {
+  readonly [Name in keyof ParamList]: RouteEntry<ParamList[Name]>;
+};
+
+/** The page's stack knows one form of modal. */
+type StackPresentation = NonNullable<StackNavigationOptions['presentation']>;
+const presentationOf = (presentation: 'modal' | 'fullScreenModal'): StackPresentation =>
+  presentation === 'fullScreenModal' ? 'modal' : presentation;
+
+export const MODAL_ROUTE: StackNavigationOptions = { presentation: presentationOf(MODAL_PRESENTATION) };
+export const FIXED_MODAL_ROUTE: StackNavigationOptions = { ...MODAL_ROUTE, ...NO_SWIPE_DISMISS };
+export const FIXED_ROUTE: StackNavigationOptions = NO_SWIPE_DISMISS;
+
+export const DATA_POINT_ROUTE_OPTIONS: StackNavigationOptions = {
+  presentation: presentationOf('fullScreenModal'),
+  animation: 'slide_from_bottom',
+};
+
+/** A sheet on phones; on larger screens a page like any other. */
+export const dataCollectionRouteOptions: StackNavigationOptions = IS_TABLET_LAYOUT
+  ? { animation: 'none' }
+  : DATA_POINT_ROUTE_OPTIONS;

@@ -1,0 +1,18 @@
+// The screens around one session, which the learners and the sessions stack both offer.
+import type { SessionsParams, StudentsParams } from '../routes';
+import { AbcCaptureStack } from './AbcCaptureStack';
+import { dataCollectionRouteOptions, FIXED_MODAL_ROUTE, MODAL_ROUTE, type RouteTable } from './routeTable';
+
+type SharedName = keyof SessionsParams & keyof StudentsParams;
+
+export const SESSION_ROUTES = {
+  SessionDetails: { soon: 'Session details', width: 'full' },
+  SessionScheduling: { soon: 'Session scheduling', width: 'full' },
+  CancelSession: { soon: 'Cancel session', width: 'column', options: MODAL_ROUTE },
+  SignAndSubmitSession: { soon: 'Sign and submit', width: 'column', options: FIXED_MODAL_ROUTE },
+  SubmittedSessionNote: { soon: 'Session note', width: 'full' },
+  ConfirmZeroBehaviors: { soon: 'Confirm behaviors', width: 'column', options: MODAL_ROUTE },
+  AbcCapture: { screen: AbcCaptureStack, width: 'column', options: MODAL_ROUTE },
+  DataCollection: { soon: 'Data collection', width: 'full', options: dataCollectionRouteOptions },
+  ReassessmentReport: { soon: 'Reassessment report', width: 'column' },
+} as const satisfies Pick<RouteTable<StudentsParams>, SharedName>;
