@@ -1,0 +1,176 @@
+// The top of the interface: it starts the authentication store, shows the one root route that fits its state, and lays
+// the banners, the data gate and the lock over it.
+import { DarkTheme, DefaultTheme, NavigationContainer } from '@react-navigation/native';
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useShallow } from 'zustand/react/shallow';
+import { releaseCoveredFocus, setFocusRestoreGuard } from '../components/hooks/focusHandoff';
+import { useDatabaseReady } from '../components/hooks/useDatabaseReady';
+import { usePalette } from '../components/hooks/usePalette';
+import { AppDataGate } from '../screens/shell/dataGate/AppDataGate';
+import { wantsMainRoute } from '../screens/shell/dataGate/wantsMainRoute';
+import { apiEvents } from '../services/api/apiEvents';
+import { logger } from '../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../services/logger/logRecord';
+import type { AuthState } from '../stores/auth/AuthState';
+import { useAuthStore } from '../stores/auth/useAuthStore';
+import { useEnvPickerStore } from '../stores/auth/useEnvPickerStore';
+import { useAppColorScheme } from '../stores/useAppearanceStore';
+import { chooseRootRoute } from './root/chooseRootRoute';
+import { InertWhenHidden } from './root/InertWhenHidden';
+import { LockOverlay } from './root/LockOverlay';
+import { RootLoading, useEmergencyEscape } from './root/RootLoading';
+import { RootRoutes } from './root/RootRoutes';
+import { TopBanners, useShownBanners } from './root/TopBanners';
+import { useAppStateHandler } from './root/useAppStateHandler';
+import { navigationRef, useRouteTracking } from './root/useRouteTracking';
+import { useSupportEligibility } from './root/useSupportEligibility';
+import { useVersionGateBlock } from './root/useVersionGateBlock';
+
+const log = logger.child('RootNavigator');
+
+/** The window's title names the application, never what is on screen. */
+const DOCUMENT_TITLE = { formatter: () => 'Vima ABA 3.0' };
+
+const rootFields = (state: AuthState) => ({
+  isLoading: state.isLoading,
+  isAuthenticated: state.isAuthenticated,
+  isLocked: state.isLocked,
+  isFastEnvSwitch: state.isFastEnvSwitch,
+  isSwitchingEnv: state.isSwitchingEnv,
+  envManagerMode: state.envManagerMode,
+  needsPinEntry: state.needsPinEntry,
+  needsSecurityRecovery: state.needsSecurityRecovery,
+  needsSecuritySetup: state.needsSecuritySetup,
+  needsInitialSync: state.needsInitialSync,
+  userEmail: state.userEmail,
+});
+
+export function RootNavigator() {
+  const { isBlocked } = useVersionGateBlock();
+  const auth = useAuthStore(useShallow(rootFields));
+  const storedAccounts = useEnvPickerStore((state) => state.discoveredEnvs.length);
+  const isSupportEligible = useSupportEligibility();
+  const isDatabaseReady = useDatabaseReady();
+  const isLockShown = auth.isAuthenticated && auth.isLocked && !isBlocked;
+  const isDataGateShown = !auth.isLoading && !isDatabaseReady && wantsMainRoute(auth, isBlocked);
+
+  useSessionEvents();
+  useAppStateHandler(isBlocked);
+  useEmergencyEscape(auth.isLoading);
+  useFocusGuard(auth.isLocked, isDataGateShown);
+  useReturnFromManager();
+  useRouteInputsLine(
+    `signedIn=${auth.isAuthenticated} locked=${isLockShown} pinEntry=${auth.needsPinEntry} ` +
+      `setup=${auth.needsSecuritySetup} recovery=${auth.needsSecurityRecovery} ` +
+      `switching=${auth.isSwitchingEnv} fastSwitch=${auth.isFastEnvSwitch} ` +
+      `initialSync=${auth.needsInitialSync} manager=${auth.envManagerMode ?? 'none'} envs=${storedAccounts} ` +
+      `supportEligible=${isSupportEligible} loading=${auth.isLoading} dataGate=${isDataGateShown}`,
+  );
+
+  if (auth.isLoading) return <RootLoading />;
+  const route = chooseRootRoute({
+    isVersionBlocked: isBlocked,
+    auth,
+    hasStoredAccounts: storedAccounts > 0,
+    isSupportEligible,
+  });
+  return (
+    <RootLayers
+      route={route}
+      isLockShown={isLockShown}
+      isDataGateShown={isDataGateShown}
+      isInUse={auth.isAuthenticated && !auth.isLocked && !isBlocked}
+    />
+  );
+}
+
+interface RootLayersProps {
+  readonly route: ReturnType<typeof chooseRootRoute>;
+  readonly isLockShown: boolean;
+  readonly isDataGateShown: boolean;
+  readonly isInUse: boolean;
+}
+
+function RootLayers({ route, isLockShown, isDataGateShown, isInUse }: RootLayersProps) {
+  const scheme = useAppColorScheme();
+  const palette = usePalette();
+  const insets = useSafeAreaInsets();
+  const banners = useShownBanners();
+  const { rootRoute, onReady, onStateChange } = useRouteTracking(isLockShown, isInUse);
+  const isCovered = isLockShown || isDataGateShown;
+  const hasTopBanner = banners.support || banners.staging || banners.deadSession;
+  return (
+    <View style={[styles.window, { backgroundColor: palette.background }]}>
+      <InertWhenHidden hidden={isCovered}>
+        <TopBanners
+          shown={banners}
+          onChangeEnvironment={rootRoute === 'Main' ? openEnvironmentSettings : undefined}
+        />
+      </InertWhenHidden>
+      <InertWhenHidden hidden={isCovered} style={styles.window}>
+        <SafeAreaInsetsContext.Provider value={hasTopBanner ? { ...insets, top: 0 } : insets}>
+          <NavigationContainer
+            ref={navigationRef}
+            theme={scheme === 'dark' ? DarkTheme : DefaultTheme}
+            documentTitle={DOCUMENT_TITLE}
+            onReady={onReady}
+            onStateChange={onStateChange}
+          >
+            <RootRoutes route={route} />
+          </NavigationContainer>
+        </SafeAreaInsetsContext.Provider>
+      </InertWhenHidden>
+      {isDataGateShown ? (
+        <InertWhenHidden hidden={isLockShown} style={StyleSheet.absoluteFill}>
+          <AppDataGate />
+        </InertWhenHidden>
+      ) : null}
+      {isLockShown ? <LockOverlay /> : null}
+    </View>
+  );
+}
+
+function openEnvironmentSettings(): void {
+  navigationRef.navigate('Main', { screen: 'SettingsTab', params: { screen: 'Environment' } });
+}
+
+/** Starts the store once, and follows requests that the server no longer accepts. */
+function useSessionEvents(): void {
+  useEffect(() => {
+    void useAuthStore.getState().initialize();
+    const askToSignIn = () => useAuthStore.getState().requireReauthentication();
+    apiEvents.on('unauthorized', askToSignIn);
+    apiEvents.on('reauthRequired', askToSignIn);
+    return () => {
+      apiEvents.off('unauthorized', askToSignIn);
+      apiEvents.off('reauthRequired', askToSignIn);
+    };
+  }, []);
+}
+
+/** A covered field gets its focus back only once the user can see it. */
+function useFocusGuard(isLocked: boolean, isDataGateShown: boolean): void {
+  useEffect(
+    () => setFocusRestoreGuard(() => isDataGateShown || useAuthStore.getState().isLocked),
+    [isDataGateShown],
+  );
+  useEffect(() => {
+    if (!isLocked) releaseCoveredFocus();
+  }, [isLocked]);
+}
+
+/** The tab that the accounts list returns to counts once. */
+function useReturnFromManager(): void {
+  const isOwed = useAuthStore((state) => state.envManagerReturnTab !== null && state.envManagerMode === null);
+  useEffect(() => {
+    if (isOwed) useAuthStore.getState().clearEnvManagerReturn();
+  }, [isOwed]);
+}
+
+function useRouteInputsLine(line: string): void {
+  useEffect(() => log.warn(`route inputs: ${line}`, BREADCRUMB_ONLY), [line]);
+}
+
+const styles = StyleSheet.create({ window: { flex: 1 } });

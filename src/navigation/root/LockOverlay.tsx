@@ -1,0 +1,28 @@
+// Covers the app while a signed-in user is locked out, with the way to unlock that the user has or has chosen.
+import { useEffect } from 'react';
+import { BackHandler, StyleSheet, View } from 'react-native';
+import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
+import { LockScreen } from '../../screens/shell/start/LockScreen';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+
+export function LockOverlay() {
+  const unlocksWithPin = useAuthStore((state) => {
+    const hasBiometrics = state.isBiometricEnabled && state.biometryType !== null;
+    return state.isPinEnabled && (state.unlockMethodOverride === 'pin' || !hasBiometrics);
+  });
+  useEffect(() => {
+    const back = BackHandler.addEventListener('hardwareBackPress', () => true);
+    return () => back.remove();
+  }, []);
+  return (
+    <View
+      testID="app-lock-overlay"
+      role="dialog"
+      accessibilityLabel="Vima is locked"
+      aria-modal
+      style={StyleSheet.absoluteFill}
+    >
+      {unlocksWithPin ? <EnterPinScreen /> : <LockScreen />}
+    </View>
+  );
+}

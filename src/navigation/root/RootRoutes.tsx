@@ -1,0 +1,59 @@
+// The root stack: exactly one route at a time, with the screen that belongs to it.
+import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
+import type { ReactNode } from 'react';
+import { Suspense } from 'react';
+import { isE2eAnimationDisabled } from '../../config/e2eMode';
+import { PlaceholderScreen } from '../../screens/shell/PlaceholderScreen';
+import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
+import { InitialSyncScreen } from '../../screens/shell/start/InitialSyncScreen';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+import type { RootParams, RootRouteName, TabName } from '../routes';
+import { AuthStack } from '../stacks/AuthStack';
+import { lazyScreen } from '../stacks/lazyScreen';
+
+const Stack = createStackNavigator<RootParams>();
+
+const MainTabs = lazyScreen(() => import('../tabs/MainTabs'), 'MainTabs');
+
+const SCREENS: Readonly<Record<RootRouteName, () => ReactNode>> = {
+  ForceUpdate: () => <PlaceholderScreen title="Update required" />,
+  Main: () => <MainTabs />,
+  EnvSwitch: () => <InitialSyncScreen autoStart={false} />,
+  EnterPin: () => <EnterPinScreen />,
+  EnvManager: () => <PlaceholderScreen title="Environments" />,
+  SetupSecurity: () => <PlaceholderScreen title="Security setup" />,
+  Loading: () => <InitialSyncScreen />,
+  EnvPicker: () => <PlaceholderScreen title="Environments" />,
+  Auth: () => <AuthStack />,
+};
+
+/** What lies under these screens shows through. */
+const TRANSPARENT: StackNavigationOptions = { cardStyle: { backgroundColor: 'transparent' } };
+
+export function RootRoutes({ route }: { readonly route: RootRouteName }) {
+  const needsRecovery = useAuthStore((state) => state.isAuthenticated && state.needsSecurityRecovery);
+  const returnTab = useAuthStore((state) => state.envManagerReturnTab);
+  return (
+    <Stack.Navigator
+      screenOptions={{ headerShown: false }}
+      screenLayout={({ children }) => <Suspense fallback={null}>{children}</Suspense>}
+    >
+      <Stack.Screen
+        key={route}
+        name={route}
+        options={optionsFor(route, needsRecovery)}
+        initialParams={route === 'Main' && returnTab ? { screen: returnTab as TabName } : undefined}
+      >
+        {SCREENS[route]}
+      </Stack.Screen>
+    </Stack.Navigator>
+  );
+}
+
+function optionsFor(route: RootRouteName, needsRecovery: boolean): StackNavigationOptions {
+  if (route === 'SetupSecurity' && needsRecovery) return { animation: 'fade' };
+  if (isE2eAnimationDisabled()) return { animation: 'none' };
+  if (route === 'EnterPin') return { animation: 'fade' };
+  if (route === 'SetupSecurity') return { animation: 'slide_from_right' };
+  return route === 'EnvSwitch' || route === 'Loading' ? TRANSPARENT : {};
+}

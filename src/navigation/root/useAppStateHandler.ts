@@ -1,0 +1,67 @@
+// What the app does as it leaves the foreground and comes back: it finishes writes, and decides about the lock before
+// anything is drawn.
+import { useLayoutEffect } from 'react';
+import { AppState, Keyboard } from 'react-native';
+import { rememberCoveredFocus } from '../../components/hooks/focusHandoff';
+import { useEventCallback } from '../../components/hooks/useEventCallback';
+import { refreshDiscovery } from '../../services/auth/refreshDiscovery';
+import { analyticsService } from '../../services/logger/analyticsService';
+import { logger } from '../../services/logger/logger';
+import { appSuspensionTracker } from '../../services/platform/appSuspensionTracker';
+import { deviceLockService, shouldLockAfterBackground } from '../../services/platform/deviceLockService';
+import { shellCollaborator } from '../../services/platform/shellCollaborators';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+
+const log = logger.child('RootNavigator');
+
+export function useAppStateHandler(isVersionBlocked: boolean): void {
+  const onActive = useEventCallback(() => {
+    settleBackground(isVersionBlocked);
+    void refreshDiscovery('foreground');
+  });
+  useLayoutEffect(() => {
+    deviceLockService.initialize();
+    if (AppState.currentState === 'active') onActive();
+    const subscription = AppState.addEventListener('change', (state) => {
+      if (state === 'active') onActive();
+      else void leaveForeground(state);
+    });
+    return () => subscription.remove();
+  }, [onActive]);
+}
+
+async function leaveForeground(state: string): Promise<void> {
+  if (state === 'background') log.info('AppState → background; appStateService holds the time');
+  try {
+    await shellCollaborator('dataCollection')?.awaitPendingWrites();
+  } catch (error) {
+    log.warn(`Failed to flush pending data collection writes on app ${state}`, error);
+  }
+}
+
+function settleBackground(isVersionBlocked: boolean): void {
+  const leftAt = appSuspensionTracker.takeUnsettledBackground();
+  if (leftAt === null) {
+    log.info('AppState → active with no undecided background; no lock');
+    return;
+  }
+  const backgroundMs = Date.now() - leftAt;
+  const decision = deviceLockService.decideAfterBackground(backgroundMs);
+  const willLock = shouldLockAfterBackground(decision);
+  log.info(`AppState → active (backgroundMs=${backgroundMs}, reason=${decision}, willLock=${willLock})`);
+  if (!willLock) {
+    analyticsService.track('app_lock_skipped', { background_ms: backgroundMs });
+    return;
+  }
+  const wasLocked = useAuthStore.getState().isLocked;
+  const isExplained = decision === 'device-locked' || decision === 'background-timeout';
+  useAuthStore.getState().lock(isExplained ? decision : undefined);
+  const hasLocked = !wasLocked && useAuthStore.getState().isLocked;
+  const hasDroppedFocus = hasLocked && !isVersionBlocked && rememberCoveredFocus();
+  if (hasLocked && !isVersionBlocked) Keyboard.dismiss();
+  analyticsService.track('app_locked', {
+    background_ms: backgroundMs,
+    reason: decision,
+    dropped_focus: hasDroppedFocus,
+  });
+}

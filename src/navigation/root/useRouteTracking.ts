@@ -1,0 +1,52 @@
+// Reports which screen the user sees. Under the lock nothing counts as seen; the screen is reported as it comes back.
+import { createNavigationContainerRef } from '@react-navigation/native';
+import { useEffect, useRef, useState } from 'react';
+import { useEventCallback } from '../../components/hooks/useEventCallback';
+import { analyticsService } from '../../services/logger/analyticsService';
+import { logger } from '../../services/logger/logger';
+import { navigationIntegration } from '../../services/logger/navigationIntegration';
+import type { RootParams } from '../routes';
+import { leafRouteName, routePath } from './routeState';
+
+const log = logger.child('RootNavigator');
+
+export const navigationRef = createNavigationContainerRef<RootParams>();
+
+export function useRouteTracking(isLockShown: boolean, isInUse: boolean) {
+  const leaf = useRef('Unknown');
+  const [rootRoute, setRootRoute] = useState<string | null>(null);
+  const readState = () => navigationRef.current?.getRootState();
+
+  const onReady = useEventCallback(() => {
+    const state = readState();
+    leaf.current = leafRouteName(state);
+    setRootRoute(state?.routes[state.index]?.name ?? null);
+    navigationIntegration.registerNavigationContainer(navigationRef);
+    analyticsService.trackScreen(leaf.current, { route_path: routePath(state) });
+  });
+
+  const onStateChange = useEventCallback(() => {
+    const state = readState();
+    setRootRoute(state?.routes[state.index]?.name ?? null);
+    const previous = leaf.current;
+    const next = leafRouteName(state);
+    if (next === previous) return;
+    log.debug(`navigate ${previous} → ${next}`);
+    leaf.current = next;
+    if (isLockShown) return;
+    analyticsService.trackScreen(next, { previous_screen: previous, route_path: routePath(state) });
+  });
+
+  const wasLockShown = useRef(isLockShown);
+  useEffect(() => {
+    const isBack = wasLockShown.current && !isLockShown && isInUse;
+    wasLockShown.current = isLockShown;
+    if (!isBack) return;
+    analyticsService.trackScreen(leaf.current, {
+      previous_screen: analyticsService.getCurrentScreen().screen ?? 'Unknown',
+      route_path: routePath(navigationRef.current?.getRootState()),
+    });
+  }, [isLockShown, isInUse]);
+
+  return { rootRoute, onReady, onStateChange };
+}
