@@ -1,0 +1,104 @@
+// After the databases are gone, or are kept on purpose: removes what the device still knows of the person signed in, and
+// puts the store in the signed-out state. A step that fails doesn't stop the others.
+import { getEnvironmentName } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { sessionService } from '../../../services/accounts/sessionServices';
+import { SIGNED_OUT_FIELDS } from '../../../services/accounts/signOut/signedOutFields';
+import type { SignOutScope } from '../../../services/accounts/signOut/signOutScope';
+import { clearEnvLessIdentities } from '../../../services/accounts/support/supportOnlyIdentities';
+import { removeAccountCredentials } from '../../../services/auth/accountCredentials';
+import { clearProvenIdentities } from '../../../services/auth/provenIdentities';
+import { clearWebAuthSession } from '../../../services/auth/webAuthSession';
+import { analyticsService } from '../../../services/logger/analyticsService';
+import { logger } from '../../../services/logger/logger';
+import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { secureStorage } from '../../../services/storage/secureStorage';
+import { envKey } from '../../../shared/accountStorageNames';
+import { clearNavCallbacks } from '../../../shared/navCallbacks';
+import { followSystemAppearance } from '../../AppearanceSync';
+import type { AuthStore } from '../AuthState';
+import type { KeySlots } from './KeySlots';
+import type { FilesTeardown } from './tearDownFiles';
+
+const {
+  DESKTOP_RAIL_COLLAPSED,
+  HAS_COMPLETED_INITIAL_SYNC,
+  LAST_SYNC_TIMESTAMP,
+  PIN_VALUE,
+  SESSIONS_BILLABLE_CARD_EXPANDED,
+  SESSIONS_MONTH_BODY,
+  SESSIONS_VIEW_MODE,
+} = STORAGE_KEYS;
+
+const log = logger.child('AuthStore');
+
+export async function forgetSignedInPerson(
+  store: AuthStore,
+  { accountKeys }: SignOutScope,
+  { activeKept }: FilesTeardown,
+  keySlots: KeySlots,
+): Promise<void> {
+  for (const accountKey of accountKeys) {
+    await attempt('removeAccountCredentials failed', () => removeAccountCredentials(accountKey));
+  }
+  await attempt('clearing the support identities failed', clearEnvLessIdentities);
+  clearProvenIdentities();
+  await clearWebAuthSession();
+
+  if (activeKept) {
+    await attempt('restoring the completion flag failed', () => keySlots.restoreCompletion());
+  } else {
+    const environment = getEnvironmentName();
+    await removePreferences([
+      envKey(HAS_COMPLETED_INITIAL_SYNC, environment),
+      envKey(LAST_SYNC_TIMESTAMP, environment),
+    ]);
+  }
+  await removePreferences([
+    SESSIONS_VIEW_MODE,
+    DESKTOP_RAIL_COLLAPSED,
+    SESSIONS_MONTH_BODY,
+    SESSIONS_BILLABLE_CARD_EXPANDED,
+  ]);
+  followSystemAppearance();
+  await attempt('Failed to clear note drafts on logout', () =>
+    sessionService('sessionNotePersister').clearAllDrafts(),
+  );
+  await attempt('clearing the time-edit outcomes failed', () => sessionService('clearTimeEditOutcomes')());
+  await attempt('clearing the tracked series failed', () => sessionService('clearTrackedSeries')());
+  clearNavCallbacks();
+  await secureStorage.remove(PIN_VALUE).catch(() => undefined);
+  if (activeKept) await keySlots.restore('for the kept database');
+  else await keySlots.remove();
+
+  resetAllStores();
+  analyticsService.logEvent('logout');
+  analyticsService.reset();
+  store.setState({
+    ...SIGNED_OUT_FIELDS,
+    needsInitialSync: false,
+    needsSecuritySetup: false,
+    pendingAccountSelection: false,
+    needsSecurityRecovery: false,
+    needsPinEntry: false,
+    isPinEnabled: false,
+    isSwitchingEnv: false,
+    isFastEnvSwitch: false,
+    pinLoginAttempts: 0,
+  });
+}
+
+async function removePreferences(keys: readonly string[]): Promise<void> {
+  for (const key of keys) {
+    await attempt(`removing ${key} failed`, () => preferencesStorage.removeAsync(key));
+  }
+}
+
+async function attempt(failure: string, step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    log.warn(`logout: ${failure}`, error);
+  }
+}

@@ -1,0 +1,209 @@
+// Signs the user out of every account on the device: pushes what can be pushed, refuses or asks before anything unsynced
+// is lost, sends support a copy where a database must go without proof that it is clean, and keeps the rest with its key.
+
+import { environmentKeyFor } from '../../../config/environmentKeys';
+import { getAccountKey, getEnvironmentName } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { withLazyBusyHold } from '../../../database/busyHolds';
+import { databaseService } from '../../../database/databaseService';
+import { recordOldCopyOwed, sendOldCopyAtSignOut } from '../../../database/oldCopySend';
+import {
+  currentAccountMayHoldUnsyncedWork,
+  type FirstCopyState,
+  isFirstCopyStillCurrent,
+  sendFirstCopy,
+  summarizeQueuedOperations,
+} from '../../../database/sendFirstCopy';
+import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
+import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../../../services/accounts/opening/accountMessages';
+import type { ParkedCount } from '../../../services/accounts/parkedPendingCounts';
+import {
+  keysOutsideTeardownProof,
+  provenByParkedRead,
+} from '../../../services/accounts/signIn/teardownProofs';
+import { stopAccountServices } from '../../../services/accounts/signOut/closeOpenAccount';
+import { guardTeardownPush } from '../../../services/accounts/signOut/guardTeardownPush';
+import {
+  collectSignOutScope,
+  readSignOutAccountList,
+  restoreSignOutAccountList,
+  type SignOutScope,
+  type StoredListReading,
+} from '../../../services/accounts/signOut/signOutScope';
+import { authService } from '../../../services/auth/authService';
+import {
+  finishOwedBiometricClear,
+  markBiometricClearOwed,
+  settleBiometricClearOwed,
+} from '../../../services/auth/biometricClearOwed';
+import { databaseKeyService } from '../../../services/auth/databaseKeyService';
+import { errorMessage } from '../../../services/logger/errorMessage';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import type { AuthStore, LogoutOptions } from '../AuthState';
+import { forgetSignedInPerson } from './forgetSignedInPerson';
+import { KeySlots } from './KeySlots';
+import { signOutOutcome } from './signOutOutcome';
+import { type FilesTeardown, tearDownFiles } from './tearDownFiles';
+
+const { DISCOVERED_ENVS_FULL, HIDDEN_ACCOUNTS } = STORAGE_KEYS;
+const COPY_TIMEOUT_MS = 60_000;
+
+const log = logger.child('AuthStore');
+let running: Promise<boolean> | null = null;
+
+export function logout(store: AuthStore, options: LogoutOptions = {}): Promise<boolean> {
+  if (running) {
+    log.warn('logout: already in progress — coalescing duplicate call', BREADCRUMB_ONLY);
+    return running;
+  }
+  running = signOut(store, options).finally(() => {
+    running = null;
+  });
+  return running;
+}
+
+/** The busy hold keeps an unattended update from interrupting the teardown once it has begun. */
+const signOut = withLazyBusyHold(
+  async (beginTeardown, store: AuthStore, options: LogoutOptions): Promise<boolean> => {
+    const scope = await orShow(store, collectSignOutScope());
+    const parkedRead = new Map<string, ParkedCount>();
+    if (!options.keepUnprovenData && !(await orShow(store, mayDiscard(store, scope, parkedRead, options)))) {
+      if (store.getState().isAuthenticated) store.setState({ error: null });
+      return false;
+    }
+    const lists = await orShow(store, readLists());
+    const listsCorrupt = scope.listsCorrupt || lists.some(({ corrupt }) => corrupt);
+    const biometricKeys = [...new Set([getAccountKey(), getEnvironmentName(), ...scope.envKeys])];
+    if (!listsCorrupt) await orShow(store, markBiometricClearOwed(biometricKeys));
+
+    beginTeardown();
+    const accountKey = getAccountKey();
+    await stopAccountServices();
+    const oldCopy = options.keepUnprovenData ? null : await sendOldCopyAtSignOut();
+    const copy: FirstCopyState = options.keepUnprovenData
+      ? { status: 'not-needed' }
+      : await closeAndCopyDatabase();
+
+    const keySlots = await KeySlots.read();
+    await authService.logout({ keepBiometric: true });
+    databaseKeyService.clearMemory();
+    const noDiscard = !(await isFirstCopyStillCurrent(copy));
+    let teardown: FilesTeardown;
+    try {
+      teardown = await tearDownFiles({
+        envKeys: scope.envKeys,
+        keepUnproven: options.keepUnprovenData === true || noDiscard,
+        unprovenKeys: unprovenKeysOf(scope, accountKey, parkedRead),
+      });
+    } catch (error) {
+      await keySlots.restore('after a stopped delete');
+      for (const list of lists) await restoreSignOutAccountList(list, () => true);
+      await keySlots.restoreCompletion();
+      if (!listsCorrupt) await finishOwedBiometricClear();
+      throw error;
+    }
+    const oldCopyState = options.keepUnprovenData ? 'none' : await recordOldCopyOwed(accountKey, oldCopy);
+    if (!listsCorrupt) {
+      if (teardown.stoppedPartWay) await finishOwedBiometricClear();
+      else await settleBiometricClearOwed(biometricKeys, teardown.keptKeys);
+    }
+    await restoreKeptRows(lists, scope, teardown);
+    await forgetSignedInPerson(store, scope, teardown, keySlots);
+
+    const outcome = signOutOutcome({ listsCorrupt, noDiscard, oldCopyState, teardown });
+    if (outcome) {
+      log.warn(`logout: ${outcome.log}`, BREADCRUMB_ONLY);
+      store.setState({ error: outcome.message });
+    }
+    return true;
+  },
+);
+
+/** Nothing was deleted yet: the reason is all that the user needs. */
+async function orShow<T>(store: AuthStore, step: Promise<T>): Promise<T> {
+  try {
+    return await step;
+  } catch (error) {
+    store.setState({ error: errorMessage(error) });
+    throw error;
+  }
+}
+
+function mayDiscard(
+  store: AuthStore,
+  scope: SignOutScope,
+  parkedRead: Map<string, ParkedCount>,
+  { refuseDiscard }: LogoutOptions,
+): Promise<boolean> {
+  return guardTeardownPush('logout', scope.parked, 'signOut', {
+    parkedRead,
+    refuseDiscard,
+    requireReauthentication: () => store.getState().requireReauthentication({ userChoseSignIn: true }),
+  });
+}
+
+/** Read again: the push may have taken a while. */
+async function readLists(): Promise<StoredListReading[]> {
+  try {
+    return [
+      await readSignOutAccountList(DISCOVERED_ENVS_FULL),
+      await readSignOutAccountList(HIDDEN_ACCOUNTS),
+    ];
+  } catch (error) {
+    log.warn('logout: re-reading the account lists failed — the Sign Out stops with nothing deleted', error);
+    throw new Error(SIGN_OUT_SCOPE_UNREAD_MESSAGE);
+  }
+}
+
+/** Work that comes in until the database is closed is noted too. */
+async function closeAndCopyDatabase(): Promise<FirstCopyState> {
+  let isNeeded = false;
+  let summary = '';
+  const look = async () => {
+    if (isNeeded || !(await currentAccountMayHoldUnsyncedWork())) return;
+    isNeeded = true;
+    summary = await summarizeQueuedOperations();
+  };
+  await look();
+  let isClosed = true;
+  try {
+    await databaseService.close({ whileOpen: look });
+  } catch (error) {
+    isClosed = false;
+    log.warn('logout: closing the database before its copy failed', error);
+  }
+  if (!isNeeded && isClosed) return { status: 'not-needed' };
+  if (isClosed && !databaseService.isReady()) return sendFirstCopy(summary, COPY_TIMEOUT_MS);
+  log.warn('Sign Out Anyway: the database did not close — no copy sent, it is kept', BREADCRUMB_ONLY);
+  return { status: 'not-sent' };
+}
+
+/** The open account was pushed or copied; of the others only those that were empty when they were closed are proved. */
+function unprovenKeysOf(
+  { accounts, envKeys }: SignOutScope,
+  openAccount: string,
+  parkedRead: ReadonlyMap<string, ParkedCount>,
+): Set<string> {
+  const proofs = accounts.map((account) => ({
+    ...account,
+    proven: account.accountKey === openAccount || provenByParkedRead(parkedRead, account.accountKey),
+  }));
+  return keysOutsideTeardownProof(proofs, envKeys);
+}
+
+/** An account whose data stays keeps its row, and so does one that appeared meanwhile. */
+async function restoreKeptRows(
+  lists: readonly StoredListReading[],
+  { envKeys }: SignOutScope,
+  { keptKeys, filesKept }: FilesTeardown,
+): Promise<void> {
+  for (const list of lists) {
+    await restoreSignOutAccountList(list, (row) => {
+      const key = accountKeyOfEntry(row);
+      return (
+        keptKeys.includes(key) || filesKept.includes(environmentKeyFor(row.env)) || !envKeys.includes(key)
+      );
+    });
+  }
+}

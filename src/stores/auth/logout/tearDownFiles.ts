@@ -1,0 +1,94 @@
+// Deletes the databases at a sign-out of the whole device. What isn't proved free of unsynced work stays, with its key.
+import { getAccountKey, getEnvironmentName } from '../../../config/environments';
+import { isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
+import { databaseService } from '../../../database/databaseService';
+import { markLegacyCopiesSignedOut } from '../../../database/legacyDatabaseDir';
+import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
+import { resetEnvsUnderProof } from '../../../services/accounts/signOut/resetEnvsUnderProof';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
+
+export interface FilesTeardown {
+  /** The open account's database, or part of it, stays. */
+  activeKept: boolean;
+  /** Environment and account keys of which something stays. */
+  keptKeys: string[];
+  /** Those that the reset itself kept. */
+  filesKept: string[];
+  /** A delete stopped part-way, as opposed to a database that wasn't touched. */
+  stoppedPartWay: boolean;
+}
+
+export interface FilesTeardownRequest {
+  envKeys: readonly string[];
+  keepUnproven: boolean;
+  unprovenKeys: ReadonlySet<string>;
+}
+
+const SIGN_OUT_CONFIRMED = { discardUnsyncedWork: 'sign-out-confirmed' } as const;
+
+const log = logger.child('AuthStore');
+
+/** Rejects when a delete fails that nothing may keep. */
+export async function tearDownFiles(request: FilesTeardownRequest): Promise<FilesTeardown> {
+  const { envKeys, keepUnproven } = request;
+  const options = keepUnproven ? {} : SIGN_OUT_CONFIRMED;
+  const teardown: FilesTeardown = { activeKept: false, keptKeys: [], filesKept: [], stoppedPartWay: false };
+
+  await markLegacyCopiesSignedOut(envKeys);
+  const deletes: [name: string, run: () => Promise<unknown>][] = [
+    ['deleteBundledDatabase', () => databaseService.deleteBundledDatabase(options)],
+    ['deleteDatabase', () => databaseService.deleteDatabase(options)],
+    ['initialSyncService.reset', () => initialSyncService.reset(options)],
+  ];
+  for (const [name, run] of deletes) {
+    try {
+      if ((await run()) === 'kept') Object.assign(teardown, { activeKept: true, stoppedPartWay: true });
+    } catch (error) {
+      if (!keepUnproven || !isUnsyncedWorkKeptError(error)) throw error;
+      noteKeptDatabase(teardown, name, error);
+    }
+  }
+  await resetScope(teardown, request);
+
+  const activeKeys = [getAccountKey(), getEnvironmentName()];
+  if (activeKeys.some((key) => teardown.keptKeys.includes(key))) teardown.activeKept = true;
+  teardown.filesKept = [...teardown.keptKeys];
+  if (teardown.activeKept) teardown.keptKeys = [...new Set([...teardown.keptKeys, ...activeKeys])];
+  return teardown;
+}
+
+function noteKeptDatabase(teardown: FilesTeardown, step: string, error: unknown): void {
+  teardown.activeKept = true;
+  const why = '(no override: a kept-data stop or an unconfirmed copy)';
+  if (openMarkersOf(error).brevanResetIncomplete) {
+    teardown.stoppedPartWay = true;
+    log.warn(
+      `logout: ${step} stopped part-way; what is left stays on the device ${why}`,
+      error,
+      BREADCRUMB_ONLY,
+    );
+  } else {
+    log.warn(`logout: ${step} kept a database it could not prove clean ${why}`, error, BREADCRUMB_ONLY);
+  }
+}
+
+/** A reset that fails as a whole counts as having kept everything. */
+async function resetScope(
+  teardown: FilesTeardown,
+  { envKeys, keepUnproven, unprovenKeys }: FilesTeardownRequest,
+): Promise<void> {
+  try {
+    const { kept, refused } = keepUnproven
+      ? { kept: await initialSyncService.resetEnvs(envKeys), refused: [] }
+      : await resetEnvsUnderProof(envKeys, unprovenKeys, SIGN_OUT_CONFIRMED.discardUnsyncedWork);
+    teardown.keptKeys = [...kept];
+    if (kept.some((key) => !refused.includes(key))) teardown.stoppedPartWay = true;
+  } catch (error) {
+    log.warn('logout: resetEnvs failed', error);
+    teardown.activeKept = true;
+    teardown.keptKeys = [...envKeys];
+    if (!isUnsyncedWorkKeptError(error) || error.brevanResetIncomplete) teardown.stoppedPartWay = true;
+  }
+}
