@@ -122,6 +122,13 @@ export function registerAccountStore<Name extends keyof AccountStores>(
   registered[name] = store;
 }
 
+/** Undefined where nothing shows the store's data. */
+export function registeredAccountStore<Name extends keyof AccountStores>(
+  name: Name,
+): AccountStores[Name] | undefined {
+  return registered[name];
+}
+
 export function accountStore<Name extends keyof AccountStores>(name: Name): AccountStores[Name] {
   const store = registered[name];
   if (!store) throw new Error(`The account operations have no "${name}" store registered`);

@@ -1,0 +1,94 @@
+// After an account was opened from the device alone: fetches its owner's bearer, practitioner id and key, then syncs.
+import { getAccountKey } from '../../../config/environments';
+import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
+import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
+import { auth0Service } from '../../auth/auth0Service';
+import { assertBearerMatchesSlot } from '../../auth/cycleSubject';
+import { databaseKeyService } from '../../auth/databaseKeyService';
+import { fetchServerDatabaseKey } from '../../auth/fetchServerDatabaseKey';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { readSlotIdentity } from '../../auth/slotIdentity';
+import { analyticsService } from '../../logger/analyticsService';
+import { errorMessage } from '../../logger/errorMessage';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { secureStorage } from '../../storage/secureStorage';
+import { syncService } from '../../sync/syncService';
+import { withAccountLifecycle } from '../accountLifecycle';
+import { accountStore } from '../accountStores';
+import { rekeyInPlace } from '../opening/accountKeys';
+import { reloadSessions } from '../signIn/followingStores';
+import { isSupportSessionServer } from '../supportSession';
+import type { Selection } from './Selection';
+
+const { AUTH_TOKEN, USER_ID } = STORAGE_KEYS;
+
+const log = logger.child('AuthStore');
+
+/** Never rejects. */
+export async function backgroundSessionRefresh(selection: Selection): Promise<void> {
+  await withAccountLifecycle(() => refreshIdentityAndKey(selection)).catch((error: unknown) =>
+    log.warn(
+      'selectDiscoveredEnv: background session refresh failed (sync will retry):',
+      errorMessage(error),
+      BREADCRUMB_ONLY,
+    ),
+  );
+  await reloadSessions('selectDiscoveredEnv post-refresh', { force: true });
+  if (accountStore('auth').getState().isAuthenticated) await syncAfterLanding();
+}
+
+/** Never rejects. */
+export async function syncAfterLanding(): Promise<void> {
+  try {
+    await syncService.sync();
+    await syncService.resumePendingBackdatedSync();
+  } catch (error) {
+    log.warn('post-switch backdated resume failed', error);
+  }
+}
+
+async function refreshIdentityAndKey(selection: Selection): Promise<void> {
+  const { env, accountKey, ownerEmail } = selection;
+  selection.assertNotWiped();
+  if (getAccountKey() !== accountKey) {
+    log.info('selectDiscoveredEnv: another account is open now; skipping the identity/key refresh');
+    return;
+  }
+  if (isSupportSessionServer(env.ostrelUrl)) return;
+  const bearer = await auth0Service.getAccessToken();
+  if (!bearer) throw new Error('no Auth0 token');
+  const slot = await readSlotIdentity(accountKey);
+  if (slot.kind === 'foreign') {
+    throw new SlotIdentityMismatchError(accountKey, slot.slotIdentity, slot.canRepoint);
+  }
+  assertBearerMatchesSlot(slot, bearer, accountKey);
+  await secureStorage.set(AUTH_TOKEN, bearer);
+
+  const server = await fetchServerDatabaseKey(env.ostrelUrl, bearer, env);
+  const userId = server.userId.trim();
+  if (userId) {
+    accountStore('auth').setState({ userId });
+    analyticsService.setUserId(userId, ownerEmail);
+  }
+  if (server.databaseKey) await followServerKey(accountKey, server.databaseKey);
+  if (!userId) return;
+  await secureStorage.set(userIdStorageKey(accountKey), userId);
+  await secureStorage.set(USER_ID, userId);
+}
+
+/** The key that the stored database needs is never replaced by one that does not open it. */
+async function followServerKey(accountKey: string, serverKey: string): Promise<void> {
+  const openKey = await databaseKeyService.getOpenKey().catch(() => null);
+  if (openKey && openKey !== serverKey) {
+    // The host's file keeps the key that it was made with; only an in-memory database is sealed afresh.
+    const isRekeyed =
+      !isDesktopDbAvailable() && (await rekeyInPlace(openKey, serverKey, 'selectDiscoveredEnv'));
+    if (!isRekeyed) {
+      log.warn('server key rotated but the in-place rekey failed — keeping the key the DB opens with');
+      return;
+    }
+  }
+  await secureStorage.set(dbKeyStorageKey(accountKey), serverKey);
+  await databaseKeyService.mirrorKeyToUnscopedSlot(serverKey);
+}

@@ -1,0 +1,134 @@
+// Gives the selected account a local database when the device has none, unless the user must first choose how to unlock.
+import { STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
+import { isClientInitialSyncEnabled } from '../../../database/isClientInitialSyncEnabled';
+import { sleep } from '../../../shared/waiting';
+import { auth0Service } from '../../auth/auth0Service';
+import { DatabaseKeyNotProvisionedError } from '../../auth/fetchServerDatabaseKey';
+import { analyticsService } from '../../logger/analyticsService';
+import { logger } from '../../logger/logger';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import { secureStorage } from '../../storage/secureStorage';
+import { initialSyncService } from '../../sync/initial/initialSyncService';
+import { runClientInitialSync } from '../../sync/initial/runClientInitialSync';
+import { accountStore, registeredAccountStore } from '../accountStores';
+import { prefetchActiveDbBlob } from '../leftovers/activeDbPrefetch';
+import { lacksSecurityGate } from '../signIn/deviceGate';
+import { ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION } from '../signIn/statePatches';
+import { ensureAccountDbKey } from './ensureAccountDbKey';
+import { leaveTrail, type Selection, showRowProgress, showSelectionProgress } from './Selection';
+
+const { AUTH_TOKEN, USER_EMAIL, USER_ID } = STORAGE_KEYS;
+const BACKGROUND_BUILD_POLL_MS = 2_000;
+const BACKGROUND_BUILD_LIMIT_MS = 1_200_000;
+
+export type SelectedDatabase =
+  /** On the device, still closed. */
+  | 'stored'
+  /** Built just now, and open. */
+  | 'fresh'
+  /** The selection ends here: the user chooses a way to unlock, and the database is built afterwards. */
+  | 'security-setup';
+
+const log = logger.child('AuthStore');
+
+export async function buildSelectedDatabase(selection: Selection): Promise<SelectedDatabase> {
+  const auth = accountStore('auth');
+  if (await isBuilt(selection)) {
+    if (auth.getState().isSwitchingEnv) showFastSwitch();
+    return 'stored';
+  }
+  if (auth.getState().requiresForgotPinReset || (await lacksSecurityGate())) {
+    prefetchActiveDbBlob();
+    await routeToSecuritySetup(selection, await readStoredUserId(selection));
+    return 'security-setup';
+  }
+  if (await waitForBackgroundBuild(selection)) return 'stored';
+  try {
+    return await build(selection);
+  } catch (error) {
+    if (!(error instanceof DatabaseKeyNotProvisionedError)) throw error;
+    await finishSetupOnServer(selection);
+    return 'security-setup';
+  }
+}
+
+const isBuilt = ({ accountKey }: Selection) => initialSyncService.hasCompletedInitialSyncForEnv(accountKey);
+
+/** The main tabs stay up, empty, until the other account's sessions are there. */
+function showFastSwitch(): void {
+  registeredAccountStore('sessions')?.setState({
+    sessions: [],
+    inProgressSession: null,
+    pinnedSessionId: null,
+    isLoading: true,
+    error: null,
+  });
+  accountStore('auth').setState({ isFastEnvSwitch: true });
+}
+
+/** True when a build that already ran in the background gave a database. */
+async function waitForBackgroundBuild({ accountKey }: Selection): Promise<boolean> {
+  const readRow = () => accountStore('envPicker').getState().syncProgress[accountKey];
+  if (readRow()?.phase !== 'syncing') return false;
+  leaveTrail('waiting for the background download');
+  const deadline = Date.now() + BACKGROUND_BUILD_LIMIT_MS;
+  while (Date.now() < deadline) {
+    const row = readRow();
+    if (row?.phase === 'ready') return true;
+    if (row?.phase !== 'syncing') return false;
+    showSelectionProgress(row.message ?? 'Downloading database…', row.fraction);
+    await sleep(BACKGROUND_BUILD_POLL_MS);
+  }
+  return false;
+}
+
+async function build(selection: Selection): Promise<SelectedDatabase> {
+  const { env, accountKey, ownerEmail } = selection;
+  leaveTrail('no local database, downloading');
+  showRowProgress(selection, { phase: 'syncing', message: 'Starting…' });
+  const onProgress = ({ message, fraction }: { message: string; fraction?: number }) => {
+    showSelectionProgress(message, fraction);
+    showRowProgress(selection, { phase: 'syncing', message, ...(fraction !== undefined && { fraction }) });
+  };
+  selection.assertNotWiped();
+  await initialSyncService.executeForEnv(env, onProgress, ownerEmail);
+  const isBuiltHere = isClientInitialSyncEnabled() && !(await isBuilt(selection));
+  if (isBuiltHere) {
+    await ensureAccountDbKey(env, accountKey, accountStore('auth').getState().userId);
+    selection.assertNotWiped();
+    await runClientInitialSync(onProgress);
+  }
+  showRowProgress(selection, { phase: 'ready', fraction: 1 });
+  return isBuiltHere ? 'fresh' : 'stored';
+}
+
+/** The server has no key for the account yet: choosing a way to unlock makes one. */
+async function finishSetupOnServer(selection: Selection): Promise<void> {
+  try {
+    const bearer = await auth0Service.getAccessToken();
+    if (bearer) await secureStorage.set(AUTH_TOKEN, bearer);
+  } catch (error) {
+    log.warn('selectDiscoveredEnv: no fresh bearer for the account setup', error);
+  }
+  const userId = await readStoredUserId(selection);
+  if (userId) await secureStorage.set(USER_ID, userId);
+  else await secureStorage.remove(USER_ID);
+  await routeToSecuritySetup(selection, userId);
+}
+
+async function routeToSecuritySetup({ ownerEmail }: Selection, userId: string | null): Promise<void> {
+  accountStore('auth').setState({
+    ...ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION,
+    userEmail: ownerEmail,
+    userId,
+  });
+  analyticsService.setUserId(userId, ownerEmail);
+  preferencesStorage.setString(USER_EMAIL, ownerEmail);
+  accountStore('envPicker').getState().clear();
+}
+
+async function readStoredUserId({ accountKey }: Selection): Promise<string | null> {
+  const userId = (await secureStorage.get(userIdStorageKey(accountKey)))?.trim() || null;
+  log.info(`selectDiscoveredEnv: the account's practitioner id is ${userId ? 'stored' : 'not known yet'}`);
+  return userId;
+}

@@ -1,0 +1,49 @@
+// Makes sure that the device's credential slot does not hold another person when an account is opened.
+import { loadAccountCredentials } from '../../auth/accountCredentials';
+import { credentialBelongsToAccount } from '../../auth/accountOwners';
+import { auth0Service } from '../../auth/auth0Service';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { normalizeEmail } from '../../auth/normalizeEmail';
+import type { SessionCredentials } from '../../auth/SessionCredentials';
+import { readSlotIdentity, slotHolderEmail } from '../../auth/slotIdentity';
+import { logger } from '../../logger/logger';
+import { loadStoredAccounts } from '../signIn/storedAccounts';
+import { isSupportSessionServer } from '../supportSession';
+import { refreshOutgoingStash } from './credentialSlot';
+import type { Selection } from './Selection';
+
+const log = logger.child('AuthStore');
+
+/** Rejects with `SlotIdentityMismatchError` while somebody else holds the slot. */
+export async function claimCredentialSlot({ accountKey, ownerEmail, env }: Selection): Promise<void> {
+  const holder = await slotHolderEmail();
+  if (holder && holder === normalizeEmail(ownerEmail)) return;
+  if ((await readSlotIdentity(accountKey)).kind === 'match') return;
+
+  if (holder) await refreshOutgoingStash(await loadStoredAccounts());
+  const stash = await loadOwnStash(accountKey);
+  if (stash && (await install(stash, accountKey))) return;
+  if (holder && !isSupportSessionServer(env.ostrelUrl)) {
+    throw new SlotIdentityMismatchError(
+      accountKey,
+      holder,
+      auth0Service.canRepointCredentialSlot(),
+      ownerEmail,
+    );
+  }
+  if (!holder && !stash) {
+    log.info('no stored creds and no readable slot identity — proceeding; the next renew asks for sign-in');
+  }
+}
+
+async function loadOwnStash(accountKey: string): Promise<SessionCredentials | null> {
+  const stash = await loadAccountCredentials(accountKey);
+  if (!stash?.email || (await credentialBelongsToAccount(accountKey, stash))) return stash;
+  log.warn("selectDiscoveredEnv: the credential stashed for the account is not its owner's — not used");
+  return null;
+}
+
+async function install(stash: SessionCredentials, accountKey: string): Promise<boolean> {
+  if (!(await auth0Service.injectCredentials(stash))) return false;
+  return (await readSlotIdentity(accountKey)).kind !== 'foreign';
+}

@@ -1,0 +1,61 @@
+// Whose session the device's one credential slot holds around a change of accounts: who should be in it, and what happens
+// to whoever leaves it.
+import type { AccountKey } from '../../../config/environmentKeys';
+import { loadAccountCredentials } from '../../auth/accountCredentials';
+import { auth0Service } from '../../auth/auth0Service';
+import { publishCredentialToStashes } from '../../auth/credentialStashSync';
+import { slotHolderEmail } from '../../auth/slotIdentity';
+import { logger } from '../../logger/logger';
+import { accountKeyOfEntry, CorruptAccountListError, type DiscoveredAccount } from '../accountLists';
+import { loadStoredAccountsStrict } from '../signIn/storedAccounts';
+
+const log = logger.child('AuthStore');
+
+/** The recorded owner of an account; the fallback where no account records its owner. Null: not known. */
+export async function accountRowIdentity(
+  accountKey: AccountKey | null,
+  fallback: string | null,
+): Promise<string | null> {
+  if (!accountKey) return fallback;
+  let rows: DiscoveredAccount[];
+  try {
+    rows = await loadStoredAccountsStrict();
+  } catch (error) {
+    const what =
+      error instanceof CorruptAccountListError
+        ? 'the account rows could not be read'
+        : 'could not read the account rows';
+    log.warn(`accountRowIdentity: ${what} — treating the owner as unknown`, error);
+    return null;
+  }
+  const row = rows.find((candidate) => accountKeyOfEntry(candidate) === accountKey);
+  if (row?.authEmail) return row.authEmail;
+  return rows.some(({ authEmail }) => authEmail) ? null : fallback;
+}
+
+/** True when the slot holds the identity afterwards; else it holds nobody, rather than somebody else. */
+export async function restoreCredentialSlot(
+  accountKey: AccountKey | null,
+  identity: string | null,
+): Promise<boolean> {
+  const holder = await slotHolderEmail();
+  if (identity && identity === holder) return true;
+  try {
+    const stash = accountKey ? await loadAccountCredentials(accountKey) : null;
+    if (stash && (await auth0Service.injectCredentials(stash))) return true;
+  } catch (error) {
+    log.warn('restoreCredentialSlot: re-injecting the stash failed', error);
+  }
+  if (holder) await auth0Service.clearCredentials();
+  return false;
+}
+
+/** Keeps the credential of whoever holds the slot in that person's stashes. Never rejects. */
+export async function refreshOutgoingStash(accounts: readonly DiscoveredAccount[]): Promise<void> {
+  try {
+    const slot = await auth0Service.getSessionCredentials();
+    if (slot) await publishCredentialToStashes(slot, accounts);
+  } catch (error) {
+    log.warn('refreshOutgoingStash: could not refresh a sibling stash (continuing)', error);
+  }
+}

@@ -1,0 +1,60 @@
+// Makes sure that an account's database key is on the device before its database is opened or built.
+import type { AccountKey, DiscoveredEnv } from '../../../config/environmentKeys';
+import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
+import { auth0Service } from '../../auth/auth0Service';
+import { assertBearerMatchesSlot } from '../../auth/cycleSubject';
+import { isFullLengthKey } from '../../auth/databaseKeyParts';
+import { databaseKeyService } from '../../auth/databaseKeyService';
+import { fetchServerDatabaseKey } from '../../auth/fetchServerDatabaseKey';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { pinService } from '../../auth/pinService';
+import { readSlotIdentity, type SlotVerdict } from '../../auth/slotIdentity';
+import { applyServerDatabaseKey } from '../../auth/webSessionDatabaseKey';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { secureStorage } from '../../storage/secureStorage';
+import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
+
+const log = logger.child('AuthStore');
+
+export async function ensureAccountDbKey(
+  env: DiscoveredEnv,
+  accountKey: AccountKey,
+  userId: string | null,
+): Promise<void> {
+  const slot = await readSlotIdentity(accountKey);
+  if (slot.kind === 'foreign') {
+    throw new SlotIdentityMismatchError(accountKey, slot.slotIdentity, slot.canRepoint);
+  }
+  const stored = await secureStorage.get(dbKeyStorageKey(accountKey));
+  log.warn(`ensureAccountDbKey: start — slot ${stored ? 'present' : 'empty'}`, BREADCRUMB_ONLY);
+  if (!isFullLengthKey(stored)) await fetchAndStoreKey(env, accountKey, userId, slot);
+  await databaseKeyService.activateAccountKey(accountKey);
+}
+
+async function fetchAndStoreKey(
+  env: DiscoveredEnv,
+  accountKey: AccountKey,
+  userId: string | null,
+  slot: SlotVerdict,
+): Promise<void> {
+  const bearer = await auth0Service.getAccessToken({ throwIfTransient: true });
+  if (!bearer) {
+    throw new InitialSyncAuthError(`No Auth0 token available to fetch the database key for "${env.name}"`);
+  }
+  assertBearerMatchesSlot(slot, bearer, accountKey);
+  await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, bearer);
+  const server = await fetchServerDatabaseKey(env.ostrelUrl, bearer, env);
+  let { databaseKey } = server;
+  const hasNoPin = databaseKey === '';
+  if (hasNoPin) {
+    databaseKey = await pinService.mintKeyWithoutPin();
+    log.info(`keyless org (empty server key) — minted a no-PIN key for ${env.name}`);
+  }
+  await applyServerDatabaseKey(databaseKey, server.userId);
+  await secureStorage.set(dbKeyStorageKey(accountKey), databaseKey);
+  if (server.userId) await secureStorage.set(userIdStorageKey(accountKey), server.userId);
+  if (hasNoPin) {
+    await databaseKeyService.setHasPin(false, server.userId || userId, 'ensureAccountDbKey:no-pin');
+  }
+}

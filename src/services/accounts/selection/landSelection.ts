@@ -1,0 +1,142 @@
+// Opens the selected account's database and signs its owner in. A database that will not open leads through a full sign-in.
+import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
+import { databaseService } from '../../../database/databaseService';
+import { isFullLengthKey } from '../../auth/databaseKeyParts';
+import { databaseKeyService } from '../../auth/databaseKeyService';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { refreshDiscovery } from '../../auth/refreshDiscovery';
+import { triggerDeviceJobsPoll } from '../../deviceJobs/deviceJobsService';
+import { analyticsService } from '../../logger/analyticsService';
+import { errorMessage } from '../../logger/errorMessage';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import { secureStorage } from '../../storage/secureStorage';
+import { accountStore } from '../accountStores';
+import { rearmBiometricCredential } from '../opening/biometricCredentialSync';
+import { isDatabaseKeyMismatch, openFailureOf } from '../opening/openFailureOf';
+import { reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
+import { lacksSecurityGate, readDeviceGateFlags } from '../signIn/deviceGate';
+import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
+import { backgroundSessionRefresh, syncAfterLanding } from './backgroundSessionRefresh';
+import type { SelectedDatabase } from './buildSelectedDatabase';
+import { ensureAccountDbKey } from './ensureAccountDbKey';
+import { leaveTrail, type Selection, showSelectionProgress } from './Selection';
+
+const { USER_EMAIL, USER_ID } = STORAGE_KEYS;
+
+const log = logger.child('AuthStore');
+
+export async function landSelection(selection: Selection, database: SelectedDatabase): Promise<void> {
+  try {
+    await landOnLocalDatabase(selection, database === 'fresh');
+    return;
+  } catch (error) {
+    const message = errorMessage(error, '');
+    if (!(error instanceof Error) || !message.startsWith('DATABASE_')) throw error;
+    const context = message.startsWith('DATABASE_OPEN_TIMEOUT') ? [BREADCRUMB_ONLY] : [];
+    log.warn(`selectDiscoveredEnv fast-path: ${message} — retrying via slow path`, ...context);
+    if (isDatabaseKeyMismatch(message)) {
+      const failure = openFailureOf(error, message);
+      void reportDatabaseKeyMismatch('selectDiscoveredEnv:fast-path', 'destructive-open', failure);
+    }
+  }
+  await landThroughSignIn(selection);
+}
+
+async function landOnLocalDatabase(selection: Selection, isOpen: boolean): Promise<void> {
+  const { env, ownerEmail } = selection;
+  await makeKeyCurrent(selection);
+  if (!isOpen) {
+    leaveTrail('opening the local database');
+    showSelectionProgress(`Loading ${env.name}…`);
+    leaveTrail('closing the previous env before the fast-path open');
+    await databaseService.close();
+    selection.assertNotWiped();
+    await databaseService.initializeFromDownload({ allowDeleteOnFailure: false });
+  }
+  const userId = await showLanded(selection);
+  preferencesStorage.setString(USER_EMAIL, ownerEmail);
+  analyticsService.setUserId(userId, ownerEmail);
+  await rearmBiometricCredential(ownerEmail, env.ostrelUrl, 'selectDiscoveredEnv:fast-path');
+  followLanding();
+  void backgroundSessionRefresh(selection);
+}
+
+async function makeKeyCurrent({ env, accountKey, storedKey }: Selection): Promise<void> {
+  try {
+    await ensureAccountDbKey(env, accountKey, accountStore('auth').getState().userId);
+  } catch (error) {
+    if (error instanceof SlotIdentityMismatchError) throw error;
+    log.warn('selectDiscoveredEnv: the database key could not be checked (continuing)', errorMessage(error));
+  }
+  const slot = dbKeyStorageKey(accountKey);
+  // A part of a key that lay there before must not replace the whole one that was just fetched.
+  const key = isFullLengthKey(storedKey) ? storedKey : (await secureStorage.get(slot)) || storedKey;
+  if (!key) return;
+  await secureStorage.set(slot, key);
+  await databaseKeyService.mirrorKeyToUnscopedSlot(key);
+  databaseService.setEnvServerDatabaseKey(accountKey, key);
+}
+
+/** Gives the practitioner id. */
+async function showLanded(selection: Selection): Promise<string | null> {
+  const { accountKey, ownerEmail } = selection;
+  const auth = accountStore('auth');
+  const storedUserId = (await secureStorage.get(userIdStorageKey(accountKey)))?.trim() || null;
+  const { resolvedUserId, ...profile } = await loadDbBackedProfile(ownerEmail, storedUserId);
+  const userId = storedUserId ?? resolvedUserId;
+  if (userId) await secureStorage.set(USER_ID, userId);
+  else log.warn('selectDiscoveredEnv: landing with no practitioner id — DB writes needing one will fail');
+
+  const needsSecuritySetup = auth.getState().requiresForgotPinReset || (await lacksSecurityGate());
+  const flags = needsSecuritySetup ? null : await readDeviceGateFlags();
+  const hasPinFlag = needsSecuritySetup ? null : await databaseKeyService.getHasPinFlag();
+  selection.assertNotWiped();
+  const { isPinEnabled, isBiometricEnabled } = auth.getState();
+  auth.setState({
+    isAuthenticated: true,
+    needsInitialSync: false,
+    needsSecuritySetup,
+    pendingAccountSelection: false,
+    requiresForgotPinReset: false,
+    userId,
+    userEmail: ownerEmail,
+    ...profile,
+    error: null,
+    syncProgressMessage: '',
+    syncProgressFraction: undefined,
+    ...(flags && {
+      isPinEnabled: isPinEnabled || flags.isPinEnabled || hasPinFlag === true,
+      isBiometricEnabled: isBiometricEnabled || flags.isBiometricEnabled,
+    }),
+  });
+  return userId;
+}
+
+async function landThroughSignIn({ env, accountKey, ownerEmail }: Selection): Promise<void> {
+  leaveTrail('signing in');
+  showSelectionProgress('Signing in…');
+  const auth = accountStore('auth');
+  await auth.getState().login({ silent: true, userEmail: ownerEmail, lifecycleHeld: true });
+  const openKey = await databaseKeyService.getOpenKey();
+  const { userId, isAuthenticated, needsInitialSync } = auth.getState();
+  const keepInBackground = (key: string, value: string | null) => {
+    if (!value) return;
+    secureStorage
+      .set(key, value)
+      .catch((error: unknown) => log.warn('selectDiscoveredEnv: could not store the account state', error));
+  };
+  keepInBackground(dbKeyStorageKey(accountKey), openKey);
+  keepInBackground(userIdStorageKey(accountKey), userId);
+  await rearmBiometricCredential(ownerEmail, env.ostrelUrl, 'selectDiscoveredEnv:slow-path');
+  if (isAuthenticated && !needsInitialSync) void syncAfterLanding();
+  followLanding();
+}
+
+/** Waits for nothing: these take steps of the account lifecycle themselves. */
+function followLanding(): void {
+  accountStore('envPicker').getState().clear();
+  triggerDeviceJobsPoll('env-switch');
+  void refreshDiscovery('unlock');
+}

@@ -1,0 +1,135 @@
+// The steps of a selection, in order: nothing of the open account changes before it is certain that the device may open the
+// other one; after that a failure opens the previous account again.
+import { accountKeyFor } from '../../../config/environmentKeys';
+import { registerDiscoveredEnvironment, setActiveAccount } from '../../../config/environments';
+import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
+import { databaseService } from '../../../database/databaseService';
+import { databaseKeyService } from '../../auth/databaseKeyService';
+import { settleOwedWipeLocked } from '../../deviceJobs/settleOwedWipe';
+import { logger } from '../../logger/logger';
+import { resetAllStores } from '../../platform/StoreResetRegistry';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import { secureStorage } from '../../storage/secureStorage';
+import { initialSyncService } from '../../sync/initial/initialSyncService';
+import { syncService } from '../../sync/syncService';
+import type { StoredEnv } from '../accountLists';
+import { accountStore } from '../accountStores';
+import { parkPendingChangeCount } from '../parkedPendingCounts';
+import { plainEnvironment } from '../plainEnvironment';
+import { sessionService } from '../sessionServices';
+import { buildSelectedDatabase } from './buildSelectedDatabase';
+import { claimCredentialSlot } from './claimCredentialSlot';
+import { landSelection } from './landSelection';
+import { ownerEmailFor } from './ownerEmailFor';
+import { recoverFromFailedSelection } from './recoverFromFailedSelection';
+import {
+  leaveTrail,
+  type PreviousAccount,
+  type Selection,
+  showSelectionProgress,
+  snapshotOpenAccount,
+} from './Selection';
+
+const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT, USER_EMAIL } = STORAGE_KEYS;
+
+const log = logger.child('AuthStore');
+
+export async function openSelectedAccount(
+  env: StoredEnv,
+  authEmail: string | undefined,
+  askedAt: number,
+  retry: () => Promise<void>,
+): Promise<void> {
+  leaveTrail(`begin (env=${env.name})`);
+  const selection = await beginSelection(env, authEmail);
+  try {
+    selection.assertNotWiped = await settleOwedWipeLocked(selection.accountKey, askedAt);
+    if (selection.isOwnerNamed) await claimCredentialSlot(selection);
+    selection.storedKey = await secureStorage.get(dbKeyStorageKey(selection.accountKey));
+
+    selection.hasTornDown = true;
+    if (selection.previous) await closePreviousAccount(selection.previous);
+    await activateAccount(selection);
+    const built = await buildSelectedDatabase(selection);
+    if (built !== 'security-setup') await landSelection(selection, built);
+  } catch (error) {
+    await recoverFromFailedSelection(selection, error, retry);
+  }
+}
+
+async function beginSelection(env: StoredEnv, authEmail: string | undefined): Promise<Selection> {
+  const auth = accountStore('auth');
+  const wasPreservedForReauth = auth.getState().sessionPreservedForReauth;
+  const previous = await snapshotOpenAccount();
+  auth.setState({
+    error: null,
+    syncProgressMessage: `Connecting to ${env.name}…`,
+    syncProgressFraction: undefined,
+    sessionPreservedForReauth: false,
+  });
+  const ownerEmail = await ownerEmailFor(env, authEmail);
+  return {
+    env,
+    isOwnerNamed: Boolean(authEmail),
+    ownerEmail,
+    accountKey: accountKeyFor(env, ownerEmail),
+    previous,
+    wasPreservedForReauth,
+    storedKey: null,
+    previousGate: null,
+    hasTornDown: false,
+    assertNotWiped: () => undefined,
+  };
+}
+
+async function closePreviousAccount(previous: PreviousAccount): Promise<void> {
+  leaveTrail('closing the open database');
+  showSelectionProgress('Switching…');
+  const attempt = async (what: string, step: () => unknown) => {
+    try {
+      await step();
+    } catch (error) {
+      log.warn(`selectDiscoveredEnv: ${what} failed (continuing)`, error);
+    }
+  };
+  await attempt('resetting sync', () => syncService.reset());
+  await attempt('stopping the validation polling', () =>
+    sessionService('onlineValidationStatusService').stop(),
+  );
+  await attempt('closing the database', () =>
+    databaseService.close({
+      whileOpen: () => parkPendingChangeCount(previous.accountKey, () => syncService.getPendingChangeCount()),
+    }),
+  );
+  const picker = accountStore('envPicker');
+  const { discoveredEnvs, syncProgress } = picker.getState();
+  resetAllStores();
+  // While nobody switches, the picker is what the user looks at.
+  if (!accountStore('auth').getState().isSwitchingEnv) picker.setState({ discoveredEnvs, syncProgress });
+}
+
+async function activateAccount(selection: Selection): Promise<void> {
+  const { env, accountKey, ownerEmail } = selection;
+  showSelectionProgress(`Preparing ${env.name}…`);
+  await initialSyncService.migrateLegacyEnvKeyState().catch(() => undefined);
+  await initialSyncService.migrateEnvKeyToAccountKey(env, ownerEmail).catch(() => undefined);
+
+  const environment = plainEnvironment(env);
+  const environmentKey = registerDiscoveredEnvironment(environment);
+  selection.assertNotWiped();
+  setActiveAccount(environmentKey, accountKey);
+  await preferencesStorage.setManyStringsAsync([
+    [ENVIRONMENT, environmentKey],
+    [ACTIVE_ACCOUNT_KEY, accountKey],
+    [DISCOVERED_ENV, JSON.stringify(environment)],
+  ]);
+  if (selection.isOwnerNamed) await secureStorage.set(USER_EMAIL, ownerEmail);
+  if (selection.previous) {
+    // Until the next step the unscoped key state is still the previous account's.
+    selection.previousGate = await databaseKeyService.snapshotUnscopedGate().catch((error: unknown) => {
+      log.warn("selectDiscoveredEnv: the previous account's key state could not be read", error);
+      return null;
+    });
+  }
+  await databaseKeyService.activateAccountKey(accountKey);
+}

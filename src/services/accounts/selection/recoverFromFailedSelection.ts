@@ -1,0 +1,118 @@
+// After a selection failed: the previous account stays open, or is opened again; only when neither is possible does the user
+// land signed out on the account list. The failure is always shown and passed on.
+import { environmentKeyFor } from '../../../config/environmentKeys';
+import { setActiveAccount } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { databaseService } from '../../../database/databaseService';
+import { holdDeviceFullRetry, isDeviceFullMessage } from '../../../database/deviceFullNotice';
+import { databaseKeyService } from '../../auth/databaseKeyService';
+import { normalizeEmail } from '../../auth/normalizeEmail';
+import { analyticsService } from '../../logger/analyticsService';
+import { logger } from '../../logger/logger';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+import { accountStore } from '../accountStores';
+import { reloadSessions } from '../signIn/followingStores';
+import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';
+import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
+import { repopulateEnvPicker } from '../signIn/storedAccounts';
+import { syncAfterLanding } from './backgroundSessionRefresh';
+import { accountRowIdentity, restoreCredentialSlot } from './credentialSlot';
+import { leaveTrail, type PreviousAccount, type Selection, showRowProgress } from './Selection';
+
+const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
+const NO_PROGRESS = { syncProgressMessage: '', syncProgressFraction: undefined } as const;
+
+const log = logger.child('AuthStore');
+
+/** `retry` starts the same selection again, once there is room on the device. Always rejects. */
+export async function recoverFromFailedSelection(
+  selection: Selection,
+  error: unknown,
+  retry: () => Promise<void>,
+): Promise<never> {
+  const { env, previous, hasTornDown } = selection;
+  const failure = classifyInitialSyncFailure(error, 'Environment selection failed. Please try again.');
+  const { message, needsReauth, needsAccountSetup } = failure;
+  leaveTrail(`failed (env=${env.name})`);
+  log.warn('selectDiscoveredEnv failed', failure);
+  if (isDeviceFullMessage(message)) holdDeviceFullRetry(retry);
+  showRowProgress(selection, {
+    phase: 'error',
+    message,
+    ...(needsAccountSetup && { needsAccountSetup }),
+    ...(needsReauth && { needsReauth }),
+  });
+
+  const auth = accountStore('auth');
+  const switchMessage = `Couldn't switch to ${env.name}: ${message}`;
+  const thrown = error instanceof Error ? error : new Error(message);
+  if (!hasTornDown && auth.getState().isAuthenticated) {
+    auth.setState({ error: switchMessage, ...NO_PROGRESS });
+    throw thrown;
+  }
+  if (!hasTornDown) {
+    if (selection.wasPreservedForReauth) auth.setState({ sessionPreservedForReauth: true });
+  } else if (previous && previous.environmentKey !== environmentKeyFor(env)) {
+    if (await reopenPreviousAccount(selection, previous, switchMessage)) throw thrown;
+  }
+  await repopulateEnvPicker('selectDiscoveredEnv');
+  auth.setState({
+    isAuthenticated: false,
+    requiresForgotPinReset: false,
+    envManagerMode: null,
+    error: message,
+    ...NO_PROGRESS,
+  });
+  throw thrown;
+}
+
+async function reopenPreviousAccount(
+  { previousGate }: Selection,
+  previous: PreviousAccount,
+  message: string,
+): Promise<boolean> {
+  const { environmentKey, accountKey, discoveredEnv, userEmail, userId } = previous;
+  const auth = accountStore('auth');
+  try {
+    setActiveAccount(environmentKey, accountKey);
+    await preferencesStorage.setManyStringsAsync([
+      [ENVIRONMENT, environmentKey],
+      [ACTIVE_ACCOUNT_KEY, accountKey],
+      ...(discoveredEnv ? [[DISCOVERED_ENV, discoveredEnv] as const] : []),
+    ]);
+    const isSlotBack = await restoreSlot(previous);
+    if (previousGate) await databaseKeyService.restoreUnscopedGate(previousGate);
+    await databaseService.close();
+    await databaseService.initializeFromDownload({ allowDeleteOnFailure: false });
+    const { resolvedUserId: _, ...profile } = await loadDbBackedProfile(userEmail, userId);
+    auth.setState({
+      isAuthenticated: true,
+      envManagerMode: 'switch',
+      userEmail,
+      userId,
+      ...profile,
+      error: message,
+      ...NO_PROGRESS,
+    });
+    analyticsService.setUserId(userId, userEmail);
+    await reloadSessions('selectDiscoveredEnv restore');
+    if (auth.getState().isAuthenticated && isSlotBack) void syncAfterLanding();
+    return true;
+  } catch (error) {
+    log.error('selectDiscoveredEnv: restoring previous env failed — dropping to picker', error);
+    for (const key of [ENVIRONMENT, ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV]) {
+      await preferencesStorage.removeAsync(key).catch(() => undefined);
+    }
+    return false;
+  }
+}
+
+async function restoreSlot({ accountKey, userEmail }: PreviousAccount): Promise<boolean> {
+  try {
+    const owner = normalizeEmail(await accountRowIdentity(accountKey, userEmail));
+    return await restoreCredentialSlot(accountKey, owner || null);
+  } catch (error) {
+    log.warn('selectDiscoveredEnv: the credential slot could not be handed back', error);
+    return false;
+  }
+}
