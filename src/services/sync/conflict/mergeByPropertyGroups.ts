@@ -35,6 +35,8 @@ export interface MergeOptions {
   localValues?: SqlRow;
   /** Filled with what the merge wrote to the local row. */
   mergedValues: SqlRow;
+  /** The server's row that the last merge of this change took in, when the server had moved on before it arrived. */
+  mergedOnto?: ServerRecord;
   /** Columns that the device keeps. */
   forcedLocalColumns?: readonly string[];
 }
@@ -63,7 +65,7 @@ const log = logger.child('Sync');
 export async function mergeByPropertyGroups(
   attempt: RowAttempt,
   serverItem: ServerRecord,
-  { localValues: givenValues, mergedValues, forcedLocalColumns = [] }: MergeOptions,
+  { localValues: givenValues, mergedValues, mergedOnto, forcedLocalColumns = [] }: MergeOptions,
 ): Promise<MergeResult> {
   const { tableName: table, recordId, operation, dirtyFields } = attempt.change;
   const local = await databaseService.getRecordById(table, recordId);
@@ -77,10 +79,12 @@ export async function mergeByPropertyGroups(
   const isGrouped = hasPropertyGroups(table);
   if (!isGrouped && local.version === serverItem.version) return null;
 
-  const localValues = givenValues ?? local;
+  const localValues = givenValues ? { ...givenValues, ...mergedValues } : local;
   const dirty = dirtyColumnsOf(dirtyFields) ?? (await databaseService.getDirtyFields(table, recordId));
   const columnMap = await getColumnMap(table);
-  const base = await readBaseRow(table, recordId);
+  const queuedBase = await readBaseRow(table, recordId);
+  const base =
+    queuedBase && mergedOnto ? { ...queuedBase, ...(await serverRowToLocal(table, mergedOnto)) } : queuedBase;
   if (!base) {
     conflictOutcomeTelemetry.noteNoBaseConflict(table, operation);
     if (!isGrouped) return null;

@@ -35,6 +35,8 @@ import { redoExclusionOnServerText } from './redoExclusionOnServerText';
 import { type ConflictResolution, deliveredOperation, rebaseFor, sendAgain } from './sendAgain';
 
 const LOCKED_STATUSES: readonly (string | null)[] = ['Submitted', 'Inactive'] satisfies LockedStatus[];
+/** A row that others keep changing is left to the next push. */
+const MERGE_ROUNDS = 5;
 const VERSION_DEMAND = /If-Match|If-None-Match|version/;
 
 const log = logger.child('Sync');
@@ -63,20 +65,26 @@ export async function resolveVersionConflict(
   const mergedValues: SqlRow = {};
   let rawResult = conflict.rawResult;
   let hasMergedRetryFailed = false;
-  if (typeof serverItem?.version === 'string') {
+  let mergedOnto: ServerRecord | undefined;
+  for (let round = 1; typeof serverItem?.version === 'string'; round++) {
     const merged = await mergeByPropertyGroups(attempt, serverItem, {
       localValues: content ? { ...content, ...(redone ?? {}) } : undefined,
       mergedValues,
+      mergedOnto,
       forcedLocalColumns: redone ? ['msemr_status', 'kvtemr_valuetext'] : [],
     });
     if (merged !== null && !(merged instanceof VersionConflictError)) return merged;
-    if (merged) {
-      hasMergedRetryFailed = true;
-      serverItem = merged.serverItem ?? serverItem;
-      rawResult = merged.rawResult;
-      const isSettled = await settleLockedAfterMerge(attempt, merged);
-      if (isSettled) return true;
-    }
+    if (!merged) break;
+    hasMergedRetryFailed = true;
+    rawResult = merged.rawResult;
+    if (await settleLockedAfterMerge(attempt, merged)) return true;
+    const next = merged.serverItem;
+    const isNewer = typeof next?.version === 'string' && next.version !== serverItem.version;
+    // Sending the merged row over a newer one would take back what somebody changed in between.
+    if (isNewer && round === MERGE_ROUNDS) return 'RETRY_TRANSIENT';
+    mergedOnto = serverItem;
+    serverItem = next ?? serverItem;
+    if (!isNewer) break;
   }
   return resendWithServerVersion(attempt, { serverItem, rawResult, mergedValues, hasMergedRetryFailed });
 }

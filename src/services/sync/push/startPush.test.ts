@@ -1,40 +1,187 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
-import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
-import type { PushOutcome } from './pushTypes';
+import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
+
+const PUSHED_ALL = (count: number) => ({ total: count, pushed: count, parked: 0 });
+
+const BUSY = { platform: { result: { retry: true } }, 'record API': { status: 503, body: 'Busy' } };
 
 let server: PracticeServer;
-let window: SyncWindow;
-let push: () => Promise<PushOutcome>;
+let window: PushWindow;
 
 beforeAll(async () => {
   server = await startPracticeServer({ port: 0 });
 });
 afterAll(() => server.stop());
 
-describe.each(['record API', 'platform'] as const)('through the %s', (path) => {
+describe.each(PUSH_PATHS)('through the %s', (path) => {
   beforeEach(async () => {
-    page.reset();
-    server.control.reset();
-    server.control.removeRule();
-    server.control.clearProblems();
-    window = await openSyncWindow(server);
-    const { featureFlagService } = await import('../../flags/featureFlagService');
-    featureFlagService.saveServerValues(window.accountKey, { 'feature:brevan-push': path === 'platform' });
-    const { runIncrementalPull } = await import('../pull/runIncrementalPull');
-    const { startPush } = await import('./startPush');
-    const { signal } = new AbortController();
-    await runIncrementalPull({ signal });
-    push = () => startPush(signal);
+    window = await openPushWindow(server, path);
   });
-  afterEach(() => window.close());
+  afterEach(async () => {
+    vi.useRealTimers();
+    await window.close();
+  });
 
-  it('sends an update', async () => {
-    const id = window.id('mia-count');
-    await window.databaseService.updateRecord('msemr_goal', id, { kvt_instructions: 'Wave first' });
-    expect(await push()).toEqual({ total: 1, pushed: 1, parked: 0 });
-    expect(server.control.row('north', 'msemr_goal', id)).toMatchObject({ kvt_instructions: 'Wave first' });
+  /** An observation of today's session with one trial, new on this device. */
+  async function recordObservation(sessionId = window.id('session-ready')) {
+    const [seeded] = await window.rows<{ id: string; trial: string }>(
+      `SELECT o.id, c.id AS trial FROM msemr_observation o
+       JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+       WHERE o.kvt_encounterservice_id = ? LIMIT 1`,
+      window.id('session-ready'),
+    );
+    const id = await window.clone('msemr_observation', seeded?.id ?? '', {
+      kvt_encounterservice_id: sessionId,
+    });
+    const trial = await window.clone('msemr_observationcomponent', seeded?.trial ?? '', {
+      msemr_observation_id: id,
+    });
+    return { id, trial };
+  }
+
+  it('sends creates, updates and deletes, parents first, and takes over the versions', async () => {
+    const { databaseService } = window;
+    const { id, trial } = await recordObservation();
+    const goal = window.id('mia-count');
+    await databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'Wave first' });
+    const [removed] = await window.rows<{ id: string }>('SELECT id FROM kvt_goallifecycleactivity LIMIT 1');
+    await window.delete('kvt_goallifecycleactivity', removed?.id ?? '');
+
+    expect(await window.push()).toEqual(PUSHED_ALL(4));
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote('msemr_observationcomponent', trial)).toMatchObject({ msemr_observation_id: id });
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Wave first' });
+    expect(window.remote('kvt_goallifecycleactivity', removed?.id ?? '')).toMatchObject({ deleted: true });
     expect(server.control.problems()).toEqual([]);
+
+    // The next change is made from the version that the server has just given.
+    await databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'Wave twice' });
+    await databaseService.updateRecord('msemr_observation', id, { kvtemr_valuetext: 'Calm' });
+    expect(await window.push()).toEqual(PUSHED_ALL(2));
+    expect(server.control.problems()).toEqual([]);
+  });
+
+  it('keeps what was changed while it was on the wire', async () => {
+    const goal = window.id('mia-count');
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'First' });
+    const rule = server.control.addRule({ match: { table: 'msemr_goal', op: 'upsert' }, do: { hold: true } });
+    const pushing = window.push();
+    await vi.waitFor(() => expect(server.control.rules()).toMatchObject([{ applied: 1 }]));
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_requiredmaterial: 'Cards' });
+    server.control.removeRule(rule);
+    expect(await pushing).toEqual(PUSHED_ALL(1));
+    expect(await window.queued()).toEqual(['update msemr_goal 0']);
+    await window.push();
+    expect(window.remote('msemr_goal', goal)).toMatchObject({
+      kvt_instructions: 'First',
+      kvt_requiredmaterial: 'Cards',
+    });
+    expect(server.control.problems()).toEqual([]);
+  });
+
+  it('sends an unanswered change again, and newer content only when the first request cannot land any more', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const goal = window.id('mia-count');
+    const change = { kvt_instructions: 'First' };
+    await window.databaseService.updateRecord('msemr_goal', goal, change);
+    server.control.addRule({ match: { table: 'msemr_goal', op: 'upsert' }, do: BUSY[path] });
+    const outcome = await window.push();
+    expect(outcome).toMatchObject({ total: 1, pushed: 0, transientOnlySince: expect.any(String) });
+    expect(await window.queued()).toEqual(['update msemr_goal 0']);
+    server.control.removeRule();
+
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'Second' });
+    expect(await window.push()).toMatchObject({ pushed: 0 });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    expect(await window.push()).toEqual(PUSHED_ALL(1));
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Second' });
+  });
+
+  it('creates a row once although the answer was lost', async () => {
+    const { id } = await recordObservation();
+    server.control.addRule({ match: { table: 'msemr_observation' }, times: 1, do: { drop: 'after' } });
+    await window.push();
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote('msemr_observation', id)).toMatchObject({ deleted: false });
+  });
+
+  it('counts an attempt for a refused change, and keeps what depends on it back', async () => {
+    const { id } = await recordObservation();
+    const refusal =
+      path === 'platform'
+        ? { result: { error: 'Nonsense', code: 'invalid_change' } }
+        : { status: 400, body: { error: { message: 'Nonsense' } } };
+    server.control.addRule({ match: { table: 'msemr_observation', id }, do: refusal });
+    expect(await window.push()).toEqual({ total: 2, pushed: 0, parked: 0 });
+    expect(await window.queued()).toEqual([
+      'insert msemr_observation 1',
+      'insert msemr_observationcomponent 0',
+    ]);
+    const { getLastPushFailures } = await import('./pushFailures');
+    expect(getLastPushFailures()).toMatchObject([
+      { tableName: 'msemr_observation', error: expect.stringContaining('Nonsense') },
+    ]);
+  });
+
+  it('parks a change after ten failures, tries it once an hour and when the user asks', async () => {
+    const { retryHeldChangesNow } = await import('./pushLanes');
+    const { refreshAccessTokenOnce } = await import('../../api/refreshAccessTokenOnce');
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const goal = window.id('mia-count');
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'First' });
+    await window.rows('UPDATE __pending_changes SET attempts = 10');
+    server.control.addRule({
+      match: { table: 'msemr_goal', op: 'upsert' },
+      do: path === 'platform' ? { result: { error: 'No' } } : { status: 400, body: {} },
+    });
+    const tries = async () => {
+      const before = await window.queued();
+      expect(await window.push()).toEqual({ total: 1, pushed: 0, parked: 1 });
+      return (await window.queued())[0] !== before[0];
+    };
+    expect([await tries(), await tries()]).toEqual([true, false]);
+    vi.setSystemTime(Date.now() + 60 * 60_000);
+    await refreshAccessTokenOnce();
+    expect([await tries(), await tries()]).toEqual([true, false]);
+    retryHeldChangesNow();
+    expect(await tries()).toBe(true);
+  });
+
+  it('sends a submitted session only after its data', async () => {
+    const session = window.id('session-ready');
+    const { id } = await recordObservation(session);
+    await window.databaseService.updateRecord('kvt_encounterassignment', session, {
+      statuscode: 'Submitted',
+    });
+    const dropped = server.control.addRule({
+      match: { table: 'msemr_observation', id },
+      do: BUSY[path],
+    });
+    await window.push();
+    expect(await window.queued()).toContain('update kvt_encounterassignment 0');
+    expect(window.remote('kvt_encounterassignment', session)?.statuscode).not.toBe(862590008);
+
+    server.control.removeRule(dropped);
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote('kvt_encounterassignment', session)).toMatchObject({ statuscode: 862590008 });
+    expect(window.remote('msemr_observation', id)).toMatchObject({ deleted: false });
+  });
+
+  it('leaves the queue alone while the credential slot holds somebody else', async () => {
+    await window.databaseService.updateRecord('msemr_goal', window.id('mia-count'), { msemr_name: 'Mine' });
+    const { auth0Service } = await import('../../auth/auth0Service');
+    vi.mocked(auth0Service.getSessionCredentials).mockResolvedValue({
+      accessToken: 'a token',
+      email: 'supervisor@practice.example',
+    });
+    server.control.clearRequests();
+    await expect(window.push()).rejects.toMatchObject({ name: 'SlotIdentityMismatchError' });
+    expect(server.control.requests()).toEqual([]);
+    expect(await window.queued()).toEqual(['update msemr_goal 0']);
   });
 });

@@ -4,6 +4,7 @@ import { recordCommentDeviceReceipts } from '../../../../database/commentDeviceR
 import { databaseService } from '../../../../database/databaseService';
 import type { ServerRecord } from '../../../../database/serverRowWriter';
 import type { SqlRow } from '../../../../database/types';
+import { findValueTextKey } from '../../../../queries/observationText';
 import {
   parseSeenByMarkers,
   type SeenByMarkers,
@@ -103,11 +104,10 @@ async function moveDeviceOnlyMarkers(
   const { change, context, hold } = push;
   const { tableName: table, recordId } = change;
   const server = rowOf(copy);
-  const serverText = server && fieldValue(server, 'kvtemr_valuetext');
   const localText = content?.kvtemr_valuetext;
-  if (table !== 'msemr_observation' || typeof serverText !== 'string') return false;
+  if (table !== 'msemr_observation' || !server || findValueTextKey(server) === undefined) return false;
   if (typeof localText !== 'string' || !localText.includes('[seen-by:')) return false;
-  const deviceOnly = markersMissingIn(serverText, localText);
+  const deviceOnly = markersMissingIn(fieldValue(server, 'kvtemr_valuetext'), localText);
   if (deviceOnly.size === 0) return false;
 
   const markerLines = withSeenByMarkers('', deviceOnly).split('\n');
@@ -142,7 +142,7 @@ async function moveDeviceOnlyMarkers(
   return isMoved;
 }
 
-function markersMissingIn(serverText: string, localText: string): SeenByMarkers {
+function markersMissingIn(serverText: unknown, localText: string): SeenByMarkers {
   const { seenBy } = parseSeenByMarkers(serverText);
   return new Map(
     [...parseSeenByMarkers(localText).seenBy].filter(

@@ -1,0 +1,130 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
+
+let server: PracticeServer;
+let window: PushWindow;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0 });
+});
+afterAll(() => server.stop());
+
+describe.each(PUSH_PATHS)('through the %s', (path) => {
+  beforeEach(async () => {
+    window = await openPushWindow(server, path);
+  });
+  afterEach(() => window.close());
+
+  const change = (table: string, id: string, values: Record<string, string | number | null>) =>
+    window.databaseService.updateRecord(table, id, values);
+
+  it('keeps what either side changed in different columns', async () => {
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: 'Wave first' });
+    window.changeElsewhere('msemr_goal', id, { msemr_name: 'Greets people' });
+    expect(await window.push()).toEqual({ total: 1, pushed: 1, parked: 0 });
+    const merged = { kvt_instructions: 'Wave first', msemr_name: 'Greets people' };
+    expect(window.remote('msemr_goal', id)).toMatchObject(merged);
+    expect(await window.local('msemr_goal', id)).toMatchObject(merged);
+    expect(await window.rows('SELECT * FROM sync_conflict_queue')).toHaveLength(1);
+  });
+
+  it('takes the server value where both changed the same, and keeps a record of the other', async () => {
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: 'Mine' });
+    window.changeElsewhere('msemr_goal', id, { kvt_instructions: 'Theirs' });
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote('msemr_goal', id)).toMatchObject({ kvt_instructions: 'Theirs' });
+    expect(await window.local('msemr_goal', id)).toMatchObject({ kvt_instructions: 'Theirs' });
+    const [conflict] = await window.rows<{ conflicts: string }>('SELECT conflicts FROM sync_conflict_queue');
+    expect(JSON.parse(conflict?.conflicts ?? '[]')).toEqual([
+      expect.objectContaining({ field: 'kvt_instructions', client: 'Mine', server: 'Theirs' }),
+    ]);
+  });
+
+  it('decides the times of a session together', async () => {
+    const id = window.id('session-today-1500');
+    await change('kvt_encounterassignment', id, { kvt_duration: 45 });
+    const start = '2030-01-01T15:30:00.000Z';
+    window.changeElsewhere('kvt_encounterassignment', id, { kvt_periodstart: start });
+    const before = window.remote('kvt_encounterassignment', id);
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    const local = await window.local('kvt_encounterassignment', id);
+    expect(local).toMatchObject({
+      kvt_periodstart: '2030-01-01 15:30:00',
+      kvt_duration: before?.kvt_duration,
+    });
+    expect(window.remote('kvt_encounterassignment', id)).toMatchObject({
+      kvt_duration: before?.kvt_duration,
+    });
+  });
+
+  it('adds an exclusion to the comment that the server has by now', async () => {
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      `SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL LIMIT 1`,
+      window.id('session-ready'),
+    );
+    const line = '[Excluded from analysis] Learner was ill — Ana Reyes on 2030-01-01T10:00:00.000Z';
+    await change('msemr_observation', id, { msemr_status: 'entered-in-error', kvtemr_valuetext: line });
+    const marker = '[seen-by:11111111-1111-4111-8111-111111111111]';
+    window.changeElsewhere('msemr_observation', id, { kvtemr_valuetext: marker });
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    const { kvtemr_valuetext: text, msemr_status: status } = window.remote('msemr_observation', id) ?? {};
+    expect([text, status]).toEqual([`${marker}\n${line}`, 935000006]);
+  });
+
+  it('puts the marks of two readers of a comment together', async () => {
+    const { markSeenBy } = await import('../../../shared/observationNotes');
+    const id = window.id('session-ready-note');
+    const note = String((await window.local('msemr_observation', id))?.kvtemr_valuetext);
+    const [mine, theirs] = ['ana', 'ben'].map((user) => markSeenBy(note, user));
+    await change('msemr_observation', id, { kvtemr_valuetext: mine ?? '' });
+    window.changeElsewhere('msemr_observation', id, { kvtemr_valuetext: theirs });
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    const merged = { kvtemr_valuetext: `${note}\n[seen-by:ben]\n[seen-by:ana]` };
+    expect(window.remote('msemr_observation', id)).toMatchObject(merged);
+    expect(await window.local('msemr_observation', id)).toMatchObject(merged);
+  });
+
+  it('goes back to the server row when a rule of the server forbids the change', async () => {
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: 'Mine' });
+    const row = window.remote('msemr_goal', id);
+    server.control.addRule({
+      match: { table: 'msemr_goal', op: 'upsert' },
+      do: path === 'platform' ? { result: { conflict: true, row } } : { status: 412, body: row },
+    });
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect((await window.local('msemr_goal', id))?.kvt_instructions).toBe(row?.kvt_instructions);
+  });
+
+  it('leaves what the user saves while a conflict is resolved', async () => {
+    const { databaseService } = window;
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: 'Mine' });
+    window.changeElsewhere('msemr_goal', id, { msemr_name: 'Greets people' });
+    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
+    let hasSaved = false;
+    Object.assign(databaseService, {
+      getConflictBase: async (table: string, rowId: string) => {
+        if (!hasSaved)
+          await change('msemr_goal', id, { kvt_requiredmaterial: 'Cards', msemr_name: 'My name' });
+        hasSaved = true;
+        return getConflictBase(table, rowId);
+      },
+    });
+    await window.push();
+    expect(await window.local('msemr_goal', id)).toMatchObject({
+      kvt_instructions: 'Mine',
+      kvt_requiredmaterial: 'Cards',
+      msemr_name: 'My name',
+    });
+    expect(await window.queued()).toEqual(['update msemr_goal 0']);
+  });
+});

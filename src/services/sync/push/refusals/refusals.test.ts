@@ -1,0 +1,192 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../../../../practice-server/startPracticeServer';
+import {
+  openPushWindow,
+  PUSH_PATHS,
+  type PushPath,
+  type PushWindow,
+} from '../../../../../tests/support/pushWindow';
+
+const DROPPED_NOTICE = 'dropped_clinical_data_notice_v1';
+const TRAIL = '[Excluded from analysis] Learner was ill — Ana Reyes on 2030-01-01T10:00:00.000Z';
+
+let server: PracticeServer;
+let window: PushWindow;
+let notices: string[];
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0 });
+});
+afterAll(() => server.stop());
+afterEach(() => window.close());
+
+async function open(path: PushPath): Promise<void> {
+  window = await openPushWindow(server, path);
+  notices = [];
+  const { subscribeSyncNotices } = await import('../../status/syncNotices');
+  subscribeSyncNotices((text) => notices.push(text));
+}
+
+const hasDroppedNotice = () =>
+  window.preferencesStorage.getString(`${DROPPED_NOTICE}_${window.accountKey}`) === 'true';
+
+/** An observation of a target, with its trials, of a session that is ready to submit. */
+async function recordedObservation(): Promise<{ id: string; trial: string }> {
+  const [row] = await window.rows<{ id: string; trial: string }>(
+    `SELECT o.id, c.id AS trial FROM msemr_observation o
+     JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     WHERE o.kvt_encounterservice_id = ? LIMIT 1`,
+    window.id('session-ready'),
+  );
+  return row ?? { id: '', trial: '' };
+}
+
+describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %s', (path) => {
+  beforeEach(() => open(path));
+
+  const submitElsewhere = () =>
+    window.changeElsewhere('kvt_encounterassignment', window.id('session-ready'), { statuscode: 862590008 });
+
+  it('takes new data back, with all that hangs off them, and tells the user', async () => {
+    const recorded = await recordedObservation();
+    const id = await window.clone('msemr_observation', recorded.id);
+    await window.clone('msemr_observationcomponent', recorded.trial, { msemr_observation_id: id });
+    submitElsewhere();
+    expect(await window.push()).toEqual({ total: 2, pushed: 2, parked: 0 });
+    expect(await window.queued()).toEqual([]);
+    expect(hasDroppedNotice()).toBe(true);
+    const session = await window.local('kvt_encounterassignment', window.id('session-ready'));
+    expect(session?.statuscode).toBe('Submitted');
+  });
+
+  it('puts the server values in the place of a refused change', async () => {
+    const { id } = await recordedObservation();
+    const before = await window.local('msemr_observation', id);
+    await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
+    submitElsewhere();
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect((await window.local('msemr_observation', id))?.kvtemr_valueinteger).toBe(
+      before?.kvtemr_valueinteger,
+    );
+    expect(hasDroppedNotice()).toBe(true);
+  });
+
+  it('says nothing when the server has the change already', async () => {
+    const { id } = await recordedObservation();
+    await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
+    window.changeElsewhere('msemr_observation', id, { kvtemr_valueinteger: 99 });
+    submitElsewhere();
+    await window.push();
+    expect([await window.queued(), hasDroppedNotice(), notices]).toEqual([[], false, []]);
+  });
+
+  it('tells which exclusion was undone, in place of lost data, and keeps who has read the note', async () => {
+    const { id } = await recordedObservation();
+    const text = `[seen-by:ana]\n${TRAIL}`;
+    await window.databaseService.updateRecord('msemr_observation', id, {
+      msemr_status: 'entered-in-error',
+      kvtemr_valuetext: text,
+    });
+    submitElsewhere();
+    await window.push();
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect((await window.local('msemr_observation', id))?.msemr_status).toBe('final');
+    expect(notices).toEqual([expect.stringContaining('the exclusion of a data point')]);
+    expect(hasDroppedNotice()).toBe(false);
+    const receipts = await window.rows('SELECT observationId, userId FROM __bt_comment_device_receipts');
+    expect(receipts).toEqual([{ observationId: id, userId: 'ana' }]);
+  });
+});
+
+describe('a change that the user may not make', () => {
+  beforeEach(async () => {
+    await open('platform');
+    server.control.addRule({
+      match: { path: '/api/v1/push', table: 'msemr_goal' },
+      do: { result: { refused: 'not_permitted' } },
+    });
+  });
+
+  it('goes back to the server copy, with one notice for many', async () => {
+    for (const name of ['mia-count', 'mia-trials']) {
+      await window.databaseService.updateRecord('msemr_goal', window.id(name), { msemr_name: 'Mine' });
+    }
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    const goal = await window.local('msemr_goal', window.id('mia-count'));
+    expect(goal?.msemr_name).toBe(window.remote('msemr_goal', window.id('mia-count'))?.msemr_name);
+    expect(notices).toEqual([expect.stringContaining('you no longer have permission')]);
+  });
+
+  it('brings back what was deleted together with a goal', async () => {
+    const goal = window.id('mia-count');
+    const links = await window.rows<{ id: string }>(
+      'SELECT id FROM msemr_careplangoal WHERE kvtemr_goal_id = ?',
+      goal,
+    );
+    expect(links).not.toEqual([]);
+    for (const { id } of links) await window.delete('msemr_careplangoal', id);
+    await window.delete('msemr_goal', goal);
+    expect(await window.push()).toMatchObject({ pushed: links.length + 1 });
+    expect(await window.queued()).toEqual([]);
+    expect(await window.local('msemr_goal', goal)).toMatchObject({ id: goal });
+    expect(await window.local('msemr_careplangoal', links[0]?.id ?? '')).toMatchObject({
+      kvtemr_goal_id: goal,
+    });
+  });
+
+  it('stays queued with its reason when it is of another kind', async () => {
+    const id = await window.clone('msemr_goal', window.id('mia-count'));
+    await window.push();
+    expect(await window.queued()).toEqual(['insert msemr_goal 1']);
+    const { pushRefusalReasonsFor } = await import('../../status/pushRefusalReasons');
+    const [{ id: changeId = '' } = {}] = await window.databaseService.getPendingChanges();
+    const reasons = pushRefusalReasonsFor(window.databaseService.connectionGeneration);
+    expect([await window.local('msemr_goal', id), reasons.get(changeId)]).toEqual([
+      expect.objectContaining({ id }),
+      'not_permitted',
+    ]);
+  });
+});
+
+describe.each(PUSH_PATHS)('a row that the server misses, through the %s', (path) => {
+  beforeEach(() => open(path));
+
+  const answerMissing = (table: string, t: string, id: string) => {
+    const message = `Entity '${t}' With Id = ${id} Does Not Exist`;
+    const details = `Details ${JSON.stringify({ error: { code: '0x80040217', message } })}`;
+    server.control.addRule({
+      match: { table, op: 'upsert' },
+      times: 1,
+      do:
+        path === 'platform'
+          ? { result: { missing: { t, id } } }
+          : { status: 400, body: { error: { innererror: { message: details } } } },
+    });
+  };
+
+  it('is created first when it only exists here', async () => {
+    const { id, trial } = await recordedObservation();
+    const newId = await window.clone('msemr_observation', id);
+    await window.rows('DELETE FROM __pending_changes');
+    await window.clone('msemr_observationcomponent', trial, { msemr_observation_id: newId });
+    answerMissing('msemr_observationcomponent', 'msemr_observation', newId);
+    await window.push();
+    expect((await window.queued()).sort()).toEqual([
+      'insert msemr_observation 0',
+      'insert msemr_observationcomponent 1',
+    ]);
+    await window.push();
+    expect([await window.queued(), server.control.problems()]).toEqual([[], []]);
+  });
+
+  it('takes along what hangs off it when the server has deleted it', async () => {
+    const { id, trial } = await recordedObservation();
+    await window.clone('msemr_observationcomponent', trial);
+    answerMissing('msemr_observationcomponent', 'msemr_observation', id);
+    await window.push();
+    expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
+  });
+});
