@@ -17,6 +17,7 @@ import { featureFlagService } from '../services/flags/featureFlagService';
 import { isSessionTargetConfigured } from '../shared/configurationCompleteness';
 import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../shared/dates';
 import { isTrueLike } from '../shared/lenientBoolean';
+import type { RatePeriod } from '../shared/rates';
 import { sqlCaseMap, sqlLowerIn, withOptionSetCodes } from '../shared/sqlText';
 import { resolveSubDomainUrl } from './authorizations';
 import {
@@ -34,7 +35,6 @@ import {
 } from './clinicalSql';
 
 export type DurationType = 'TotalDuration' | 'AverageDuration';
-export type RatePeriod = 'perHour' | 'perMinute';
 
 interface SessionTarget {
   goalId: string;

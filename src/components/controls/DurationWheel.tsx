@@ -1,6 +1,7 @@
 // A duration as hours, minutes and seconds side by side; each change reports the whole.
+
 import { StyleSheet, Text, View } from 'react-native';
-import { hmsToSeconds, splitSeconds } from '../../services/dataCollection/durations';
+import { hmsToSeconds, splitSeconds } from '../../shared/durations';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { spacing, type ThemePalette, typography } from '../theme/themeTokens';
 import { countOptions } from './countOptions';

@@ -1,13 +1,12 @@
 // The count of a rate; its period is fixed and only shown.
 import { StyleSheet, View } from 'react-native';
+import type { RatePeriod } from '../../shared/rates';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { usePalette } from '../hooks/usePalette';
 import { LockIcon } from '../icons/LockIcon';
 import { spacing } from '../theme/themeTokens';
 import { countOptions } from './countOptions';
 import { DrumPicker, type PickerOption } from './DrumPicker';
-
-export type RatePeriod = 'perMinute' | 'perHour';
 
 export interface RateCountPickerProps {
   readonly id: string;
