@@ -43,8 +43,11 @@ export function initErrorReporting(): void {
     // Transactions are filtered whole; streamed spans would pass the filters by.
     traceLifecycle: 'static',
     tracePropagationTargets: tracedAddresses(),
-    transport: Sentry.makeBrowserOfflineTransport(Sentry.makeFetchTransport),
-    transportOptions: { maxQueueSize: MAX_OFFLINE_ITEMS },
+    transport: (options) =>
+      Sentry.makeBrowserOfflineTransport(Sentry.makeFetchTransport)({
+        ...options,
+        maxQueueSize: MAX_OFFLINE_ITEMS,
+      }),
     integrations: (defaults) => [
       ...[...defaults, Sentry.browserTracingIntegration()]
         .filter(({ name }) => name !== CONSOLE_LOG_INTEGRATION)

@@ -25,6 +25,8 @@ export const NARROW_MAX_WIDTH = 420;
 export const SIDE_RAIL_WIDTH = 224;
 export const SIDE_RAIL_COLLAPSED_WIDTH = 64;
 export const RAIL_COLLAPSE_BREAKPOINT = 900;
+/** Height of the tab bar at the bottom of the phone layout, without the inset below it. */
+export const TAB_BAR_HEIGHT = Platform.OS === 'android' ? 58 : 56;
 
 export const TABLET_FORM_STYLE: ViewStyle = IS_TABLET_LAYOUT
   ? { width: '100%', maxWidth: 520, alignSelf: 'center' }

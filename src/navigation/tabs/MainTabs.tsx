@@ -1,0 +1,118 @@
+// What a signed-in user sees: one stack per tab, with a tab bar below or the side rail at the left. It also owns the work
+// that runs for as long as somebody is signed in.
+import type { BottomTabNavigationOptions } from '@react-navigation/bottom-tabs';
+import { createBottomTabNavigator } from '@react-navigation/bottom-tabs';
+import type { ReactNode } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
+import { StyleSheet } from 'react-native';
+import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useIsDesktop } from '../../components/hooks/layoutHooks';
+import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
+import { usePalette } from '../../components/hooks/usePalette';
+import { TAB_BAR_HEIGHT } from '../../components/theme/layoutConstants';
+import { colors } from '../../components/theme/themeTokens';
+import { featureFlagService } from '../../services/flags/featureFlagService';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { useChromeScheme } from '../../stores/useAppearanceStore';
+import type { TabParams } from '../routes';
+import { preloadScreens } from '../stacks/lazyScreen';
+import { DesktopTabBar } from './DesktopTabBar';
+import { TabIcon } from './TabIcon';
+import { unreadLabel, useUnreadCount } from './tabBadges';
+import { TABS } from './tabTable';
+import { useMainTabsWork } from './useMainTabsWork';
+
+const Tab = createBottomTabNavigator<TabParams>();
+
+export function MainTabs() {
+  useMainTabsWork();
+  useEffect(preloadWhenIdle, []);
+  const tabs = useShownTabs();
+  const unread = useUnreadCount();
+  const screenOptions = useScreenOptions();
+  const isDesktop = useIsDesktop();
+  return (
+    <SceneInsets>
+      <Tab.Navigator
+        screenOptions={screenOptions}
+        tabBar={isDesktop ? (props) => <DesktopTabBar {...props} /> : undefined}
+      >
+        {tabs.map((tab) => (
+          <Tab.Screen
+            key={tab.name}
+            name={tab.name}
+            component={tab.stack}
+            options={{
+              title: tab.label,
+              tabBarButtonTestID: tab.testID,
+              tabBarAccessibilityLabel:
+                tab.name === 'MessagesTab' && unread > 0 ? `Messages, ${unreadLabel(unread)}` : tab.label,
+              tabBarIcon: ({ focused, color }) => <TabIcon tab={tab} focused={focused} color={color} />,
+            }}
+          />
+        ))}
+      </Tab.Navigator>
+    </SceneInsets>
+  );
+}
+
+/** Home is there from one sign-in to the next; Messages follows its switch at once. */
+function useShownTabs() {
+  useFeatureFlagRevision();
+  const userEmail = useAuthStore((state) => state.userEmail);
+  const userId = useAuthStore((state) => state.userId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: decided anew for each user
+  const hasHome = useMemo(() => featureFlagService.isEnabled('enableHomeDashboard'), [userEmail, userId]);
+  const hasMessages = featureFlagService.isEnabled('enableMessagesPreview');
+  return TABS.filter(
+    ({ name }) => (name !== 'HomeTab' || hasHome) && (name !== 'MessagesTab' || hasMessages),
+  );
+}
+
+function useScreenOptions(): BottomTabNavigationOptions {
+  const isDesktop = useIsDesktop();
+  const scheme = useChromeScheme();
+  const { background } = usePalette();
+  const { bottom } = useSafeAreaInsets();
+  return useMemo(() => {
+    const chrome = colors[scheme];
+    const common = { headerShown: false, sceneStyle: { backgroundColor: background } };
+    if (isDesktop) return { ...common, tabBarPosition: 'left' };
+    return {
+      ...common,
+      tabBarActiveTintColor: chrome.primaryTextStrong,
+      tabBarInactiveTintColor: chrome.textTertiaryStrong,
+      tabBarLabelPosition: 'below-icon',
+      tabBarLabelStyle: styles.label,
+      tabBarStyle: {
+        height: TAB_BAR_HEIGHT + bottom,
+        paddingTop: 4,
+        paddingBottom: bottom,
+        backgroundColor: chrome.tabBarBackground,
+        borderTopWidth: StyleSheet.hairlineWidth,
+        borderTopColor: chrome.separator,
+        elevation: 0,
+        shadowOpacity: 0,
+      },
+    };
+  }, [isDesktop, scheme, background, bottom]);
+}
+
+/** A top inset once seen stays, so that a banner coming or going doesn't move what the user reads. */
+function SceneInsets({ children }: { readonly children: ReactNode }) {
+  const insets = useSafeAreaInsets();
+  const isDesktop = useIsDesktop();
+  const lastTop = useRef(0);
+  if (insets.top > 0) lastTop.current = insets.top;
+  const top = lastTop.current;
+  const bottom = isDesktop ? insets.bottom : 0;
+  const value = useMemo(() => ({ ...insets, top, bottom }), [insets, top, bottom]);
+  return <SafeAreaInsetsContext.Provider value={value}>{children}</SafeAreaInsetsContext.Provider>;
+}
+
+function preloadWhenIdle(): () => void {
+  const handle = requestIdleCallback(() => void preloadScreens());
+  return () => cancelIdleCallback(handle);
+}
+
+const styles = StyleSheet.create({ label: { fontSize: 10, fontWeight: '600' } });

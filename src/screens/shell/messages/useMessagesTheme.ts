@@ -1,0 +1,18 @@
+import { channelColors, colors, type ThemePalette } from '../../../components/theme/themeTokens';
+import { useAppColorScheme } from '../../../stores/useAppearanceStore';
+import type { MessageChannel } from '../../../stores/useMessagesStore';
+
+export interface MessagesTheme {
+  readonly palette: ThemePalette;
+  readonly isDark: boolean;
+  readonly channelColor: (channel: MessageChannel) => { readonly fill: string; readonly label: string };
+}
+
+export function useMessagesTheme(): MessagesTheme {
+  const scheme = useAppColorScheme();
+  return {
+    palette: colors[scheme],
+    isDark: scheme === 'dark',
+    channelColor: (channel) => channelColors[scheme][channel],
+  };
+}
