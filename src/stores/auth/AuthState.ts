@@ -1,8 +1,8 @@
 // What the authentication store holds and what it can do. Four slices provide the actions; every slice writes the same
 // fields, which `AuthFields` describes.
-import type { AccountKey, DiscoveredEnv } from '../../config/environmentKeys';
-import type { DiscoveredAccount } from '../../services/accounts/accountLists';
-import type { AuthFields, EnvManagerMode } from '../../services/accounts/accountStores';
+import type { DiscoveredEnv } from '../../config/environmentKeys';
+import type { AuthFields } from '../../services/accounts/accountStores';
+import type { accountsActions } from '../../services/accounts/accountsActions';
 import type { SecurityMethod } from '../../services/auth/devicePinService';
 import type { SessionCredentials } from '../../services/auth/SessionCredentials';
 
@@ -76,46 +76,7 @@ export interface LoginActions {
   forgotPin(): void;
 }
 
-export interface SelectEnvOptions {
-  lifecycleHeld?: boolean;
-  /** The wipe generation when the selection was asked for. */
-  askedAt?: number;
-  /** Nobody was signed in when it was asked for. */
-  askedSignedOut?: boolean;
-}
-
-export interface SignOutOptions {
-  thisAccountOnly?: boolean;
-  /** The server has deleted the account already. */
-  serverAccountDeleted?: boolean;
-  /** With `serverAccountDeleted`: support gets a copy of the database before it goes. */
-  sendFirst?: boolean;
-  /** The end of a support session. */
-  keepIdentitySession?: boolean;
-  lifecycleHeld?: boolean;
-}
-
-export type ActiveSlotRestoration =
-  | { status: 'already' | 'restored'; identity: string | null }
-  | { status: 'unavailable'; reason: string }
-  | { status: 'cancelled' }
-  | { status: 'wrong-signer'; signer: string };
-
-export interface AccountsActions {
-  selectDiscoveredEnv(env: DiscoveredEnv, authEmail?: string, options?: SelectEnvOptions): Promise<void>;
-  /** Resolves after failures too: the store shows them. */
-  switchDiscoveredEnv(accountKey: AccountKey, options?: { forceReauth?: boolean }): Promise<void>;
-  /** Gives how many accounts were added. */
-  refreshDiscoveredAccounts(reason: string): Promise<number>;
-  discoverMoreEnvs(): Promise<void>;
-  restoreActiveAccountSlot(options?: { interactive?: boolean }): Promise<ActiveSlotRestoration>;
-  /** False when the user stopped it, as `disconnectAccount`. */
-  signOutAccount(account: DiscoveredAccount, options?: SignOutOptions): Promise<boolean>;
-  disconnectAccount(account: DiscoveredAccount): Promise<boolean>;
-  setEnvManagerMode(mode: EnvManagerMode | null, openedFrom?: string): void;
-  closeEnvManager(): void;
-  clearEnvManagerReturn(): void;
-}
+export type AccountsActions = typeof accountsActions;
 
 export interface UnlockActions {
   /** Only a session with a way to unlock it locks. */

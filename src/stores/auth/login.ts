@@ -1,10 +1,12 @@
 // Completes a sign-in for the open account without asking anybody: proves whose session the credential slot holds,
 // fetches the account's key and practitioner, opens the database and finishes signed in.
+
 import { getAccountKey, getConfig } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../database/custodyMessages';
 import { getDbOpenTimeoutStreak } from '../../database/dbOpenTimeoutStreak';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
+import { prefetchActiveDbBlob } from '../../services/accounts/leftovers/activeDbPrefetch';
 import { finalizeLoginSuccess } from '../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
 import {

@@ -10,6 +10,7 @@ import {
   deviceGateWipeIncomplete,
   deviceGateWipeSettled,
   readDeviceGateFlags,
+  wasDeviceGateWiped,
 } from '../../services/accounts/signIn/deviceGate';
 import { type OpenAccountAtCall, openAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
 import { isFourDigitPin } from '../../services/accounts/signIn/splitKeyConversion';
@@ -115,7 +116,7 @@ function requireEmail(store: AuthStore): string {
 }
 
 async function recordMethod(method: SecurityMethod): Promise<void> {
-  const wasWiped = deviceGateWipeIncomplete() || (await devicePinService.wasDeviceGateWiped());
+  const wasWiped = deviceGateWipeIncomplete() || (await wasDeviceGateWiped());
   if (method !== 'pin' && wasWiped) {
     try {
       await devicePinService.clearDevicePin();

@@ -49,6 +49,12 @@ export async function readBiometricPreference(): Promise<boolean> {
   return (await preferencesStorage.earlyGetString(BIOMETRIC_ENABLED)) === 'true';
 }
 
+/** The gate was taken away and none was chosen since. Also answers before the preferences are loaded. */
+export async function wasDeviceGateWiped(): Promise<boolean> {
+  await preferencesStorage.init();
+  return devicePinService.wasDeviceGateWiped();
+}
+
 /** Whether the user must choose a way to unlock before going on. Never rejects. */
 export async function lacksSecurityGate(): Promise<boolean> {
   try {
@@ -85,7 +91,7 @@ async function findExistingGate(): Promise<string | null> {
       databaseKeyService.getHasPinIdentityFlagStrict(),
     ]),
   );
-  if (await devicePinService.wasDeviceGateWiped()) {
+  if (await wasDeviceGateWiped()) {
     log.info(
       'lacksSecurityGate: gate wiped by fresh-install cleanup and none chosen since — requiring setup',
     );

@@ -1,5 +1,6 @@
 // Asks which environments a signed-in person may open, and adds them to the accounts that the picker shows. Accounts of
 // that person that were put away come back; one that a remote wipe removed meanwhile doesn't.
+
 import { type AccountKey, accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { isClientInitialSyncEnabled } from '../../../database/isClientInitialSyncEnabled';
@@ -10,6 +11,7 @@ import {
   entryOwnerEmail,
 } from '../../../services/accounts/accountLists';
 import { currentWipeGeneration, wipedSince } from '../../../services/accounts/accountMarks';
+import { reconcileLegacySessionAccounts } from '../../../services/accounts/leftovers/reconcileLegacySessionAccounts';
 import {
   UNREADABLE_DEVICE_MESSAGE,
   UNVERIFIABLE_IDENTITY_MESSAGE,

@@ -1,0 +1,66 @@
+// What follows when another person, or another account, is signed in: error reporting, feature flags and the platform's
+// address learn who it is, and the stores that show their data are read again.
+import { setBrevanApiIdentity } from '../../config/brevanApi';
+import type { AuthFields } from '../../services/accounts/accountStores';
+import { type FollowingStores, loadFollowingStore } from '../../services/accounts/signIn/followingStores';
+import { supportSessionParties } from '../../services/accounts/supportSession';
+import { clearDeadSessionMode } from '../../services/auth/deadSessionMode';
+import { featureFlagService } from '../../services/flags/featureFlagService';
+import { errorReporter } from '../../services/logger/errorReporter';
+import { logger } from '../../services/logger/logger';
+
+const log = logger.child('AuthStore');
+
+/** To be called with every change of the authentication store. */
+export function followSignedInPerson(
+  state: AuthFields,
+  previous: AuthFields,
+  isAuthenticated: () => boolean,
+): void {
+  if (previous.isAuthenticated && !state.isAuthenticated) clearDeadSessionMode();
+  const hasNewEmail = state.userEmail !== previous.userEmail;
+  const hasNewUser = state.userId !== previous.userId;
+  if (hasNewEmail) {
+    featureFlagService.setUserEmail(state.userEmail);
+    if (!supportSessionParties()?.targetEmail) setBrevanApiIdentity(state.userEmail);
+  }
+  if (hasNewEmail || hasNewUser) errorReporter.setUser(state.userId, state.userEmail);
+
+  const hasFastSwitchEnded = previous.isFastEnvSwitch && !state.isFastEnvSwitch;
+  const hasChangedInPlace =
+    hasNewUser && previous.isAuthenticated && state.isAuthenticated && !state.isFastEnvSwitch;
+  if (hasFastSwitchEnded || hasChangedInPlace) {
+    void reload('students', 'could not reload learners after a practitioner change', (store) =>
+      store.refreshShownList(),
+    );
+    void reload('homeDashboard', 'could not reload Home after a practitioner change', async (store) => {
+      if (isAuthenticated()) await store.load();
+    });
+  }
+
+  const isSignedIn = (fields: AuthFields) => fields.isAuthenticated && Boolean(fields.userId);
+  if (isSignedIn(state) && !isSignedIn(previous)) void readRunningSession();
+}
+
+async function readRunningSession(): Promise<void> {
+  try {
+    const sessions = await loadFollowingStore('sessions');
+    await sessions?.getState().loadInProgressSession();
+    if (sessions?.getState().inProgressSession) await sessions.getState().loadSessions();
+  } catch (error) {
+    log.warn('could not read the running session after sign-in', error);
+  }
+}
+
+async function reload<Name extends keyof FollowingStores>(
+  name: Name,
+  failure: string,
+  read: (state: FollowingStores[Name]) => Promise<unknown>,
+): Promise<void> {
+  try {
+    const store = await loadFollowingStore(name);
+    if (store) await read(store.getState());
+  } catch (error) {
+    log.warn(failure, error);
+  }
+}

@@ -1,0 +1,69 @@
+// Earlier versions stored the database key in two parts, or a PIN next to it. Once the whole key can be told it is stored
+// whole; a part that nothing completes yet stays as it is for a later PIN entry.
+import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
+import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
+import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
+import {
+  isFourDigitPin,
+  resolveWholeKeyFromStoredState,
+} from '../../../services/accounts/signIn/splitKeyConversion';
+import { derivePinFromFullKey, keyByteLength } from '../../../services/auth/databaseKeyParts';
+import { databaseKeyService } from '../../../services/auth/databaseKeyService';
+import { devicePinService } from '../../../services/auth/devicePinService';
+import { logger } from '../../../services/logger/logger';
+import { secureStorage } from '../../../services/storage/secureStorage';
+
+const { DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, PIN_VALUE } = STORAGE_KEYS;
+
+const log = logger.child('AuthStore');
+
+export function normaliseKeyLayout(): Promise<void> {
+  const account = openAccountAtCall();
+  return withAccountLifecycle(async () => {
+    if (!account.isStillOpen()) {
+      log.info('initialize: the account changed or was removed before its key migration ran — skipped');
+      return;
+    }
+    const accountSlot = dbKeyStorageKey(account.accountKey);
+    const [accountKey, unscopedKey, pinValue, isSplit, isWhole, hasPinFlag] = await Promise.all([
+      secureStorage.get(accountSlot),
+      secureStorage.get(DATABASE_KEY),
+      secureStorage.get(PIN_VALUE),
+      databaseKeyService.isSplit(),
+      databaseKeyService.isWhole(),
+      databaseKeyService.getHasPinFlag(),
+    ]);
+    const wholeKey = resolveWholeKeyFromStoredState([accountKey, unscopedKey], pinValue);
+    if (!wholeKey) {
+      if (isSplit || accountKey || unscopedKey) warnIncompleteKey(accountKey, unscopedKey, isSplit);
+      return;
+    }
+    const isPinInUse = isSplit || Boolean(pinValue) || hasPinFlag === true;
+    if (isPinInUse && !(await takeOverPin(pinValue || derivePinFromFullKey(wholeKey)))) return;
+    if (accountKey === wholeKey && unscopedKey === wholeKey && !isSplit && isWhole) return;
+
+    if (accountKey !== wholeKey) await secureStorage.set(accountSlot, wholeKey);
+    if (unscopedKey !== wholeKey) await secureStorage.set(DATABASE_KEY, wholeKey);
+    await secureStorage.set(DATABASE_KEY_WHOLE, 'true');
+    await secureStorage.remove(DATABASE_KEY_SPLIT);
+    log.info('initialize: normalised the active account to the WHOLE key in both slots');
+  });
+}
+
+/** Gives whether the device knows a PIN by its own hash afterwards: before that the key keeps its old form. */
+async function takeOverPin(pin: string): Promise<boolean> {
+  if (await devicePinService.hasDevicePin()) return true;
+  if (!isFourDigitPin(pin)) return false;
+  await devicePinService.setDevicePin(pin);
+  await secureStorage.remove(PIN_VALUE).catch(() => undefined);
+  log.info('initialize: migrated split/legacy PIN → device PIN (whole-key DB)');
+  return true;
+}
+
+function warnIncompleteKey(accountKey: string | null, unscopedKey: string | null, isSplit: boolean): void {
+  log.warn('initialize: no whole key can be told from the stored state — a PIN entry can still complete it', {
+    accountKeyBytes: keyByteLength(accountKey ?? ''),
+    unscopedKeyBytes: keyByteLength(unscopedKey ?? ''),
+    isSplit,
+  });
+}

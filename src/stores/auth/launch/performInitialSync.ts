@@ -1,0 +1,113 @@
+// Opens the open account's database behind the Loading route, or builds a new one from the server, and lets the user in.
+// When it can't, the store leads to the screen that can help.
+import { getAccountKey } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { databaseService } from '../../../database/databaseService';
+import { isClientInitialSyncEnabled } from '../../../database/isClientInitialSyncEnabled';
+import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
+import {
+  awaitActiveDbPrefetch,
+  resolveActiveAccountMeta,
+} from '../../../services/accounts/leftovers/activeDbPrefetch';
+import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
+import { REMOVED_ACCESS } from '../../../services/accounts/removedAccess';
+import { ensureAccountDbKey } from '../../../services/accounts/selection/ensureAccountDbKey';
+import { loadDbBackedProfile } from '../../../services/accounts/signIn/loadDbBackedProfile';
+import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
+import { SlotIdentityMismatchError } from '../../../services/auth/identityErrors';
+import { refreshDiscovery } from '../../../services/auth/refreshDiscovery';
+import { readSlotIdentity } from '../../../services/auth/slotIdentity';
+import { triggerDeviceJobsPoll } from '../../../services/deviceJobs/deviceJobsService';
+import { flowTracker } from '../../../services/logger/flowTracker';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
+import { runClientInitialSync } from '../../../services/sync/initial/runClientInitialSync';
+import { type AuthStore, INITIAL_SYNC_RETRY_BASE_MS } from '../AuthState';
+import { NO_SYNC_PROGRESS, routeAfterInitialSyncFailure } from './routeAfterInitialSyncFailure';
+
+interface Progress {
+  message: string;
+  fraction?: number;
+}
+
+const log = logger.child('AuthStore');
+
+export function performInitialSync(store: AuthStore): Promise<void> {
+  const account = openAccountAtCall();
+  return withAccountLifecycle(async () => {
+    if (account.isGone()) {
+      log.warn(
+        'performInitialSync: the account was removed from this device; not building it',
+        BREADCRUMB_ONLY,
+      );
+      store.setState({ ...NO_SYNC_PROGRESS, error: REMOVED_ACCESS });
+      return;
+    }
+    store.setState({ initialSyncWaitingForConnection: false });
+    await awaitActiveDbPrefetch().catch(() => undefined);
+    try {
+      if (!(await openExistingDatabase())) await buildDatabase(store);
+      await letIn(store);
+    } catch (error) {
+      await routeAfterInitialSyncFailure(store, account, error);
+    }
+  });
+}
+
+/** False when a new one has to be built. */
+async function openExistingDatabase(): Promise<boolean> {
+  if (!(await initialSyncService.hasCompletedInitialSync())) return false;
+  try {
+    await databaseService.initializeFromDownload();
+    return true;
+  } catch (error) {
+    if (!openMarkersOf(error).brevanLegacyDeclined) throw error;
+    log.warn(
+      'performInitialSync: the pre-multi-account database is not brought into use — kept, building a fresh one',
+      BREADCRUMB_ONLY,
+    );
+    return false;
+  }
+}
+
+async function buildDatabase(store: AuthStore): Promise<void> {
+  if (!isClientInitialSyncEnabled()) {
+    throw new Error(
+      'This app can’t set up its local database on this device. Please reinstall the desktop app, or contact support if it continues.',
+    );
+  }
+  const report = ({ message, fraction }: Progress) =>
+    store.setState({ syncProgressMessage: message, syncProgressFraction: fraction });
+  report({ message: 'Building your database…' });
+  const accountKey = getAccountKey();
+  const entry = await resolveActiveAccountMeta();
+  if (entry) {
+    await ensureAccountDbKey(entry.env, accountKey, store.getState().userId);
+  } else {
+    const slot = await readSlotIdentity(accountKey);
+    if (slot.kind === 'foreign') {
+      throw new SlotIdentityMismatchError(accountKey, slot.slotIdentity, slot.canRepoint);
+    }
+  }
+  await runClientInitialSync(report);
+}
+
+async function letIn(store: AuthStore): Promise<void> {
+  const { userId, userEmail } = store.getState();
+  const profile = await loadDbBackedProfile(userId ? userEmail : null, userId);
+  store.setState({
+    ...NO_SYNC_PROGRESS,
+    needsInitialSync: false,
+    initialSyncWaitingForConnection: false,
+    initialSyncRetryDelayMs: INITIAL_SYNC_RETRY_BASE_MS,
+    userFirstName: profile.userFirstName,
+    userLastName: profile.userLastName,
+    weekStartsOn: profile.weekStartsOn,
+  });
+  preferencesStorage.remove(STORAGE_KEYS.INITIAL_SYNC_LEFTOVER_CLEARED);
+  triggerDeviceJobsPoll('env-switch');
+  void refreshDiscovery('unlock');
+  flowTracker.end('initial_sync');
+}

@@ -1,0 +1,146 @@
+// Makes the environment and account of the last run active again. A support session that a restart cut off is wiped,
+// never restored; the engineer's own environment comes back in its place.
+import { accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
+import {
+  registerDiscoveredEnvironment,
+  setActiveAccount,
+  setEnvironment,
+} from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { recordLaunchActiveEnv } from '../../../services/accounts/signIn/launchEnvironment';
+import {
+  parseEmailList,
+  recordSupportResidue,
+  retrySupportResidueSweep,
+  sweepSupportResidue,
+} from '../../../services/accounts/support/supportResidue';
+import {
+  type SupportPriorState,
+  settleSlotAfterLostSupportSession,
+} from '../../../services/accounts/support/supportSlotHandover';
+import { errorReporter } from '../../../services/logger/errorReporter';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { secureStorage } from '../../../services/storage/secureStorage';
+import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
+
+const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT, USER_EMAIL } = STORAGE_KEYS;
+const { DATABASE_KEY, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_PRIOR_STATE, USER_ID } = STORAGE_KEYS;
+
+type ActiveEnvironment = Pick<SupportPriorState, 'environment' | 'activeAccountKey' | 'discoveredEnv'>;
+
+const log = logger.child('AuthStore');
+
+/** False when nobody can tell which environment was active. Never rejects. */
+export async function restoreActiveEnvironment(): Promise<boolean> {
+  try {
+    const [environment, activeAccountKey, discoveredEnv] = await Promise.all(
+      [ENVIRONMENT, ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV].map((key) => preferencesStorage.earlyGetString(key)),
+    );
+    await retrySupportResidueSweep();
+    const supportAccounts = await preferencesStorage.earlyGetString(SUPPORT_ACTIVE_ACCOUNT_KEY);
+    const active: ActiveEnvironment | null = supportAccounts
+      ? await wipeLostSupportSession(supportAccounts)
+      : {
+          environment: environment ?? null,
+          activeAccountKey: activeAccountKey ?? null,
+          discoveredEnv: discoveredEnv ?? null,
+        };
+    if (!active) return false;
+    recordLaunchActiveEnv(active.activeAccountKey || active.environment);
+    await activate(active);
+    return true;
+  } catch (error) {
+    log.warn('eager env restore failed:', error);
+    return false;
+  }
+}
+
+async function activate({ environment, activeAccountKey, discoveredEnv }: ActiveEnvironment): Promise<void> {
+  const env = parseEnvironment(discoveredEnv);
+  if (env) registerDiscoveredEnvironment(env);
+  if (!environment) return;
+  if (activeAccountKey) {
+    setActiveAccount(environment, activeAccountKey);
+  } else if (env) {
+    const email = (await secureStorage.get(USER_EMAIL)) ?? '';
+    const accountKey = accountKeyFor(env, email);
+    await initialSyncService.migrateEnvKeyToAccountKey(env, email).catch(() => undefined);
+    setActiveAccount(environment, accountKey);
+    if (accountKey !== environment) await preferencesStorage.setStringAsync(ACTIVE_ACCOUNT_KEY, accountKey);
+  } else {
+    setEnvironment(environment);
+  }
+}
+
+function parseEnvironment(text: string | null): DiscoveredEnv | null {
+  if (!text) return null;
+  try {
+    return JSON.parse(text) as DiscoveredEnv | null;
+  } catch (error) {
+    log.warn('initialize: the stored environment could not be read', error);
+    return null;
+  }
+}
+
+// --- Lost support sessions ----------------------------------------------------------------------
+
+/** Gives the engineer's own environment, or null when it is not completely known. */
+async function wipeLostSupportSession(supportAccounts: string): Promise<ActiveEnvironment | null> {
+  log.warn(
+    'initialize: support session did not survive restart — wiping its residue instead of restoring it',
+    BREADCRUMB_ONLY,
+  );
+  errorReporter.markSupportSessionRecovered();
+  const prior = parsePriorState(await preferencesStorage.earlyGetString(SUPPORT_PRIOR_STATE));
+  await settleSlotAfterLostSupportSession(prior).catch((error: unknown) => {
+    log.warn('initialize: settling the credential slot after a lost support session failed', error);
+  });
+  const isRecorded = await sweepResidue(parseEmailList(supportAccounts));
+  for (const key of [DATABASE_KEY, USER_ID, USER_EMAIL]) await secureStorage.remove(key);
+  // Without the record the markers make the next start sweep again.
+  if (isRecorded) {
+    await preferencesStorage.removeAsync(SUPPORT_ACTIVE_ACCOUNT_KEY);
+    await preferencesStorage.removeAsync(SUPPORT_PRIOR_STATE);
+  }
+
+  const isComplete = Boolean(prior?.activeAccountKey && prior.environment);
+  if (isComplete)
+    log.info("initialize: restoring the engineer's pre-support environment after the crash wipe");
+  const values: [key: string, value: string | null | undefined][] = [
+    [USER_EMAIL, prior?.userEmail],
+    [ENVIRONMENT, prior?.environment],
+    [ACTIVE_ACCOUNT_KEY, prior?.activeAccountKey],
+    [DISCOVERED_ENV, prior?.discoveredEnv],
+  ];
+  for (const [key, value] of values) {
+    if (isComplete && value) await preferencesStorage.setStringAsync(key, value);
+    else await preferencesStorage.removeAsync(key);
+  }
+  if (!prior || !isComplete) return null;
+  if (prior.userEmail) await secureStorage.set(USER_EMAIL, prior.userEmail);
+  return prior;
+}
+
+/** True when everything is gone, or what stayed is recorded for the next start. */
+async function sweepResidue(accountKeys: readonly string[]): Promise<boolean> {
+  const kept = await sweepSupportResidue(accountKeys);
+  if (kept.length === 0) return true;
+  try {
+    await recordSupportResidue(kept);
+    return true;
+  } catch (error) {
+    log.warn('initialize: the residue of a lost support session could not be recorded', error);
+    return false;
+  }
+}
+
+function parsePriorState(text: string | null): SupportPriorState | null {
+  if (!text) return null;
+  try {
+    return JSON.parse(text) as SupportPriorState | null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,25 @@
+import { setBrevanApiEnvironment, setBrevanApiIdentity } from '../../../config/brevanApi';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { readDesktopApiChoice, saveDesktopApiChoice } from '../../../services/accounts/desktopApiChoice';
+import { logger } from '../../../services/logger/logger';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { secureStorage } from '../../../services/storage/secureStorage';
+
+const log = logger.child('AuthStore');
+
+/** Which deployment of the platform this device talks to. The page's own choice counts before the host's. */
+export async function restoreApiEnvironment(): Promise<void> {
+  try {
+    const [preference, hostChoice, email] = await Promise.all([
+      preferencesStorage.earlyGetString(STORAGE_KEYS.BREVAN_API_ENVIRONMENT),
+      readDesktopApiChoice(),
+      secureStorage.get(STORAGE_KEYS.USER_EMAIL),
+    ]);
+    const requested = preference === 'staging' || preference === 'production' ? preference : null;
+    if (requested && requested !== hostChoice) await saveDesktopApiChoice(requested);
+    setBrevanApiEnvironment((requested ?? hostChoice) === 'staging' ? 'staging' : 'production');
+    setBrevanApiIdentity(email);
+  } catch (error) {
+    log.warn('Brevan API environment restore failed — staying on production', error);
+  }
+}

@@ -1,0 +1,122 @@
+// What a start makes of a session that the identity provider's client still holds.
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import {
+  PUT_AWAY_IDENTITY_MESSAGE,
+  UNREADABLE_DEVICE_MESSAGE,
+  UNVERIFIABLE_IDENTITY_MESSAGE,
+} from '../../../services/accounts/opening/accountMessages';
+import { isPinGateEnabled, wasDeviceGateWiped } from '../../../services/accounts/signIn/deviceGate';
+import { deviceIdentitiesStrict } from '../../../services/accounts/signIn/deviceIdentities';
+import { verifyEmailMessage, verifyEmailTargetOf } from '../../../services/accounts/signIn/verifyEmail';
+import { readWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
+import { auth0Service } from '../../../services/auth/auth0Service';
+import { devicePinService } from '../../../services/auth/devicePinService';
+import { SlotIdentityMismatchError } from '../../../services/auth/identityErrors';
+import { normalizeEmail } from '../../../services/auth/normalizeEmail';
+import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
+import { slotHeldByAnotherMessage } from '../../../services/auth/slotMessages';
+import { jwtIsReadable } from '../../../services/auth/tokenClaims';
+import { webColdStartAction } from '../../../services/auth/webColdStartAction';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { isDesktopWindow } from '../../../services/platform/isDesktopWindow';
+import { secureStorage } from '../../../services/storage/secureStorage';
+import { identityEmailOf } from '../providerSignIn/identityEmailOf';
+import { clearSlot } from '../providerSignIn/ProviderSignIn';
+import type { Launch } from './Launch';
+
+const log = logger.child('AuthStore');
+
+/** True when the start ends here. */
+export async function resumeProviderSession(launch: Launch): Promise<boolean> {
+  const action = await webColdStartAction();
+  if (action !== 'none') launch.trace.clearSafetyTimer();
+  switch (action) {
+    case 'pin-gate':
+      launch.store.setState({
+        needsPinEntry: true,
+        isPinEnabled: true,
+        isLoading: false,
+        pinLoginAttempts: await readWrongPinCount(),
+      });
+      return true;
+    case 'silent-restore':
+      return restoreSilently(launch);
+    case 'discover':
+      return discover(launch);
+    case 'none':
+      return false;
+  }
+}
+
+async function restoreSilently({ store, isBiometricEnabled }: Launch): Promise<boolean> {
+  const isPinEnabled = await isPinGateEnabled().catch(() => true);
+  const isGuarded = isPinEnabled || isBiometricEnabled;
+  if (!isGuarded && (await mustAskForPassword())) {
+    log.info('initialize: nothing guards this device but the password — asking for it');
+    return false;
+  }
+  const userEmail = await secureStorage.get(STORAGE_KEYS.USER_EMAIL);
+  try {
+    await store.getState().login({
+      silent: true,
+      userEmail: userEmail ?? undefined,
+      ...(isGuarded && { lockedBehindGate: { isPinEnabled } }),
+    });
+  } catch (error) {
+    log.warn('initialize: silent restore failed', error, BREADCRUMB_ONLY);
+    if (error instanceof SlotIdentityMismatchError) {
+      const { slotIdentity, targetIdentity } = error;
+      store.setState({ error: slotHeldByAnotherMessage(slotIdentity, targetIdentity ?? userEmail) });
+    }
+  }
+  return store.getState().isAuthenticated;
+}
+
+/**
+ * The person chose to type the password each time, or the PIN was forgotten or locked out: a restored session would let
+ * anybody in. In a plain browser the page may just be coming back from that very sign-in.
+ */
+async function mustAskForPassword(): Promise<boolean> {
+  if (!isDesktopWindow()) return false;
+  return (await devicePinService.getSecurityMethod()) === 'password' || (await wasDeviceGateWiped());
+}
+
+/** The session has no account on this device yet. */
+async function discover({ store }: Launch): Promise<boolean> {
+  const credentials = await auth0Service.getSessionCredentials();
+  const token = credentials?.accessToken ?? (await auth0Service.getAccessToken());
+  if (!token) return false;
+  try {
+    const refusal = await findRefusal(token, credentials);
+    if (refusal) store.setState({ isLoading: false, error: refusal });
+    else await store.getState().discoverAndPresentEnvs(token, credentials);
+    return true;
+  } catch (error) {
+    log.warn('initialize: resuming the session of the identity provider failed', error, BREADCRUMB_ONLY);
+    const verifyEmailFor = verifyEmailTargetOf(error, credentials?.idToken, false);
+    if (verifyEmailFor) store.setState({ error: verifyEmailMessage(verifyEmailFor), verifyEmailFor });
+    return false;
+  }
+}
+
+/** Why this person may not go on here; null when they may. */
+async function findRefusal(token: string, credentials: SessionCredentials | null): Promise<string | null> {
+  let identities: ReadonlySet<string>;
+  try {
+    identities = await deviceIdentitiesStrict();
+  } catch (error) {
+    log.warn('initialize: the accounts of this device could not be read', error);
+    await clearSlot('an unreadable device');
+    return UNREADABLE_DEVICE_MESSAGE;
+  }
+  const signer = normalizeEmail(identityEmailOf(token, credentials));
+  if (identities.size === 0 || identities.has(signer)) return null;
+  if (signer) {
+    await clearSlot('an identity that is not on this device');
+    return PUT_AWAY_IDENTITY_MESSAGE;
+  }
+  if (jwtIsReadable(credentials?.idToken)) await clearSlot('an unverifiable identity');
+  else log.warn('initialize: no id token to judge — refusing this attempt but KEEPING the session');
+  return UNVERIFIABLE_IDENTITY_MESSAGE;
+}

@@ -1,0 +1,294 @@
+// Where the user lands when the database could be neither opened nor built. A database that was kept, a full device and a
+// slow open never lead to a repair of the key; whatever else goes wrong here ends on the sign-in screen with a message.
+import { getConfig, getEnvironmentName } from '../../../config/environments';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
+import { DEVICE_FULL_MESSAGE, holdDeviceFullRetry } from '../../../database/deviceFullNotice';
+import { DATABASE_STORAGE, DATABASE_TIMEOUT, isStorageFullError } from '../../../database/openFailures';
+import { warnDatabaseService } from '../../../database/storageWarnings';
+import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
+import { clearLeftoverInstallData } from '../../../services/accounts/leftovers/clearLeftoverInstallData';
+import { openFailureOf } from '../../../services/accounts/opening/openFailureOf';
+import { isPinGateEnabled, readBiometricPreference } from '../../../services/accounts/signIn/deviceGate';
+import {
+  classifyInitialSyncFailure,
+  type InitialSyncFailure,
+  keptDatabaseOutcome,
+} from '../../../services/accounts/signIn/initialSyncFailures';
+import type { OpenAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
+import { ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION } from '../../../services/accounts/signIn/statePatches';
+import {
+  loadHiddenAccountsStrict,
+  loadStoredAccountsStrict,
+} from '../../../services/accounts/signIn/storedAccounts';
+import {
+  Auth0ReauthRequiredError,
+  Auth0RefreshRejectedError,
+  Auth0TransientError,
+  SlotIdentityMismatchError,
+} from '../../../services/auth/identityErrors';
+import { slotHeldByAnotherMessage } from '../../../services/auth/slotMessages';
+import { analyticsService } from '../../../services/logger/analyticsService';
+import { errorReporter } from '../../../services/logger/errorReporter';
+import { flowTracker } from '../../../services/logger/flowTracker';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { secureStorage } from '../../../services/storage/secureStorage';
+import {
+  InitialSyncAuthError,
+  InitialSyncOfflineError,
+  InitialSyncOrchestrationError,
+} from '../../../services/sync/initial/initialSyncErrors';
+import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
+import { type AuthState, type AuthStore, INITIAL_SYNC_RETRY_BASE_MS } from '../AuthState';
+
+const { INITIAL_SYNC_LEFTOVER_CLEARED, USER_EMAIL } = STORAGE_KEYS;
+const RETRY_CAP_MS = 30_000;
+const RETRY_SPREAD = 0.25;
+
+export const NO_SYNC_PROGRESS = {
+  syncProgressMessage: '',
+  syncProgressFraction: undefined,
+} as const satisfies Partial<AuthState>;
+
+const log = logger.child('AuthStore');
+
+export async function routeAfterInitialSyncFailure(
+  store: AuthStore,
+  account: OpenAccountAtCall,
+  error: unknown,
+): Promise<void> {
+  if (waitForConnection(store, error)) return;
+  initialSyncService.clearContinuation();
+  analyticsService.track('initial_sync_failed', {
+    errorType: error instanceof Error ? error.name : 'unknown',
+  });
+  flowTracker.end('initial_sync');
+  const toSignIn = (message: string) =>
+    store.setState({ ...NO_SYNC_PROGRESS, isAuthenticated: false, needsInitialSync: false, error: message });
+
+  if (error instanceof Auth0ReauthRequiredError) {
+    await askForSignIn(store, error);
+    return;
+  }
+  const failure = classifyInitialSyncFailure(error, 'Failed to download database. Please try again.');
+  const message = messageFor(error, failure);
+  const kept = explainKeptDatabase(store, account, error);
+  if (kept) {
+    toSignIn(kept);
+  } else if (failure.isDbOpenFailed || failure.isDbOpenTimeout) {
+    log.warn('performInitialSync: DB unopenable after forced rebuild — routing to security recovery');
+    store.setState({
+      ...NO_SYNC_PROGRESS,
+      needsInitialSync: false,
+      needsSecurityRecovery: true,
+      error: null,
+    });
+  } else if (error instanceof InitialSyncAuthError && (await mayClearLeftovers())) {
+    toSignIn(await clearLeftovers(message));
+  } else if (failure.needsAccountSetup) {
+    reportMissingKey(failure);
+    store.setState(ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION);
+  } else {
+    reportFailure(store, account, error, failure);
+    toSignIn(message);
+  }
+}
+
+// --- Waiting ------------------------------------------------------------------------------------
+
+/** The Loading route tries again by itself. */
+function waitForConnection(store: AuthStore, error: unknown): boolean {
+  const wait = (syncProgressMessage: string, initialSyncRetryDelayMs: number) =>
+    store.setState({
+      needsInitialSync: true,
+      initialSyncWaitingForConnection: true,
+      initialSyncRetryDelayMs,
+      syncProgressMessage,
+      syncProgressFraction: undefined,
+      error: null,
+    });
+  if (error instanceof InitialSyncOfflineError) {
+    log.info('performInitialSync: offline — waiting for an internet connection');
+    wait('Waiting for an internet connection…', INITIAL_SYNC_RETRY_BASE_MS);
+    return true;
+  }
+  if (error instanceof Auth0TransientError) {
+    log.warn('performInitialSync: token refresh temporarily unavailable — waiting to retry', BREADCRUMB_ONLY);
+    wait('Reconnecting to the server…', nextRetryDelayMs(store.getState().initialSyncRetryDelayMs));
+    return true;
+  }
+  return false;
+}
+
+/** Doubles towards a cap, and spreads the devices that lost the server together. */
+function nextRetryDelayMs(current: number): number {
+  const base = Number.isFinite(current)
+    ? Math.max(current, INITIAL_SYNC_RETRY_BASE_MS)
+    : INITIAL_SYNC_RETRY_BASE_MS;
+  const spread = 1 - RETRY_SPREAD + Math.random() * 2 * RETRY_SPREAD;
+  return Math.round(Math.min(base * 2, RETRY_CAP_MS) * spread);
+}
+
+// --- Kept databases and full devices --------------------------------------------------------------
+
+/** The message when the database stays as it is; null when that isn't so. */
+function explainKeptDatabase(store: AuthStore, account: OpenAccountAtCall, error: unknown): string | null {
+  const kept = keptDatabaseOutcome(error);
+  const code = openFailureOf(error);
+  if (!kept && code !== DATABASE_STORAGE && code !== DATABASE_TIMEOUT) return null;
+  const reason =
+    kept?.log ??
+    (code === DATABASE_STORAGE ? 'device storage refused the reopen' : 'the reopen timed out twice');
+  log.warn(`performInitialSync: ${reason} — kept, no key repair`, BREADCRUMB_ONLY);
+  if (kept) return kept.message;
+  if (code !== DATABASE_STORAGE) return DB_UNOPENABLE_KEPT_MESSAGE;
+  holdDeviceFullRetry(() => retryWithMoreRoom(store, account));
+  return DEVICE_FULL_MESSAGE;
+}
+
+/** For the notice's "Try again": the Loading route then starts over, behind the lock where there is one. */
+async function retryWithMoreRoom(store: AuthStore, account: OpenAccountAtCall): Promise<void> {
+  if (!account.isStillOpen()) {
+    log.warn(
+      'device-full retry: the account changed or was removed since the stop — not re-entering it',
+      BREADCRUMB_ONLY,
+    );
+    return;
+  }
+  const state = store.getState();
+  let { isPinEnabled, isBiometricEnabled } = state;
+  try {
+    isPinEnabled ||= await isPinGateEnabled();
+    isBiometricEnabled ||= await readBiometricPreference();
+  } catch (error) {
+    log.warn('device-full retry: the device gate could not be read — assuming a PIN', error);
+    isPinEnabled = true;
+  }
+  store.setState({
+    isAuthenticated: true,
+    needsInitialSync: true,
+    error: null,
+    ...((isPinEnabled || isBiometricEnabled) && { isLocked: true, lockReason: null, isPinEnabled }),
+  });
+}
+
+// --- Sign-in needed -------------------------------------------------------------------------------
+
+async function askForSignIn(store: AuthStore, error: Auth0ReauthRequiredError): Promise<void> {
+  log.warn('performInitialSync: stored credential unusable — routing to sign-in with data intact', error);
+  const { userEmail } = store.getState();
+  store.setState({ ...NO_SYNC_PROGRESS, needsInitialSync: false });
+  store.getState().requireReauthentication({ noLocalData: true });
+  if (!(error instanceof SlotIdentityMismatchError)) return;
+  const target = error.targetIdentity || userEmail || (await secureStorage.get(USER_EMAIL));
+  store.setState({ error: slotHeldByAnotherMessage(error.slotIdentity, target) });
+}
+
+function messageFor(error: unknown, failure: InitialSyncFailure): string {
+  if (error instanceof InitialSyncAuthError) {
+    return 'We couldn’t reach your data — this looks like a server configuration issue, not your sign-in. Please try again, or contact support if it continues.';
+  }
+  if (error instanceof Auth0RefreshRejectedError) return 'Your session has expired. Please sign in again.';
+  return failure.message;
+}
+
+// --- Leftovers of an earlier installation ---------------------------------------------------------
+
+/** Once on a device, and only when no account's data could be touched. */
+async function mayClearLeftovers(): Promise<boolean> {
+  const isCleared = await preferencesStorage
+    .earlyGetString(INITIAL_SYNC_LEFTOVER_CLEARED)
+    .catch(() => 'true');
+  return isCleared !== 'true' && !(await hasAnyLocalDatabase());
+}
+
+/** What can't be read counts as a database. */
+async function hasAnyLocalDatabase(): Promise<boolean> {
+  try {
+    if (await initialSyncService.hasCompletedInitialSync()) return true;
+    if (await initialSyncService.hasLegacyLocalDb()) return true;
+    for (const entry of [...(await loadStoredAccountsStrict()), ...(await loadHiddenAccountsStrict())]) {
+      if (await initialSyncService.hasCompletedInitialSyncForEnv(accountKeyOfEntry(entry))) return true;
+    }
+    return false;
+  } catch {
+    return true;
+  }
+}
+
+/** Gives what to tell the user; a clean-up that fails leaves them with the message of the sync. */
+async function clearLeftovers(syncMessage: string): Promise<string> {
+  log.warn(
+    'performInitialSync: persistent post-refresh 401 with no local DB — clearing leftover install data and requesting a clean re-login (self-heal)',
+  );
+  try {
+    await clearLeftoverInstallData();
+  } catch (error) {
+    log.warn('performInitialSync: clearing the leftover install data failed', error);
+    return keptDatabaseOutcome(error)?.message ?? syncMessage;
+  }
+  await preferencesStorage.setStringAsync(INITIAL_SYNC_LEFTOVER_CLEARED, 'true').catch(() => undefined);
+  return 'We refreshed some outdated data on this device. Please sign in again to finish setting up.';
+}
+
+// --- Reports --------------------------------------------------------------------------------------
+
+function reportMissingKey({ isDatabaseKeyDefect, openKeyCause, raw }: InitialSyncFailure): void {
+  if (!isDatabaseKeyDefect) {
+    log.warn(
+      'performInitialSync: account has no database key yet — routing to security setup to mint one',
+      BREADCRUMB_ONLY,
+    );
+    return;
+  }
+  const cause = openKeyCause ?? 'unnamed';
+  log.warn(`performInitialSync: database key withheld by a defect state — ${raw}`, BREADCRUMB_ONLY);
+  errorReporter.captureException(
+    new Error(`DATABASE_KEY_UNAVAILABLE_BUG (${cause})`),
+    { environment: getEnvironmentName(), raw },
+    ['DATABASE_KEY_UNAVAILABLE_BUG', cause],
+  );
+}
+
+function reportFailure(
+  store: AuthStore,
+  account: OpenAccountAtCall,
+  error: unknown,
+  { raw }: InitialSyncFailure,
+): void {
+  const environment = getEnvironmentName();
+  if (error instanceof InitialSyncAuthError) {
+    log.error(`performInitialSync: initial-sync endpoint persistently rejected a fresh token — ${raw}`);
+    const { initialSyncEndpoint, apiBaseUrl } = getConfig();
+    errorReporter.captureException(
+      new Error('INITIAL_SYNC_ENDPOINT_401'),
+      { environment, endpointHost: hostOf(initialSyncEndpoint), apiHost: hostOf(apiBaseUrl), raw },
+      ['INITIAL_SYNC_ENDPOINT_401'],
+    );
+  } else if (isStorageFullError(error)) {
+    warnDatabaseService('performInitialSync stopped: device storage refused the database', { raw });
+    holdDeviceFullRetry(() => retryWithMoreRoom(store, account));
+  } else {
+    log.error(`performInitialSync FAILED: ${raw}`);
+    errorReporter.captureException(error, { environment, raw, ...orchestrationDetails(error) });
+  }
+}
+
+function orchestrationDetails(error: unknown) {
+  if (!(error instanceof InitialSyncOrchestrationError)) return {};
+  return {
+    runtimeStatus: error.runtimeStatus,
+    instanceId: error.instanceId ?? '(absent)',
+    pollCount: error.pollCount,
+  };
+}
+
+function hostOf(url: string): string {
+  try {
+    return new URL(url).host;
+  } catch {
+    return '(unparseable)';
+  }
+}

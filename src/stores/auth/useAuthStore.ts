@@ -1,0 +1,61 @@
+// The authentication store: whether somebody is signed in, which account is open, the lock, and where a start of the app
+// leads. Screens read its fields and call its actions; the root navigator derives its route from them.
+import { create } from 'zustand';
+import { registerSignedInUser } from '../../queries/signedInUser';
+import { registerAccountStore } from '../../services/accounts/accountStores';
+import { accountsActions } from '../../services/accounts/accountsActions';
+import { startEnvInitialSync } from '../../services/accounts/signIn/startEnvInitialSync';
+import { registerDiscoveryAuthStore } from '../../services/auth/refreshDiscovery';
+import { registerSyncCallbacks } from '../../services/sync/syncCallbacks';
+import {
+  type AuthState,
+  type AuthStore,
+  BASE_AUTH_FIELDS,
+  type LaunchActions,
+  type LoginActions,
+} from './AuthState';
+import { followSignedInPerson } from './followSignedInPerson';
+import { forgotPin } from './forgotPin';
+import { initialize } from './launch/initialize';
+import { performInitialSync } from './launch/performInitialSync';
+import { login } from './login';
+import { loginWithBiometric } from './loginWithBiometric';
+import { logout } from './logout/logout';
+import { loginWithPin } from './pinLogin/loginWithPin';
+import { discoverAndPresentEnvs } from './providerSignIn/discoverAndPresentEnvs';
+import { loginWithAuth0 } from './providerSignIn/loginWithAuth0';
+import { createUnlockSlice } from './unlockSlice';
+
+const createLaunchSlice = (store: AuthStore): LaunchActions => ({
+  initialize: () => initialize(store),
+  performInitialSync: () => performInitialSync(store),
+  logout: (options) => logout(store, options),
+});
+
+const createLoginSlice = (store: AuthStore): LoginActions => ({
+  login: (options) => login(store, options),
+  loginWithAuth0: (options) => loginWithAuth0(store, options),
+  discoverAndPresentEnvs: (...signIn) => discoverAndPresentEnvs(store, ...signIn),
+  retryEnvInitialSync: (env, email) => startEnvInitialSync(env, email, 'retry'),
+  loginWithBiometric: () => loginWithBiometric(store),
+  loginWithPin: (pin) => loginWithPin(store, pin),
+  forgotPin: () => forgotPin(store),
+});
+
+export const useAuthStore = create<AuthState>()((_set, _get, store) => ({
+  ...BASE_AUTH_FIELDS,
+  ...createLaunchSlice(store),
+  ...createLoginSlice(store),
+  ...accountsActions,
+  ...createUnlockSlice(store),
+}));
+
+const signedInUserId = () => useAuthStore.getState().userId?.trim() || null;
+
+useAuthStore.subscribe((state, previous) =>
+  followSignedInPerson(state, previous, () => useAuthStore.getState().isAuthenticated),
+);
+registerAccountStore('auth', useAuthStore);
+registerDiscoveryAuthStore(useAuthStore);
+registerSignedInUser(signedInUserId);
+registerSyncCallbacks({ signedInUserId });
