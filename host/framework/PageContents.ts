@@ -29,6 +29,9 @@ import type {
 
 const PAPER_INCHES = { Letter: [8.5, 11], A4: [8.27, 11.69] } as const;
 
+/** No body is kept for later. */
+const EVENTS_ONLY = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 };
+
 const livingContents = new Map<number, PageContents>();
 let lastId = 0;
 
@@ -104,8 +107,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
-      // Only its events are wanted; no body is kept for later.
-      session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 }),
+      ...(this.reportsRequests() ? [session.send('Network.enable', EVENTS_ONLY)] : []),
       session.send('Runtime.addBinding', { name: CALL_BINDING, executionContextName: PAGE_WORLD }),
       session.send('Emulation.setScriptExecutionDisabled', { value: this.preferences.javascript === false }),
       ...pageScripts(this.id, this.originServer.secretPath, this.preferences).map((script) =>
@@ -226,6 +228,14 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     this.gone = true;
     livingContents.delete(this.id);
     this.emit('destroyed');
+  }
+
+  /**
+   * The engine's report repeats all that the page exchanges with the database, so the application's own
+   * page goes without it unless somebody listens.
+   */
+  private reportsRequests(): boolean {
+    return !this.preferences.preload || this.session.webRequest.isObserved();
   }
 
   private nextLoad(): Promise<void> {

@@ -74,7 +74,7 @@ export class PageLoads {
         }
         break;
       case 'Network.loadingFailed':
-        if (params.requestId === this.request.id) this.onFailed(params.errorText);
+        if (params.requestId === this.request.id) this.onFailed(params.errorText, this.request.url);
         break;
     }
   }
@@ -82,16 +82,21 @@ export class PageLoads {
   private onNavigated(frame: ProtocolObject): void {
     this.announcedAt = 0;
     this.hostTarget = null;
-    this.document.failed = frame.unreachableUrl !== undefined;
-    if (this.document.failed) return;
+    const { unreachableUrl } = frame;
+    this.document.failed = unreachableUrl !== undefined;
+    if (this.document.failed) {
+      // Reported already where requests are.
+      if (this.request.id === '') this.onFailed('net::ERR_FAILED', fromEngineAddress(unreachableUrl));
+      return;
+    }
     this.url = fromEngineAddress(frame.url + (frame.urlFragment ?? ''));
     const { status, statusText } = this.document;
     this.emit('did-navigate', new CancelableEvent(), this.url, status, statusText);
   }
 
-  private onFailed(errorText: string): void {
+  private onFailed(errorText: string, url: string): void {
     this.announcedAt = 0;
     const event = new CancelableEvent();
-    this.emit('did-fail-load', event, networkErrorCode(errorText), errorText, this.request.url, true);
+    this.emit('did-fail-load', event, networkErrorCode(errorText), errorText, url, true);
   }
 }

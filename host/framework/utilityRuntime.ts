@@ -6,6 +6,7 @@ import type { IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { pathToFileURL } from 'node:url';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { MORE_FOLLOWS } from './socketPieces';
 import type { MessageEventMain, MessagePortMain, ParentPort } from './types';
 import type { WorkerMessage } from './utilityProcess';
 import { decodeFrame, encodeFrame } from './wireValues';
@@ -25,17 +26,25 @@ class SocketPort
   private socket: WebSocket | null = null;
   private started = false;
   private waitingOut: unknown[] = [];
+  private pieces: Buffer[] = [];
 
   connect(socket: WebSocket): void {
     this.socket = socket;
     if (!this.started) socket.pause();
-    socket.on('message', (data: Buffer, isBinary) => {
-      this.emit('message', { data: decodeFrame(isBinary ? data : data.toString('utf8')), ports: [] });
-    });
+    socket.on('message', (piece: Buffer) => this.takePiece(piece));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => this.emit('close'));
     for (const message of this.waitingOut) this.postMessage(message);
     this.waitingOut = [];
+  }
+
+  private takePiece(piece: Buffer): void {
+    this.pieces.push(piece.subarray(1));
+    if (piece[0] === MORE_FOLLOWS) return;
+    const [only] = this.pieces;
+    const frame = this.pieces.length === 1 && only ? only : Buffer.concat(this.pieces);
+    this.pieces = [];
+    this.emit('message', { data: decodeFrame(frame), ports: [] });
   }
 
   start(): void {

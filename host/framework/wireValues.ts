@@ -22,11 +22,18 @@ export function unpackValue({ text, blocks }: WireValue): unknown {
   return text.startsWith(MARKED) ? unmark(value, blocks) : value;
 }
 
-/** One message for a socket: text when no bytes travel along, else the blocks behind a small header. */
-export function encodeFrame(value: unknown): string | Uint8Array<ArrayBuffer> {
+/**
+ * One message for a socket. Text alone travels as it is; with blocks, the number of parts and their lengths
+ * come first, and their first byte is one that no text begins with.
+ */
+export function encodeFrame(
+  value: unknown,
+  encodeText = (text: string) => new TextEncoder().encode(text),
+): Uint8Array<ArrayBuffer> {
   const { text, blocks } = packValue(value);
-  if (blocks.length === 0) return text;
-  const parts = [new TextEncoder().encode(text), ...blocks];
+  const encodedText = encodeText(text);
+  if (blocks.length === 0) return encodedText;
+  const parts = [encodedText, ...blocks];
   const headerBytes = 4 * (parts.length + 1);
   const frame = new Uint8Array(parts.reduce((sum, part) => sum + part.byteLength, headerBytes));
   const header = new DataView(frame.buffer);
@@ -40,44 +47,55 @@ export function encodeFrame(value: unknown): string | Uint8Array<ArrayBuffer> {
   return frame;
 }
 
-export function decodeFrame(frame: string | Uint8Array): unknown {
-  if (typeof frame === 'string') return unpackValue({ text: frame, blocks: [] });
+export function decodeFrame(frame: Uint8Array): unknown {
+  const decoder = new TextDecoder();
+  if (frame[0] !== 0) return unpackValue({ text: decoder.decode(frame), blocks: [] });
   const header = new DataView(frame.buffer, frame.byteOffset, frame.byteLength);
   const count = header.getUint32(0);
   let offset = 4 * (count + 1);
   const parts = Array.from({ length: count }, (_, index) => {
     const start = offset;
     offset += header.getUint32(4 * (index + 1));
-    return frame.slice(start, offset);
+    return frame.subarray(start, offset);
   });
   const [text, ...blocks] = parts;
-  return unpackValue({ text: new TextDecoder().decode(text), blocks });
+  return unpackValue({ text: decoder.decode(text), blocks: blocks.map((block) => new Uint8Array(block)) });
 }
 
+/** Asked of every single value that is sent, hence without detours for the usual kinds. */
 function needsMarks(value: unknown): boolean {
   switch (typeof value) {
     case 'string':
     case 'boolean':
       return false;
     case 'number':
-      return !Number.isFinite(value) || Object.is(value, -0);
-    case 'object': {
+      return !Number.isFinite(value) || (value === 0 && 1 / value < 0);
+    case 'object':
       if (value === null) return false;
-      if (Array.isArray(value)) {
-        for (let index = 0; index < value.length; index++) if (needsMarks(value[index])) return true;
-        return false;
-      }
-      if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer || value instanceof Date) return true;
-      for (const key in value) {
-        if (key === MARK || needsMarks((value as Record<string, unknown>)[key])) return true;
-      }
-      return false;
-    }
+      return Array.isArray(value) ? arrayNeedsMarks(value) : objectNeedsMarks(value);
     case 'undefined':
       return true;
     default:
       throw new TypeError(`A ${typeof value} cannot be copied between processes`);
   }
+}
+
+function arrayNeedsMarks(values: unknown[]): boolean {
+  for (let index = 0; index < values.length; index++) {
+    const value = values[index];
+    if (typeof value !== 'string' && value !== null && needsMarks(value)) return true;
+  }
+  return false;
+}
+
+function objectNeedsMarks(value: object): boolean {
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer || value instanceof Date) return true;
+  const record = value as Record<string, unknown>;
+  for (const key of Object.keys(record)) {
+    const member = record[key];
+    if (key === MARK || (typeof member !== 'string' && member !== null && needsMarks(member))) return true;
+  }
+  return false;
 }
 
 function mark(value: unknown, blocks: Uint8Array[]): unknown {

@@ -14,15 +14,24 @@ export const name = 'Database worker through the page protocol, against the bare
 
 const SIZES = [5_000, 50_000];
 /** Rows of one write, and of one read, as the initial sync and the lists use them. */
-const PAGE_ROWS = 500;
+export const PAGE_ROWS = 500;
 const ROUNDS = 5;
-const KEY = 'bench';
-const TABLE = 'observation';
-const COLUMNS = ['id', 'session_id', 'target_id', 'status', 'value', 'note', 'is_deleted', 'modified_on'];
-const CREATE = `CREATE TABLE ${TABLE} (id TEXT PRIMARY KEY, session_id TEXT, target_id TEXT, status TEXT,
+export const KEY = 'bench';
+export const TABLE = 'observation';
+export const COLUMNS = [
+  'id',
+  'session_id',
+  'target_id',
+  'status',
+  'value',
+  'note',
+  'is_deleted',
+  'modified_on',
+];
+export const CREATE = `CREATE TABLE ${TABLE} (id TEXT PRIMARY KEY, session_id TEXT, target_id TEXT, status TEXT,
   value REAL, note TEXT, is_deleted INTEGER, modified_on TEXT)`;
 const INSERT = `INSERT OR REPLACE INTO ${TABLE} VALUES (${COLUMNS.map(() => '?').join(', ')})`;
-const READ_PAGE = `SELECT * FROM ${TABLE} WHERE id > ? ORDER BY id LIMIT ${PAGE_ROWS}`;
+export const READ_PAGE = `SELECT * FROM ${TABLE} WHERE id > ? ORDER BY id LIMIT ${PAGE_ROWS}`;
 
 interface Engine {
   openFile(name: string): Promise<OpenFile> | OpenFile;
@@ -70,7 +79,7 @@ export async function run() {
 }
 
 /** Rows per second into a fresh file, and out of it again. */
-async function measure(file: OpenFile, rows: DbValue[][]): Promise<{ write: number; read: number }> {
+export async function measure(file: OpenFile, rows: DbValue[][]): Promise<{ write: number; read: number }> {
   const writing = performance.now();
   for (let first = 0; first < rows.length; first += PAGE_ROWS) {
     await file.write(rows.slice(first, first + PAGE_ROWS));
@@ -87,7 +96,7 @@ async function measure(file: OpenFile, rows: DbValue[][]): Promise<{ write: numb
   return { write: (1000 * rows.length) / (reading - writing), read: (1000 * rows.length) / (done - reading) };
 }
 
-function startBareDriver(dir: string): Engine {
+export function startBareDriver(dir: string): Engine {
   return {
     openFile(name) {
       const database = openWritable({ driver: Database, fs, sleep() {} }, path.join(dir, name), KEY);
@@ -146,7 +155,7 @@ function askOn(port: MessagePort) {
   };
 }
 
-function sampleRow(index: number): DbValue[] {
+export function sampleRow(index: number): DbValue[] {
   const id = index.toString(16).padStart(8, '0');
   return [
     `${id}-7c1e-4a52-9d3b-2f6a8e0c4b17`,

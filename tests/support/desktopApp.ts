@@ -129,7 +129,7 @@ function exitOf(child: ChildProcess): Promise<number | null> {
   return new Promise((settle) => child.once('exit', settle));
 }
 
-async function openDisplay(): Promise<{ env: Record<string, string>; close(): void }> {
+export async function openDisplay(): Promise<{ env: Record<string, string>; close(): void }> {
   if (process.platform !== 'linux' || process.env.DISPLAY) return { env: {}, close: () => {} };
   // The server picks a free display and writes its number.
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {

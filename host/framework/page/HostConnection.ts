@@ -4,13 +4,14 @@
 import { BYTES, PORT } from '../hostPaths';
 import type { HostMessage, PackedValue, PageMessage } from '../pageMessages';
 import type { IpcRenderer } from '../types';
-import { decodeFrame, encodeFrame, packValue, unpackValue } from '../wireValues';
+import { packValue, unpackValue } from '../wireValues';
 
 type EventListener = (event: { ports: MessagePort[] }, ...args: never[]) => void;
 
 export class HostConnection implements IpcRenderer {
   private lastCall = 0;
   private readonly calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  private readonly socketUrls = new WeakMap<MessagePort, string>();
   private readonly listeners = new Map<string, EventListener[]>();
 
   constructor(
@@ -74,25 +75,16 @@ export class HostConnection implements IpcRenderer {
     return unpack(packed, blocks);
   }
 
-  /** The near end of a port whose far end is in a worker process. When one end closes, so does the other. */
+  /** Stands for the port until it is posted to the page, which then gets the real one. */
   private openPort(id: string): MessagePort {
-    const { port1: near, port2: handedOut } = new MessageChannel();
-    const socket = new WebSocket(`${this.hostBase.replace(/^http/, 'ws')}${PORT}${id}`);
-    socket.binaryType = 'arraybuffer';
-    const early: (string | Uint8Array<ArrayBuffer>)[] = [];
-    near.onmessage = ({ data }) => {
-      const frame = encodeFrame(data);
-      if (socket.readyState === WebSocket.CONNECTING) early.push(frame);
-      else socket.send(frame);
-    };
-    socket.onopen = () => {
-      for (const frame of early.splice(0)) socket.send(frame);
-    };
-    socket.onmessage = ({ data }) =>
-      near.postMessage(decodeFrame(typeof data === 'string' ? data : new Uint8Array(data)));
-    socket.onclose = () => near.close();
-    near.addEventListener('close', () => socket.close());
-    return handedOut;
+    const { port1: placeholder } = new MessageChannel();
+    this.socketUrls.set(placeholder, `${this.hostBase.replace(/^http/, 'ws')}${PORT}${id}`);
+    return placeholder;
+  }
+
+  /** Address of the worker's end; undefined for a port that is not the host's. */
+  socketUrlOf(port: unknown): string | undefined {
+    return this.socketUrls.get(port as MessagePort);
   }
 }
 

@@ -7,6 +7,18 @@ const GIVE = 'host-bridge-give';
 export const TO_ISOLATED = 'to-isolated';
 export const TO_PAGE = 'to-page';
 
+/** What the isolated world offers to the page's. */
+export interface IsolatedRoot {
+  exposed: Record<string, object>;
+  guard: { mayOpen(url: string): boolean };
+}
+
+/** What the page's world offers to the isolated one. */
+export interface PageRoot {
+  /** Raises a window message with a port to a worker process. */
+  deliverPort(message: unknown, socketUrl: string): void;
+}
+
 /** Isolated world: gives the element to whoever asks first. */
 export function offerSharedElement(element: Element): void {
   const give = () => document.dispatchEvent(new MouseEvent(GIVE, { relatedTarget: element }));

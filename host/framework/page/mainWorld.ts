@@ -1,17 +1,23 @@
-// Runs in the page itself, before its own scripts: places the bridge objects, and has every window that
-// the page wants to open approved by the host first.
+// Runs in the page itself, before its own scripts: places the bridge objects, delivers ports to worker
+// processes, and has every window that the page wants to open approved by the host first.
 
-import { TO_ISOLATED, TO_PAGE, takeSharedElement } from './handOver';
+import { createHostPort } from './createHostPort';
+import { type IsolatedRoot, type PageRoot, TO_ISOLATED, TO_PAGE, takeSharedElement } from './handOver';
 import { WorldPeer } from './WorldPeer';
-
-interface Root {
-  exposed: Record<string, object>;
-  guard: { mayOpen(url: string): boolean };
-}
 
 const shared = takeSharedElement();
 if (shared) {
-  const { exposed, guard } = new WorldPeer(shared, TO_ISOLATED, TO_PAGE).callRoot() as Root;
+  const peer = new WorldPeer(shared, TO_ISOLATED, TO_PAGE);
+  const { exposed, guard } = peer.callRoot() as IsolatedRoot;
+  const offered: PageRoot = {
+    deliverPort(data, socketUrl) {
+      const ports = [createHostPort(socketUrl)];
+      window.dispatchEvent(
+        new MessageEvent('message', { data, source: window, origin: location.origin, ports }),
+      );
+    },
+  };
+  peer.setRoot(() => offered);
   for (const [name, value] of Object.entries(exposed ?? {})) {
     Object.defineProperty(globalThis, name, { value, enumerable: true });
   }

@@ -6,7 +6,7 @@ import type { HostMessage, PageConfiguration, PageMessage, WindowOpenQuestion } 
 import type { ContextBridge, IpcRenderer } from '../types';
 import { ContextMenu } from './ContextMenu';
 import { HostConnection } from './HostConnection';
-import { offerSharedElement, TO_ISOLATED, TO_PAGE } from './handOver';
+import { offerSharedElement, type PageRoot, TO_ISOLATED, TO_PAGE } from './handOver';
 import { WorldPeer } from './WorldPeer';
 
 /** What a bridge script finds in its global scope. */
@@ -51,8 +51,10 @@ if (hostPage.hasPreload) prepareBridge();
 function prepareBridge(): void {
   const exposed: Record<string, object> = {};
   const shared = document.createElement('span');
-  new WorldPeer(shared, TO_PAGE, TO_ISOLATED).setRoot(() => ({ exposed, guard: { mayOpen } }));
+  const peer = new WorldPeer(shared, TO_PAGE, TO_ISOLATED);
+  peer.setRoot(() => ({ exposed, guard: { mayOpen } }));
   offerSharedElement(shared);
+  postHostPortsThrough(peer);
   globalThis.desktopFramework = {
     contextBridge: {
       exposeInMainWorld(name, api) {
@@ -67,6 +69,17 @@ function prepareBridge(): void {
   addEventListener('beforeunload', (event) => event.preventDefault());
   addEventListener('click', guardLink);
   window.navigation?.addEventListener('navigate', guardForeignScheme);
+}
+
+/** A port to a worker process is made in the page itself: nothing then stands between the two. */
+function postHostPortsThrough(peer: WorldPeer): void {
+  const postToPage = window.postMessage.bind(window) as (message: unknown, ...rest: unknown[]) => void;
+  window.postMessage = (message: unknown, target?: unknown, transfer?: unknown) => {
+    const [port] = Array.isArray(transfer) ? transfer : [];
+    const socketUrl = connection.socketUrlOf(port);
+    if (socketUrl) (peer.callRoot() as PageRoot).deliverPort(message, socketUrl);
+    else postToPage(message, target, transfer);
+  };
 }
 
 /** Waits for the host, because the page waits for its new window. */
