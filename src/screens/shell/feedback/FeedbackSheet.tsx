@@ -1,0 +1,186 @@
+// "Share Feedback": what kind of feedback, the user's words, a picture of the screen taken as the sheet opens, and files.
+import { useEffect, useRef, useState } from 'react';
+import type { TextInput } from 'react-native';
+import { Alert, StyleSheet, Text, View } from 'react-native';
+import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
+import { CaretTrackedTextInput } from '../../../components/controls/CaretTrackedTextInput';
+import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
+import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
+import { RequiredMark } from '../../../components/controls/RequiredMark';
+import {
+  forgetFocusForSheet,
+  noteSheetFocus,
+  rememberFocusForSheet,
+} from '../../../components/hooks/focusHandoff';
+import { useModalPanelLayout } from '../../../components/hooks/layoutHooks';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { supportSessionId } from '../../../services/accounts/supportSession';
+import { useDownloadedUpdateVersion } from '../../../services/desktopUpdate/useDesktopUpdate';
+import { logger } from '../../../services/logger/logger';
+import { FeedbackAttachments } from './FeedbackAttachments';
+import { FeedbackNotice } from './FeedbackNotice';
+import { ScreenshotPreview } from './FeedbackScreenshot';
+import { FeedbackSheetHeader } from './FeedbackSheetHeader';
+import { type FeedbackDraftApi, useFeedbackDraft } from './feedbackDraft';
+import { feedbackReporter, sendFeedbackReport } from './feedbackReport';
+import { FEEDBACK_TYPES } from './feedbackTypes';
+import { type FeedbackUpdateNotice, feedbackUpdateNotice, useAvailableUpdate } from './feedbackUpdateNotice';
+import { useScreenshotCapture } from './useScreenshotCapture';
+
+export interface FeedbackSheetProps {
+  readonly onClose: () => void;
+  /** The modal around the sheet has finished opening. */
+  readonly hostPresented?: boolean;
+}
+
+const log = logger.child('FeedbackSheetPanel');
+
+export function FeedbackSheet({ onClose, hostPresented = true }: FeedbackSheetProps) {
+  const draft = useFeedbackDraft();
+  const palette = usePalette();
+  const layout = useModalPanelLayout();
+  const isCapturing = useScreenshotCapture(draft);
+  const notice = feedbackUpdateNotice(useAvailableUpdate(), useDownloadedUpdateVersion());
+  const { isSending, send } = useSending(draft, notice, onClose);
+  const field = useSheetFocus(hostPresented && !isCapturing);
+  const type = FEEDBACK_TYPES.find(({ value }) => value === draft.feedbackType);
+  return (
+    <KeyboardAvoidingContainer style={styles.fill}>
+      <View
+        testID="feedback-sheet-overlay"
+        style={[styles.overlay, layout.backdrop, isCapturing && styles.transparent]}
+      >
+        <View
+          testID="feedback-sheet"
+          style={[styles.sheet, { backgroundColor: palette.surface }, layout.panel]}
+        >
+          <FeedbackSheetHeader
+            selected={draft.feedbackType}
+            onSelect={(feedbackType) => draft.change({ feedbackType })}
+            onClose={onClose}
+          />
+          <CaretFollowingScrollView ancestorAvoidsKeyboard contentContainerStyle={styles.body}>
+            <ScreenshotPreview screenshot={draft.screenshot} isSupportSession={supportSessionId() !== null} />
+            {notice ? (
+              <FeedbackNotice
+                testID="feedback-update-notice"
+                icon="arrow-up-circle-outline"
+                iconColor={palette.primary}
+                label={notice.label}
+                hint={notice.hint}
+              />
+            ) : null}
+            <Reporter />
+            <FeedbackAttachments draft={draft} />
+            <View accessible accessibilityLabel="Your feedback, required" style={styles.label}>
+              <Text style={[typography.callout, { color: palette.text }]}>Your feedback </Text>
+              <RequiredMark />
+            </View>
+            <CaretTrackedTextInput
+              ref={field}
+              multiline
+              numberOfLines={5}
+              value={draft.description}
+              onChangeText={(description) => draft.change({ description })}
+              onFocus={noteSheetFocus}
+              accessibilityLabel="Feedback description"
+              placeholder={
+                type?.placeholder ?? 'Describe the problem or suggestion. The dev team will review it.'
+              }
+              placeholderTextColor={palette.textTertiaryStrong}
+              style={[
+                styles.description,
+                { color: palette.text, borderColor: palette.border, backgroundColor: palette.surface },
+              ]}
+            />
+          </CaretFollowingScrollView>
+          <View style={styles.footer}>
+            <PrimaryActionButton
+              label="Send Feedback"
+              accessibilityLabel="Send feedback"
+              loading={isSending}
+              disabled={isCapturing}
+              onPress={send}
+            />
+          </View>
+        </View>
+      </View>
+    </KeyboardAvoidingContainer>
+  );
+}
+
+function Reporter() {
+  const palette = usePalette();
+  const { name, email } = feedbackReporter();
+  return (
+    <View>
+      <Text style={[typography.caption1, { color: palette.textSecondary }]}>Submitting as</Text>
+      <Text style={[typography.subhead, { color: palette.text }]}>{email ? `${name} (${email})` : name}</Text>
+    </View>
+  );
+}
+
+function useSending(draft: FeedbackDraftApi, notice: FeedbackUpdateNotice | null, onClose: () => void) {
+  const [isSending, setIsSending] = useState(false);
+  const send = async () => {
+    const type = FEEDBACK_TYPES.find(({ value }) => value === draft.feedbackType);
+    if (!type) {
+      Alert.alert('Choose a feedback type', "Tell us whether something isn't working or you have an idea.");
+      return;
+    }
+    if (draft.description.trim() === '') {
+      Alert.alert('Feedback required', 'Please enter your feedback before submitting.');
+      return;
+    }
+    setIsSending(true);
+    try {
+      await sendFeedbackReport(draft, type, notice);
+      onClose();
+      Alert.alert('Thanks!', 'Your feedback has been submitted.');
+    } catch (error) {
+      log.warn('Feedback report submission failed', error);
+      Alert.alert('Error', 'Failed to send feedback. Please try again.');
+    } finally {
+      setIsSending(false);
+    }
+  };
+  return { isSending, send: () => void send() };
+}
+
+/** The field under the sheet gives its focus up for the description, and gets it back afterwards. */
+function useSheetFocus(isReady: boolean) {
+  const field = useRef<TextInput>(null);
+  useEffect(() => {
+    rememberFocusForSheet();
+    return forgetFocusForSheet;
+  }, []);
+  useEffect(() => {
+    if (isReady) field.current?.focus();
+  }, [isReady]);
+  return field;
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  overlay: { flex: 1, justifyContent: 'flex-end', backgroundColor: 'rgba(0,0,0,0.5)' },
+  transparent: { opacity: 0 },
+  sheet: {
+    width: '100%',
+    maxHeight: '90%',
+    overflow: 'hidden',
+    borderTopLeftRadius: borderRadius.md,
+    borderTopRightRadius: borderRadius.md,
+  },
+  body: { gap: spacing.md, paddingHorizontal: spacing.md, paddingBottom: spacing.md },
+  label: { flexDirection: 'row' },
+  description: {
+    ...typography.body,
+    minHeight: 120,
+    padding: spacing.smd,
+    borderWidth: 1,
+    borderRadius: borderRadius.smd,
+    textAlignVertical: 'top',
+  },
+  footer: { padding: spacing.md },
+});

@@ -1,0 +1,50 @@
+import { useEffect, useState } from 'react';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { logger } from '../../../services/logger/logger';
+import {
+  captureScreenWithTimeout,
+  captureWindow,
+  isScreenCaptureSupported,
+  SCREEN_CAPTURE_TIMEOUT_MS,
+  screenshotOf,
+} from './captureScreen';
+import type { FeedbackDraftApi } from './feedbackDraft';
+
+const log = logger.child('FeedbackSheetPanel');
+
+/**
+ * Takes the picture once for each draft. While the result is true the sheet must be invisible, so that the picture
+ * shows what lies under it.
+ */
+export function useScreenshotCapture({ screenshot, change }: FeedbackDraftApi): boolean {
+  const [isSupported] = useState(isScreenCaptureSupported);
+  const isCapturing = isSupported && screenshot === undefined;
+  const keep = useEventCallback(change);
+  useEffect(() => {
+    if (!isCapturing) return undefined;
+    let isAbandoned = false;
+    const capture = async () => {
+      await drawnFrame();
+      await drawnFrame();
+      if (isAbandoned) return;
+      const taken = await takeScreenshot();
+      if (!isAbandoned) keep({ screenshot: taken });
+    };
+    void capture();
+    return () => {
+      isAbandoned = true;
+    };
+  }, [isCapturing, keep]);
+  return isCapturing;
+}
+
+async function takeScreenshot() {
+  try {
+    return screenshotOf(await captureScreenWithTimeout(captureWindow, SCREEN_CAPTURE_TIMEOUT_MS));
+  } catch (error) {
+    log.warn('Screenshot capture failed; sending the report without one', error);
+    return null;
+  }
+}
+
+const drawnFrame = () => new Promise((settle) => requestAnimationFrame(settle));
