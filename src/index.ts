@@ -1,4 +1,22 @@
-// Entry of the interface.
+// Entry of the interface. Modules register with each other as they load; then these steps run once, in this order.
+import { Alert, AppRegistry } from 'react-native';
+import { App } from './App';
+import { registerIconFont } from './components/icons/iconFont';
+import { queueAlert } from './components/modals/WebAlertDialog';
+import './queries/clinicalQueryMixin';
+import './queries/queryMixin';
+import { connectHost } from './startup/connectHost';
+import { initErrorReporting } from './startup/initErrorReporting';
+import { startAppearanceSync } from './stores/AppearanceSync';
+import './stores/storeIndex';
 
-const root = document.getElementById('root');
-if (root) root.textContent = 'Vima ABA 3.0';
+const APP_KEY = 'BrevanVima';
+
+initErrorReporting();
+startAppearanceSync();
+Alert.alert = queueAlert as typeof Alert.alert;
+registerIconFont();
+connectHost();
+
+AppRegistry.registerComponent(APP_KEY, () => App);
+AppRegistry.runApplication(APP_KEY, { rootTag: document.getElementById('root') });

@@ -1,0 +1,65 @@
+// The root component: what every screen depends on, around the root navigator and the floating feedback button.
+import { useEffect } from 'react';
+import { StatusBar, StyleSheet } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
+import { useIsDesktop } from './components/hooks/layoutHooks';
+import { TAB_BAR_HEIGHT } from './components/theme/layoutConstants';
+import { CopyMenuProvider } from './components/toasts/CopyMenuProvider';
+import { ToastProvider } from './components/toasts/ToastProvider';
+import { RootNavigator } from './navigation/RootNavigator';
+import { FeedbackFab } from './screens/shell/feedback/FeedbackFab';
+import { FeedbackHost } from './screens/shell/feedback/FeedbackHost';
+import { RootErrorBoundary } from './screens/shell/RootErrorBoundary';
+import { type LaunchProperties, readLaunchProperties } from './startup/launchProperties';
+import { useSeedScenario } from './startup/useSeedScenario';
+import { refreshAppearance } from './stores/AppearanceSync';
+import { useAuthStore } from './stores/auth/useAuthStore';
+import { useAppColorScheme } from './stores/useAppearanceStore';
+
+export function App(properties: LaunchProperties) {
+  // Before anything below reads the environment.
+  readLaunchProperties(properties);
+  return (
+    <RootErrorBoundary>
+      <GestureHandlerRootView style={styles.window}>
+        <SafeAreaProvider initialMetrics={initialWindowMetrics}>
+          <ToastProvider>
+            <CopyMenuProvider>
+              <FeedbackHost>
+                <Window />
+              </FeedbackHost>
+            </CopyMenuProvider>
+          </ToastProvider>
+        </SafeAreaProvider>
+      </GestureHandlerRootView>
+    </RootErrorBoundary>
+  );
+}
+
+function Window() {
+  const scheme = useAppColorScheme();
+  const isDesktop = useIsDesktop();
+  const isInUse = useAuthStore(
+    (state) => state.isAuthenticated && !state.isLoading && !state.needsInitialSync,
+  );
+  useSeedScenario();
+  useAppearanceOfUser();
+  return (
+    <>
+      <StatusBar barStyle={scheme === 'dark' ? 'light-content' : 'dark-content'} />
+      <RootNavigator />
+      <FeedbackFab visible={isInUse} bottomChrome={isDesktop ? 0 : TAB_BAR_HEIGHT} />
+    </>
+  );
+}
+
+/** Each user has their own flags, and with them perhaps the dark mode. */
+function useAppearanceOfUser(): void {
+  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
+  const userEmail = useAuthStore((state) => state.userEmail);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of user is what it runs for
+  useEffect(refreshAppearance, [isAuthenticated, userEmail]);
+}
+
+const styles = StyleSheet.create({ window: { flex: 1 } });

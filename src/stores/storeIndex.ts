@@ -1,0 +1,28 @@
+// The one module through which screens reach the stores. It only passes on; the resets it registers are those of pieces
+// that don't register their own.
+import { resetPermissions } from '../services/auth/brevanPermissions';
+import { registerStoreReset } from '../services/platform/StoreResetRegistry';
+import { clearSidePaneMemory } from './sidePaneMemory';
+import { useDesktopRailStore } from './useDesktopRailStore';
+
+export { useDesktopEditLockStore } from '../services/platform/useDesktopEditLockStore';
+export { useAuthStore } from './auth/useAuthStore';
+export { useEnvPickerStore } from './auth/useEnvPickerStore';
+export { useSupportSessionStore } from './auth/useSupportSessionStore';
+export { clearSidePaneMemory, createSidePaneMemory } from './sidePaneMemory';
+export {
+  DROPPED_CLINICAL_DATA_MESSAGE,
+  PERSIST_FAILURE_MESSAGE,
+  PULL_REFUSAL_MESSAGES,
+  pullRefusalMessage,
+  resendVerificationShown,
+} from './syncMessages';
+export { APPEARANCE_OPTIONS, useAppearanceStore } from './useAppearanceStore';
+export { useDesktopRailCollapsed, useDesktopRailStore } from './useDesktopRailStore';
+export { conversationId, totalUnread, useMessagesStore } from './useMessagesStore';
+export { useSyncStore } from './useSyncStore';
+
+/** The stored choice stays: the rail reads it again when it next mounts. */
+registerStoreReset('desktopRailStore', () => useDesktopRailStore.setState({ collapsedOverride: null }));
+registerStoreReset('brevanPermissions', resetPermissions);
+registerStoreReset('desktopSidePaneMemory', clearSidePaneMemory);
