@@ -58,12 +58,23 @@ export class InstanceLock {
     fs.rmSync(dir, { recursive: true, force: true });
     fs.mkdirSync(dir, { recursive: true });
     fs.watch(dir, { persistent: false }, () => {
-      for (const name of fs.readdirSync(dir).filter((entry) => entry.endsWith('.json'))) {
-        const file = path.join(dir, name);
-        const note: LaunchNote = JSON.parse(fs.readFileSync(file, 'utf8'));
-        fs.rmSync(file);
-        this.onLaunch(note);
+      const names = fs.existsSync(dir) ? fs.readdirSync(dir) : [];
+      for (const name of names.filter((entry) => entry.endsWith('.json'))) {
+        const note = takeNote(path.join(dir, name));
+        if (note) this.onLaunch(note);
       }
     });
+  }
+}
+
+/** Null for a file that is no note: anybody can leave one here. */
+function takeNote(file: string): LaunchNote | null {
+  try {
+    const note: LaunchNote = JSON.parse(fs.readFileSync(file, 'utf8'));
+    return Array.isArray(note.argv) ? note : null;
+  } catch {
+    return null;
+  } finally {
+    fs.rmSync(file, { force: true });
   }
 }

@@ -1,0 +1,44 @@
+import http from 'node:http';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { registerScheme } from './addresses';
+import { OriginServer, SECRET_COOKIE } from './OriginServer';
+
+const serve = vi.fn(async (request: Request) => new Response(request.url));
+const server = new OriginServer({ serve, answer: () => true, connectPort: () => {} });
+let port: number;
+
+beforeAll(async () => {
+  registerScheme('app', { privileged: true });
+  port = await server.listen();
+});
+
+function ask(path: string, headers: Record<string, string>): Promise<string> {
+  return new Promise((resolve, reject) => {
+    http
+      .get({ port, host: '127.0.0.1', path, headers }, async (response) => {
+        let text = `${response.statusCode} `;
+        for await (const chunk of response) text += chunk;
+        resolve(text);
+      })
+      .on('error', reject);
+  });
+}
+
+test('only the holder of the secret is served', async () => {
+  const cookie = `other=1; ${SECRET_COOKIE}=${server.secret}`;
+  const host = 'bundle.localhost';
+  expect(await ask('/index.html', { host, cookie })).toBe('200 app://bundle/index.html');
+  expect(await ask('/index.html', { host })).toBe('403 ');
+  expect(await ask('/index.html', { host, cookie: `${SECRET_COOKIE}=guess` })).toBe('403 ');
+  // A foreign name that somebody has pointed at this machine.
+  expect(await ask('/index.html', { host: 'evil.example', cookie })).toBe('403 ');
+  expect(await ask('/.host/secret/guess/answer', { host })).toBe('403 ');
+  expect(serve).toHaveBeenCalledTimes(1);
+});
+
+test('a byte block can be taken once', async () => {
+  const id = server.offerBlock(Buffer.from('bytes'));
+  const path = `${server.secretPath}/bytes/${id}`;
+  expect(await ask(path, { host: 'bundle.localhost' })).toBe('200 bytes');
+  await expect(ask(path, { host: 'bundle.localhost' })).rejects.toThrow();
+});
