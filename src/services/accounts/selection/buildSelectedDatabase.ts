@@ -27,7 +27,9 @@ export type SelectedDatabase =
   /** Built just now, and open. */
   | 'fresh'
   /** The selection ends here: the user chooses a way to unlock, and the database is built afterwards. */
-  | 'security-setup';
+  | 'security-setup'
+  /** This window can't build one. */
+  | 'missing';
 
 const log = logger.child('AuthStore');
 
@@ -92,14 +94,15 @@ async function build(selection: Selection): Promise<SelectedDatabase> {
   };
   selection.assertNotWiped();
   await initialSyncService.executeForEnv(env, onProgress, ownerEmail);
-  const isBuiltHere = isClientInitialSyncEnabled() && !(await isBuilt(selection));
-  if (isBuiltHere) {
+  const isMissing = !(await isBuilt(selection));
+  if (isMissing && !isClientInitialSyncEnabled()) return 'missing';
+  if (isMissing) {
     await ensureAccountDbKey(env, accountKey, accountStore('auth').getState().userId);
     selection.assertNotWiped();
     await runClientInitialSync(onProgress);
   }
   showRowProgress(selection, { phase: 'ready', fraction: 1 });
-  return isBuiltHere ? 'fresh' : 'stored';
+  return isMissing ? 'fresh' : 'stored';
 }
 
 /** The server has no key for the account yet: choosing a way to unlock makes one. */

@@ -28,9 +28,15 @@ const { USER_EMAIL, USER_ID } = STORAGE_KEYS;
 const log = logger.child('AuthStore');
 
 export async function landSelection(selection: Selection, database: SelectedDatabase): Promise<void> {
+  const hasLanded = database !== 'missing' && (await tryLocalDatabase(selection, database === 'fresh'));
+  if (!hasLanded) await landThroughSignIn(selection);
+}
+
+/** False when the database will not open. */
+async function tryLocalDatabase(selection: Selection, isOpen: boolean): Promise<boolean> {
   try {
-    await landOnLocalDatabase(selection, database === 'fresh');
-    return;
+    await landOnLocalDatabase(selection, isOpen);
+    return true;
   } catch (error) {
     const message = errorMessage(error, '');
     if (!(error instanceof Error) || !message.startsWith('DATABASE_')) throw error;
@@ -40,8 +46,8 @@ export async function landSelection(selection: Selection, database: SelectedData
       const failure = openFailureOf(error, message);
       void reportDatabaseKeyMismatch('selectDiscoveredEnv:fast-path', 'destructive-open', failure);
     }
+    return false;
   }
-  await landThroughSignIn(selection);
 }
 
 async function landOnLocalDatabase(selection: Selection, isOpen: boolean): Promise<void> {

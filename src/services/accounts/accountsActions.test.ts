@@ -1,0 +1,169 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { PracticeServer } from '../../../practice-server/startPracticeServer';
+import { type AccountWindow, databaseFiles, openAccountWindow } from '../../../tests/support/accountWindow';
+import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
+import { page } from '../../../tests/support/installedBrowserGlobals';
+import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+
+const CLINICIAN = 'clinician@practice.example';
+const SUPERVISOR = 'supervisor@practice.example';
+const TRAVELER = 'traveler@practice.example';
+
+const signIn = installSignInPage();
+let server: PracticeServer;
+let host: InstalledHost;
+let window: AccountWindow;
+
+beforeAll(async () => {
+  server = await startIdentityServer();
+});
+afterAll(() => server.stop());
+beforeEach(async () => {
+  page.reset();
+  server.control.reset();
+  server.control.removeRule();
+  signIn.popups.length = 0;
+  host = installHostBridges();
+  window = await openAccountWindow();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await window.close();
+  host.uninstall();
+});
+
+const signInAs = (email: string) => {
+  signIn.as = email;
+  return window.addAccountsOf(email);
+};
+const queueChange = () => window.databaseService.enqueueChange('msemr_goal', crypto.randomUUID(), 'delete');
+
+describe('switching', () => {
+  it('goes between the accounts of one person and back without a new sign-in', async () => {
+    const [north, south = ''] = await signInAs(TRAVELER);
+    await window.open(north);
+    expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: TRAVELER, error: null });
+    const learners = await window.count('contact');
+    expect(learners).toBeGreaterThan(0);
+
+    await window.state().switchDiscoveredEnv(south);
+    expect(window.state()).toMatchObject({ isAuthenticated: true, isSwitchingEnv: false, error: null });
+    expect(window.getAccountKey()).toBe(south);
+
+    await window.state().switchDiscoveredEnv(north);
+    expect(window.getAccountKey()).toBe(north);
+    expect(await window.count('contact')).toBe(learners);
+    expect(signIn.popups).toHaveLength(1);
+  });
+
+  it("opens another person's account only after that person's sign-in", async () => {
+    const [other] = await signInAs(SUPERVISOR);
+    const [own] = await signInAs(CLINICIAN);
+    await window.open(own);
+
+    await window.state().switchDiscoveredEnv(other);
+    expect(signIn.popups).toHaveLength(3);
+    expect(window.state()).toMatchObject({
+      isAuthenticated: true,
+      isSwitchingEnv: false,
+      envManagerMode: 'switch',
+      userEmail: CLINICIAN,
+      error: `That account belongs to ${SUPERVISOR}. Sign in as ${SUPERVISOR} to open it.`,
+    });
+    expect(window.getAccountKey()).toBe(own);
+
+    signIn.as = SUPERVISOR;
+    await window.state().switchDiscoveredEnv(other);
+    expect(window.state()).toMatchObject({ userEmail: SUPERVISOR, envManagerMode: null, error: null });
+    expect(window.getAccountKey()).toBe(other);
+  });
+});
+
+describe('signing out', () => {
+  it('is refused offline while a change waits, with nothing changed', async () => {
+    const [own] = await signInAs(CLINICIAN);
+    await window.open(own);
+    await queueChange();
+    const files = databaseFiles(host);
+    vi.spyOn(window.syncService, 'getIsOnline').mockReturnValue(false);
+
+    await expect(window.state().signOutAccount(await window.account(own))).rejects.toThrow(
+      "Can't Sign Out — You have changes that must be synced before signing out. Try again when you are online.",
+    );
+    expect(window.state().isAuthenticated).toBe(true);
+    expect(databaseFiles(host)).toEqual(files);
+    expect(window.alerts).toEqual([]);
+  });
+
+  it('removes every account of the person, and leaves nothing of them', async () => {
+    const [north, south = ''] = await signInAs(TRAVELER);
+    await window.open(north);
+    await window.state().switchDiscoveredEnv(south);
+    expect(databaseFiles(host).length).toBeGreaterThan(1);
+
+    expect(await window.state().signOutAccount(await window.account(south))).toBe(true);
+    expect(window.state()).toMatchObject({ isAuthenticated: false, userEmail: null, error: null });
+    expect(databaseFiles(host)).toEqual([]);
+    expect(await window.listedAccounts()).toEqual([]);
+    expect(await window.auth0Service.getSessionCredentials()).toBeNull();
+    for (const key of [north, south])
+      expect(await window.secureStorage.get(`database_key_${key}`)).toBeNull();
+  });
+
+  it.each([
+    ['goes with its copy at support', true, []],
+    ['stays when support got no copy of it', false, ['kept']],
+  ])('after "Sign Out Anyway" unsynced work %s', async (_case, isCopySent, kept) => {
+    const [own] = await signInAs(CLINICIAN);
+    await window.open(own);
+    await queueChange();
+    vi.spyOn(window.syncService, 'syncBeforeLogout').mockRejectedValue(new Error('the push was refused'));
+    host.uploads.answer = isCopySent ? { ok: true, status: 201 } : { ok: false, reason: 'network' };
+    window.answers.push('Sign Out Anyway');
+
+    const signOut = window.state().signOutAccount(await window.account(own));
+    if (isCopySent) expect(await signOut).toBe(true);
+    else
+      await expect(signOut).rejects.toThrow(
+        "couldn't be sent to Brevan support first, so it stayed on this device",
+      );
+    expect(window.alerts.map(({ title }) => title)).toEqual(["Can't Sync Changes"]);
+    expect(window.state().isAuthenticated).toBe(false);
+    expect(
+      databaseFiles(host)
+        .map(() => 'kept')
+        .slice(0, 1),
+    ).toEqual(kept);
+    expect(await window.listedAccounts()).toEqual(isCopySent ? [] : [own]);
+  });
+
+  it('keeps the account that was closed with unsynced work, and says so', async () => {
+    const [north, south = ''] = await signInAs(TRAVELER);
+    await window.open(north);
+    await queueChange();
+    await window.state().switchDiscoveredEnv(south);
+    window.answers.push('Sign Out Anyway');
+
+    await expect(window.state().signOutAccount(await window.account(south))).rejects.toThrow(
+      "Data on this device that may hold changes that haven't synced is kept on this device.",
+    );
+    expect(window.alerts[0]?.message).toContain(
+      '• North Practice (traveler@practice.example) — 1 unsynced change',
+    );
+    expect(await window.listedAccounts()).toEqual([north]);
+    expect(databaseFiles(host)).not.toEqual([]);
+  });
+});
+
+it('disconnects an account, which can be downloaded again', async () => {
+  const [own] = await signInAs(CLINICIAN);
+  await window.open(own);
+  expect(await window.state().disconnectAccount(await window.account(own))).toBe(true);
+  expect(window.state()).toMatchObject({ isAuthenticated: false, envManagerMode: 'manage' });
+  expect(databaseFiles(host)).toEqual([]);
+
+  await window.open(own);
+  expect(window.state()).toMatchObject({ isAuthenticated: true, error: null });
+  expect(await window.count('contact')).toBeGreaterThan(0);
+  expect(signIn.popups).toHaveLength(1);
+});

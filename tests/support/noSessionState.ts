@@ -1,0 +1,17 @@
+import type { SessionServices } from '../../src/services/accounts/sessionServices';
+
+/** A device without note drafts and stopwatches. */
+export const noSessionState: SessionServices = {
+  onlineValidationStatusService: { stop: () => undefined },
+  sessionNotePersister: {
+    clearAllDrafts: async () => undefined,
+    clearDraftsForAccount: async () => undefined,
+    untaggedDraftsMayBelongTo: () => false,
+    attributeUntaggedDrafts: async () => undefined,
+  },
+  needsStopwatchOwnerCheck: () => false,
+  claimUntaggedStopwatches: async () => undefined,
+  removeAccountStopwatches: async () => undefined,
+  clearTimeEditOutcomes: () => undefined,
+  clearTrackedSeries: () => undefined,
+};
