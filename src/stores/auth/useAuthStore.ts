@@ -4,6 +4,7 @@ import { create } from 'zustand';
 import { registerSignedInUser } from '../../queries/signedInUser';
 import { registerAccountStore } from '../../services/accounts/accountStores';
 import { accountsActions } from '../../services/accounts/accountsActions';
+import '../../services/accounts/supportCopies/emailDatabaseService';
 import { startEnvInitialSync } from '../../services/accounts/signIn/startEnvInitialSync';
 import { registerDiscoveryAuthStore } from '../../services/auth/refreshDiscovery';
 import { registerSyncCallbacks } from '../../services/sync/syncCallbacks';

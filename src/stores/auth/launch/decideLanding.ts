@@ -6,7 +6,6 @@ import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/acc
 import { isPinGateEnabled } from '../../../services/accounts/signIn/deviceGate';
 import { getPendingSplitConversion } from '../../../services/accounts/signIn/splitKeyConversion';
 import { loadStoredAccounts } from '../../../services/accounts/signIn/storedAccounts';
-import { readWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
 import { keyByteLength } from '../../../services/auth/databaseKeyParts';
 import { databaseKeyService } from '../../../services/auth/databaseKeyService';
 import { devicePinService } from '../../../services/auth/devicePinService';
@@ -51,11 +50,9 @@ export async function decideLanding(launch: Launch): Promise<void> {
   });
 
   const land = (message: string, fields: Partial<AuthState>) => finish(launch, isPinInUse, message, fields);
-  const pinLoginAttempts = await readWrongPinCount();
   if (needsPinEntry) {
     land('initialize DONE — PIN entry required before showing the picker', {
       needsPinEntry: true,
-      pinLoginAttempts,
     });
     return;
   }
@@ -65,7 +62,7 @@ export async function decideLanding(launch: Launch): Promise<void> {
     land('initialize DONE — showing env picker from stored accounts (no OAuth needed)', {});
     return;
   }
-  land('initialize DONE — ready for login', { needsPinEntry: false, pinLoginAttempts });
+  land('initialize DONE — ready for login', { needsPinEntry: false });
 }
 
 function signInReason(isBiometricEnabled: boolean, isPinInUse: boolean): string {

@@ -4,6 +4,7 @@ import { clearLeftoverInstallDataOnFirstLaunch } from '../../../services/account
 import { readBiometricPreference } from '../../../services/accounts/signIn/deviceGate';
 import { keptDatabaseOutcome } from '../../../services/accounts/signIn/initialSyncFailures';
 import { isLockableSession } from '../../../services/accounts/signIn/statePatches';
+import { readWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
 import { finishOwedBiometricClear } from '../../../services/auth/biometricClearOwed';
 import { biometricService } from '../../../services/auth/biometricService';
 import { finishOwedWipes } from '../../../services/deviceJobs/settleOwedWipe';
@@ -53,6 +54,7 @@ async function launch(store: AuthStore, trace: StartupTrace): Promise<void> {
   await finishOwedBiometricClear();
   void preferencesStorage.init().then(() => log.debug('initialize: preferences loaded'));
 
+  store.setState({ pinLoginAttempts: await readWrongPinCount() });
   const isBiometricEnabled = await readBiometricPreference();
   const current = { store, trace, wasAuthenticated, isBiometricEnabled };
   if (await resumeProviderSession(current)) return;

@@ -8,7 +8,6 @@ import {
 import { isPinGateEnabled, wasDeviceGateWiped } from '../../../services/accounts/signIn/deviceGate';
 import { deviceIdentitiesStrict } from '../../../services/accounts/signIn/deviceIdentities';
 import { verifyEmailMessage, verifyEmailTargetOf } from '../../../services/accounts/signIn/verifyEmail';
-import { readWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
 import { auth0Service } from '../../../services/auth/auth0Service';
 import { devicePinService } from '../../../services/auth/devicePinService';
 import { SlotIdentityMismatchError } from '../../../services/auth/identityErrors';
@@ -33,12 +32,7 @@ export async function resumeProviderSession(launch: Launch): Promise<boolean> {
   if (action !== 'none') launch.trace.clearSafetyTimer();
   switch (action) {
     case 'pin-gate':
-      launch.store.setState({
-        needsPinEntry: true,
-        isPinEnabled: true,
-        isLoading: false,
-        pinLoginAttempts: await readWrongPinCount(),
-      });
+      launch.store.setState({ needsPinEntry: true, isPinEnabled: true, isLoading: false });
       return true;
     case 'silent-restore':
       return restoreSilently(launch);

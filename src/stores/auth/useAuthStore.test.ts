@@ -1,0 +1,157 @@
+import fs from 'node:fs';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { PracticeServer } from '../../../practice-server/startPracticeServer';
+import { type AuthWindow, openAuthWindow } from '../../../tests/support/authWindow';
+import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
+import { page } from '../../../tests/support/installedBrowserGlobals';
+import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+
+const CLINICIAN = 'clinician@practice.example';
+const SUPERVISOR = 'supervisor@practice.example';
+const PIN = '2468';
+const WRONG_PIN = '1357';
+
+const signIn = installSignInPage();
+let server: PracticeServer;
+let host: InstalledHost;
+let window: AuthWindow;
+
+beforeAll(async () => {
+  server = await startIdentityServer();
+});
+afterAll(() => server.stop());
+beforeEach(async () => {
+  page.reset();
+  server.control.reset();
+  server.control.removeRule();
+  host = installHostBridges();
+  window = await openAuthWindow();
+  signIn.as = CLINICIAN;
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await window.close();
+  host.uninstall();
+});
+
+const state = () => window.auth.getState();
+
+/** The app ends and starts again on the same device. */
+async function restart(): Promise<void> {
+  window = await window.restart();
+  await state().initialize();
+}
+
+it('builds the database after a first sign-in, and locks the restored session behind the PIN', async () => {
+  await state().initialize();
+  expect(state()).toMatchObject({ isLoading: false, isAuthenticated: false, needsPinEntry: false });
+
+  await window.signInFirst('pin', PIN);
+  expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, isPinEnabled: true });
+  const learners = await window.count('contact');
+  expect(learners).toBeGreaterThan(0);
+
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: true, error: null });
+  await state().unlockWithPin(PIN);
+  expect(state()).toMatchObject({ isLocked: false, error: null });
+  expect(await window.count('contact')).toBe(learners);
+});
+
+it('opens the account with the PIN alone when the provider holds no session any more', async () => {
+  await window.signInFirst('pin', PIN);
+  await window.auth0Service.clearCredentials();
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: true, isLoading: false });
+
+  await state().loginWithPin(WRONG_PIN);
+  expect(state()).toMatchObject({
+    isAuthenticated: false,
+    pinLoginAttempts: 1,
+    error: 'Incorrect PIN. 4 attempts remaining.',
+  });
+  await state().loginWithPin(PIN);
+  expect(state()).toMatchObject({
+    isAuthenticated: true,
+    needsInitialSync: false,
+    pinLoginAttempts: 0,
+    error: null,
+  });
+  expect(await window.count('contact')).toBeGreaterThan(0);
+});
+
+it('counts wrong PINs across a change of method and a restart, and asks for the password after the fifth', async () => {
+  await window.signInFirst('pin', PIN);
+  state().lock();
+  for (let attempt = 0; attempt < 3; attempt += 1) await state().unlockWithPin(WRONG_PIN);
+  state().setUnlockMethod('biometric');
+  await restart();
+  expect(state()).toMatchObject({ isLocked: true, pinLoginAttempts: 3 });
+  await state().unlockWithPin(WRONG_PIN);
+  expect(state().error).toBe('Incorrect PIN. 1 attempt remaining.');
+  await state().unlockWithPin(WRONG_PIN);
+
+  expect(window.alerts.map(({ title }) => title)).toEqual(['Too many attempts']);
+  expect(state()).toMatchObject({
+    isAuthenticated: false,
+    requiresForgotPinReset: true,
+    isPinEnabled: false,
+  });
+  expect(await window.secureStorage.get('database_key')).toBeNull();
+
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false });
+  await state().loginWithAuth0({ freshLogin: true });
+  expect(state().needsSecuritySetup).toBe(true);
+  await state().setupSecurityChoice('pin', '8642');
+  await window.openFirstAccount();
+  expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, error: null });
+  expect(await window.count('contact')).toBeGreaterThan(0);
+});
+
+it('does not restore a session for somebody who types the password each time', async () => {
+  await window.signInFirst('password');
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, needsPinEntry: false });
+});
+
+it('refuses to sign out offline while a change is queued, and changes nothing', async () => {
+  await window.signInFirst('pin', PIN);
+  await window.queueChange();
+  server.control.scenario('offline');
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  await window.syncService.refreshConnectivity();
+  const refusal =
+    "Can't Sign Out — You have changes that must be synced before signing out. Try again when you are online.";
+  await expect(state().logout()).rejects.toThrow(refusal);
+  expect(state()).toMatchObject({ isAuthenticated: true, error: refusal });
+  expect(await window.syncService.getPendingChangeCount()).toBe(1);
+});
+
+it('leaves nothing of the person behind after a sign-out', async () => {
+  await window.signInFirst('pin', PIN);
+  expect(await state().logout()).toBe(true);
+  expect(state()).toMatchObject({ isAuthenticated: false, userEmail: null, error: null });
+  expect(fs.readdirSync(host.workerDb?.dbDir ?? '')).toEqual([]);
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: false });
+});
+
+it('puts accounts away when another person takes the device, and gives them back', async () => {
+  await window.signInFirst('pin', PIN);
+  state().requireReauthentication();
+  signIn.as = SUPERVISOR;
+  window.answers.push('Continue');
+  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(window.alerts.map(({ title }) => title)).toEqual(['Switch this device to your account?']);
+  expect(window.pickerOwners()).toEqual([SUPERVISOR]);
+  expect(state().needsSecuritySetup).toBe(true);
+
+  signIn.as = CLINICIAN;
+  window.answers.push('Continue');
+  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(window.pickerOwners()).toEqual([CLINICIAN]);
+  await state().setupSecurityChoice('password');
+  await window.openFirstAccount();
+  expect(state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN, needsInitialSync: false });
+});

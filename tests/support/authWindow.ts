@@ -1,0 +1,100 @@
+// One window of the interface with the real authentication store, on the desktop's worker engine, talking to a practice
+// server that runs in this process. A restart loads every module afresh and keeps only the device's storage.
+//
+//   const signIn = installSignInPage();
+//   const server = await startIdentityServer();
+//   const host = installHostBridges();
+//   let window = await openAuthWindow();
+//   await window.auth.getState().initialize();
+import './installedBrowserGlobals';
+import { vi } from 'vitest';
+import type { SecurityMethod } from '../../src/services/auth/devicePinService';
+import { noSessionState } from './noSessionState';
+
+export async function openAuthWindow() {
+  vi.resetModules();
+  // The sign-in page has a window object of its own, where the interface looks for the database.
+  const { __desktopDb, window } = globalThis as { __desktopDb?: unknown; window?: object };
+  Object.assign(window ?? {}, { __desktopDb });
+  const { Alert } = await import('react-native');
+  const alerts: { title: string; message: string }[] = [];
+  /** Buttons to press, in order; the first button when there is none left. */
+  const answers: string[] = [];
+  Alert.alert = (title, message = '', buttons = []) => {
+    alerts.push({ title, message });
+    const answer = answers.shift();
+    const button = buttons.find(({ text }) => text === answer) ?? buttons[0];
+    button?.onPress?.();
+  };
+  await import('../../src/queries/queryMixin');
+  await import('../../src/queries/clinicalQueryMixin');
+  await import('../../src/stores/auth/useSupportSessionStore');
+  const { registerSessionServices } = await import('../../src/services/accounts/sessionServices');
+  registerSessionServices(noSessionState);
+  const { useAuthStore: auth } = await import('../../src/stores/auth/useAuthStore');
+  const { useEnvPickerStore: envPicker } = await import('../../src/stores/auth/useEnvPickerStore');
+  const { auth0Service } = await import('../../src/services/auth/auth0Service');
+  const { databaseService } = await import('../../src/database/databaseService');
+  const { preferencesStorage } = await import('../../src/services/storage/preferencesStorage');
+  const { secureStorage } = await import('../../src/services/storage/secureStorage');
+  const { syncService } = await import('../../src/services/sync/syncService');
+
+  const close = async () => {
+    syncService.reset();
+    await syncService.waitForSyncSettled();
+    await databaseService.close();
+  };
+
+  return {
+    alerts,
+    answers,
+    auth,
+    auth0Service,
+    envPicker,
+    databaseService,
+    preferencesStorage,
+    secureStorage,
+    syncService,
+    close,
+
+    async restart() {
+      await close();
+      return openAuthWindow();
+    },
+
+    /** The way of a newcomer: identity provider, PIN, first account of the picker. */
+    async signInFirst(method: SecurityMethod, pin?: string): Promise<void> {
+      const store = auth.getState();
+      if (!(await store.loginWithAuth0({ freshLogin: true })))
+        throw new Error(auth.getState().error ?? 'no accounts');
+      await store.setupSecurityChoice(method, pin);
+      await this.openFirstAccount();
+    },
+
+    async openFirstAccount(): Promise<void> {
+      const [account] = envPicker.getState().discoveredEnvs;
+      if (!account) throw new Error('The picker offers no account');
+      await auth.getState().selectDiscoveredEnv(account.env, account.authEmail);
+    },
+
+    pickerOwners(): string[] {
+      return [...new Set(envPicker.getState().discoveredEnvs.map(({ authEmail }) => authEmail))];
+    },
+
+    /** A change that waits to be sent. */
+    async queueChange(): Promise<void> {
+      const [contact] = await databaseService.executeSql<{ id: string }>('SELECT id FROM contact LIMIT 1');
+      if (!contact) throw new Error('The database holds nobody');
+      await databaseService.enqueueChange('contact', contact.id, 'update', ['firstname']);
+    },
+
+    async count(table: string): Promise<number> {
+      const [row] = await databaseService.executeSql<{ count: number }>(
+        `SELECT count(*) AS count FROM ${table}`,
+      );
+      return row?.count ?? 0;
+    },
+  };
+}
+
+export type AuthWindow = Awaited<ReturnType<typeof openAuthWindow>>;
