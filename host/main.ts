@@ -64,6 +64,7 @@ session.defaultSession.protocol.registerSchemesAsPrivileged([
   { scheme: APP_SCHEME, privileges: { standard: true, secure: true, supportFetchAPI: true, stream: true } },
 ]);
 const API_HOSTS = [...new Set(Object.values(apiRoutes).map(hostOf))];
+const API_URL_FILTER = apiUrlFilter({ isPackaged });
 let apiHostAllowlist: ApiHostAllowlist | undefined;
 
 app.whenReady().then(start);
@@ -82,7 +83,7 @@ function start(): void {
   }
   installApiCorsHandler({
     session: defaultSession,
-    urlFilter: apiUrlFilter({ isPackaged }),
+    urlFilter: API_URL_FILTER,
     defaultOrigin: APP_ORIGIN,
     isIdentityProviderRequest,
     isInjectableApiRequest: makeIsInjectableApiRequest(getApiHostAllowlist),

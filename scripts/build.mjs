@@ -1,5 +1,6 @@
 // `npm run build`: bundles the host with esbuild and the interface with Vite into dist/.
 // --out DIR      another directory
+// --host-only    leaves the interface as it was built last
 // --packaged     the build that the installer's package is made from
 // VIMA_SETTINGS  file with the settings of a real environment; without it the build uses the practice server
 
@@ -13,6 +14,7 @@ process.chdir(resolve(import.meta.dirname, '..'));
 const { values } = parseArgs({
   options: {
     out: { type: 'string', default: 'dist' },
+    'host-only': { type: 'boolean', default: false },
     packaged: { type: 'boolean', default: false },
   },
 });
@@ -51,5 +53,5 @@ await Promise.all([
     target: 'chrome120',
     sourcemap: false,
   }),
-  buildInterface({ define, build: { outDir: join(outdir, 'web') }, logLevel: 'warn' }),
+  values['host-only'] || buildInterface({ define, build: { outDir: join(outdir, 'web') }, logLevel: 'warn' }),
 ]);

@@ -1,0 +1,61 @@
+// What happens when a process of the application dies: the page gets a new database worker, and the next
+// run tells the page what was lost.
+
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import type { HostBridges } from '../../host/contract';
+import { launchDesktopApp, type RunningHost } from '../support/desktopApp';
+
+let running: RunningHost | undefined;
+
+afterEach(() => running?.close());
+
+test('a killed database worker is replaced, and its death reported by the next run', async () => {
+  const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
+  onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 }));
+  const first = await launchDesktopApp({ userDataDir });
+  running = first;
+  const handles = first.page.evaluate(async () => {
+    const { __desktopDb } = globalThis as unknown as HostBridges;
+    const openDatabase = async () => {
+      const port = await new Promise<MessagePort>((resolve) => {
+        addEventListener('message', ({ ports: [given] }) => given && resolve(given), { once: true });
+        __desktopDb.requestPort();
+      });
+      const answer = new Promise<number>((resolve) => {
+        port.onmessage = ({ data }) => resolve(data.result.handle);
+      });
+      port.postMessage({ id: 1, op: 'open', name: 'journey.db', key: 'key' });
+      return { port, handle: await answer };
+    };
+    const before = await openDatabase();
+    const closed = new Promise((resolve) => before.port.addEventListener('close', resolve));
+    console.log('opened');
+    await closed;
+    return [before.handle, (await openDatabase()).handle];
+  });
+  await first.page.waitForEvent('console', (message) => message.text() === 'opened');
+  process.kill(workerOf(first), 'SIGKILL');
+  expect(await handles).toEqual([1, 1]);
+  await first.close();
+
+  const second = await launchDesktopApp({ userDataDir });
+  running = second;
+  const records = await second.page.evaluate(() => {
+    const { __desktopProcessGone } = globalThis as unknown as HostBridges;
+    return new Promise((resolve) => __desktopProcessGone.subscribe(resolve));
+  });
+  expect(records).toMatchObject({ kind: 'child', reason: 'killed', exitCode: 9, serviceName: 'brevan-db' });
+});
+
+function workerOf(host: RunningHost): number {
+  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' }).split('\n');
+  for (const line of processes) {
+    const [pid, parent] = line.trim().split(/\s+/).map(Number);
+    if (parent === host.process.pid && line.includes('dbWorker')) return pid ?? 0;
+  }
+  throw new Error('No database worker runs');
+}
