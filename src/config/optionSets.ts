@@ -19,6 +19,11 @@ export const SESSION_STATUS_CODES: OptionSetCodes = {
 
 export const SESSION_STATUS_COMPLETED = 862590002;
 
+/** The statuses that a session can show: none is ever shown as completed. */
+export const SESSION_STATUS_OPTIONS: OptionSetCodes = Object.fromEntries(
+  Object.entries(SESSION_STATUS_CODES).filter(([code]) => Number(code) !== SESSION_STATUS_COMPLETED),
+);
+
 /** `statuscode` of `msemr_observationcomponent` */
 export const OBSERVATION_COMPONENT_STATUS_CODES: OptionSetCodes = {
   1: 'Active',

@@ -6,7 +6,8 @@ import { sqlLowerIn, withOptionSetCodes } from '../shared/sqlText';
 import { databaseCollaborator } from './databaseCollaborators';
 import type { SqlRunner } from './types';
 
-const IN_PROGRESS_SESSION = 'InProgressSessionId';
+/** Names the session that runs on this device. */
+export const IN_PROGRESS_SESSION = 'InProgressSessionId';
 
 const CREATE_TABLE = `CREATE TABLE IF NOT EXISTS AppLocalVariable (
   variable_name TEXT PRIMARY KEY NOT NULL,

@@ -9,8 +9,13 @@ export interface PersistedStopwatch {
   readonly targetName?: string;
 }
 
+/** With it begin the keys of a session's stopwatches. */
+export function stopwatchKeyPrefix(assignmentId: string): string {
+  return `sw_${assignmentId}_`;
+}
+
 export function stopwatchKey(assignmentId: string, targetId: string): string {
-  return `sw_${assignmentId}_${targetId}`;
+  return stopwatchKeyPrefix(assignmentId) + targetId;
 }
 
 /** Key of the observation-period count of a rate target. */

@@ -1,0 +1,82 @@
+// Moves a session: its encounter and the practitioner's part in it change together or not at all. Whatever keeps the
+// change from being written rejects.
+
+import { SESSION_SERVICE_TYPE_CODES } from '../../config/optionSets';
+import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { databaseService } from '../../database/databaseService';
+import { inTransaction, updateRow } from '../../queries/queuedWrites';
+import { toSqlUtcDateTime } from '../../shared/dates';
+import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../shared/driveTime';
+import { optionLabel } from '../../shared/optionLabels';
+import { runEncounterServicesCommand } from '../platform/commandGate';
+import { telehealthSupervision } from './createEncounterService';
+import { assertLocationAvailable } from './LocationGuard';
+import { readPlannedService } from './plannedService';
+import { assertSessionTimes, wholeMinutesBetween } from './sessionTimes';
+import { recordTimeEdit } from './TimeEditOutcomes';
+
+export interface SessionEdit {
+  sessionId: string;
+  encounterId: string;
+  startTimeLocal: Date;
+  endTimeLocal: Date;
+  isBCBASupervisionViaTelecare: boolean;
+  locationId: string;
+  carePlanActivityId: string;
+  driveTimeRoute?: DriveTimeRouteInput;
+}
+
+export const editEncounterService = {
+  /** The check throws once the edit must not be written any more. */
+  edit(edit: SessionEdit, check: () => void = guardCurrentConnectionGeneration()): Promise<void> {
+    return runEncounterServicesCommand(async () => {
+      await assertSessionTimes(edit.startTimeLocal, edit.endTimeLocal);
+      await assertLocationAvailable(edit.locationId, edit.encounterId);
+      await updateSession(edit, check);
+    });
+  },
+};
+
+async function updateSession(edit: SessionEdit, check: () => void): Promise<void> {
+  const session = await databaseService.getAssignmentById(edit.sessionId);
+  if (!session) throw new Error(`EncounterService not found for id "${edit.sessionId}"`);
+  const isAssignment = optionLabel(session.serviceType, SESSION_SERVICE_TYPE_CODES) === 'Assignment';
+  // The form may name the service of an older session by something else than an activity: that service stays.
+  const service =
+    isAssignment && edit.carePlanActivityId ? await readPlannedService(edit.carePlanActivityId) : null;
+
+  const locationId = edit.locationId || null;
+  const start = toSqlUtcDateTime(edit.startTimeLocal);
+  const end = toSqlUtcDateTime(edit.endTimeLocal);
+  const duration = wholeMinutesBetween(edit.startTimeLocal, edit.endTimeLocal);
+  await inTransaction(async (tx) => {
+    check();
+    const hasEncounter = await updateRow(tx, 'msemr_encounter', edit.encounterId, {
+      kvt_location_id: locationId,
+      msemr_periodstart: start,
+      kvtemr_periodend: end,
+      kvtemr_duration: duration,
+      ...(service?.healthcareServiceId && { kvt_form_service_id: service.healthcareServiceId }),
+    });
+    if (!hasEncounter) throw new Error(`Encounter not found for id "${edit.encounterId}"`);
+    await updateRow(tx, 'kvt_encounterassignment', edit.sessionId, {
+      kvt_periodstart: start,
+      kvt_periodend: end,
+      kvt_duration: duration,
+      kvt_scheduledperiodstart: null,
+      kvt_scheduledperiodend: null,
+      kvt_bcbasupervisionviatelehealth: telehealthSupervision(edit.isBCBASupervisionViaTelecare),
+      kvt_validationstatus: 'Pending',
+      ...(service && {
+        kvt_careplanactivity_id: edit.carePlanActivityId,
+        kvt_authorizationservice_id: service.authorizationServiceId,
+      }),
+      ...driveTimeRouteFields(locationId, edit.driveTimeRoute),
+    });
+  });
+  await recordTimeEdit(
+    edit.sessionId,
+    { start: session.periodStart, end: session.periodEnd, duration: session.duration },
+    { start, end, duration },
+  );
+}

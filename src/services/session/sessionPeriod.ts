@@ -1,0 +1,41 @@
+// How the end of a session changes its scheduled period.
+import { isSameDay } from 'date-fns';
+import type { RecordFields } from '../../database/recordedWrites';
+import type { EncounterAssignment } from '../../queries/sessions';
+import { toIsoUtc, toSqlUtcDateTime } from '../../shared/dates';
+import { wholeMinutesBetween } from './sessionTimes';
+
+export interface SessionPeriod {
+  readonly start: Date | null;
+  readonly end: Date | null;
+}
+
+export function periodOf(session: Pick<EncounterAssignment, 'periodStart' | 'periodEnd'>): SessionPeriod {
+  return { start: readDate(session.periodStart), end: readDate(session.periodEnd) };
+}
+
+/** The session begins and ends on the local day of the instant. */
+export function isOnSessionDay(instant: Date, { start, end }: SessionPeriod): boolean {
+  return start !== null && end !== null && isSameDay(start, instant) && isSameDay(end, instant);
+}
+
+export function isEarlyEnd(instant: Date, { start, end }: SessionPeriod): boolean {
+  return start !== null && end !== null && instant > start && instant < end;
+}
+
+/** Moves the end of the period. The end that was scheduled is kept beside it, and the server validates anew. */
+export function movedEndFields(session: EncounterAssignment, start: Date | null, newEnd: Date): RecordFields {
+  const keepsScheduledEnd = session.scheduledPeriodStart && !session.scheduledPeriodEnd;
+  return {
+    ...(keepsScheduledEnd && { kvt_scheduledperiodend: session.periodEnd }),
+    kvt_periodend: toSqlUtcDateTime(newEnd),
+    ...(start && { kvt_duration: wholeMinutesBetween(start, newEnd) }),
+    kvt_validationstatus: 'Pending',
+  };
+}
+
+/** A time without a zone is UTC. */
+export function readDate(text: string | null | undefined): Date | null {
+  const iso = toIsoUtc(text);
+  return iso === undefined ? null : new Date(iso);
+}

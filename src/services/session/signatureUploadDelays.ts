@@ -1,0 +1,8 @@
+/** How long a signature drawing that couldn't be uploaded waits: after its first failure, its second, …; the last repeats. */
+export const SIGNATURE_UPLOAD_RETRY_DELAYS_MS: readonly number[] = [
+  30_000,
+  2 * 60_000,
+  10 * 60_000,
+  30 * 60_000,
+  60 * 60_000,
+];
