@@ -18,6 +18,7 @@ test('a killed database worker is replaced, and its death reported by the next r
   onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 }));
   const first = await launchDesktopApp({ userDataDir });
   running = first;
+  const opened = first.page.waitForEvent('console', (message) => message.text() === 'opened');
   const handles = first.page.evaluate(async () => {
     const { __desktopDb } = globalThis as unknown as HostBridges;
     const openDatabase = async () => {
@@ -37,7 +38,7 @@ test('a killed database worker is replaced, and its death reported by the next r
     await closed;
     return [before.handle, (await openDatabase()).handle];
   });
-  await first.page.waitForEvent('console', (message) => message.text() === 'opened');
+  await opened;
   process.kill(workerOf(first), 'SIGKILL');
   expect(await handles).toEqual([1, 1]);
   await first.close();

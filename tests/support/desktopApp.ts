@@ -46,6 +46,15 @@ export interface DesktopApp extends RunningHost {
 
 export async function launchDesktopApp(options: DesktopAppOptions = {}): Promise<DesktopApp> {
   const host = await startHost(options);
+  try {
+    return { ...host, ...(await connect(host)) };
+  } catch (error) {
+    await host.close();
+    throw error;
+  }
+}
+
+async function connect(host: RunningHost): Promise<Omit<DesktopApp, keyof RunningHost>> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${host.debugPort}`);
   const page = await host.waitFor('window', () => browser.contexts()[0]?.pages()[0]);
   // Without a listener the test driver would answer the closing window's question itself.
@@ -53,7 +62,6 @@ export async function launchDesktopApp(options: DesktopAppOptions = {}): Promise
   await page.waitForURL((url) => !url.pathname.startsWith('/.host/'));
   await page.waitForLoadState();
   return {
-    ...host,
     page,
     browser,
     async screenshot(name) {
