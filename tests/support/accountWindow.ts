@@ -23,7 +23,6 @@ export async function openAccountWindow() {
   const { envDiscoveryService } = await import('../../src/services/auth/envDiscoveryService');
   const { devicePinService } = await import('../../src/services/auth/devicePinService');
   const { deviceJobsService } = await import('../../src/services/deviceJobs/deviceJobsService');
-  await import('../../src/services/accounts/supportCopies/emailDatabaseService');
   const { getAccountKey } = await import('../../src/config/environments');
   await window.preferencesStorage.init();
   // The person has chosen before how to unlock this device.

@@ -25,6 +25,7 @@ import {
   persistHiddenAccounts,
 } from '../signIn/storedAccounts';
 import { keysOutsideTeardownProof, provenByParkedRead } from '../signIn/teardownProofs';
+import { resetSupportAccounts } from '../support/resetSupportAccounts';
 import { forgetSupportOnlyIdentity } from '../support/supportOnlyIdentities';
 import type { ClosedAccount } from './closeOpenAccount';
 import type { ScopeRow, SignOutPlan } from './planSignOut';
@@ -143,7 +144,9 @@ async function resetDatabases(
     const proofs = scope.map((row) => ({ ...row, proven: isProven(row) }));
     return resetEnvsUnderProof(resetKeys, keysOutsideTeardownProof(proofs, resetKeys), discard);
   }
-  const kept = await initialSyncService.resetEnvs(resetKeys, discard ? { discardUnsyncedWork: discard } : {});
+  const kept = discard
+    ? await initialSyncService.resetEnvs(resetKeys, { discardUnsyncedWork: discard })
+    : await resetSupportAccounts(resetKeys);
   return { kept, refused: [] };
 }
 

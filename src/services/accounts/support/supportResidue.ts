@@ -8,8 +8,8 @@ import { databaseKeyService } from '../../auth/databaseKeyService';
 import { logger } from '../../logger/logger';
 import { preferencesStorage } from '../../storage/preferencesStorage';
 import { secureStorage } from '../../storage/secureStorage';
-import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { accountKeyOfEntry, parseAccountListStrict } from '../accountLists';
+import { resetSupportAccounts } from './resetSupportAccounts';
 
 const { DISCOVERED_ENVS_FULL, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_ENDED_RESIDUE } = STORAGE_KEYS;
 
@@ -34,7 +34,7 @@ export async function sweepSupportResidue(accountKeys: readonly AccountKey[]): P
   let kept: Set<AccountKey>;
   try {
     await markLegacyCopiesSignedOut(accountKeys);
-    kept = new Set(await initialSyncService.resetEnvs(accountKeys));
+    kept = new Set(await resetSupportAccounts(accountKeys));
   } catch (error) {
     log.warn('support residue: the sweep failed — every key kept with its file', error);
     return [...accountKeys];
