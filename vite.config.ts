@@ -7,14 +7,18 @@ const FRAMED_DOCUMENTS = ['privacyPolicyUrl', 'termsUrl'] as const;
 /** Where a page of the development server reaches the host. */
 const HOST_SOURCES = 'http://host.localhost ws://host.localhost ws:';
 
+/** The page's own form of a module comes first. */
+const EXTENSIONS = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
+
 // The interface: one page, served by the host over its private scheme.
 export default defineConfig({
   plugins: [react(), interfacePage()],
   base: './',
   resolve: {
     alias: [{ find: /^react-native$/, replacement: 'react-native-web' }],
-    extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
+    extensions: EXTENSIONS,
   },
+  optimizeDeps: { rolldownOptions: { resolve: { extensions: EXTENSIONS } } },
   define: { __DEV__: JSON.stringify(process.env.NODE_ENV !== 'production'), global: 'globalThis' },
   build: {
     outDir: 'dist/web',

@@ -1,7 +1,7 @@
 // The top of the interface: it starts the authentication store, shows the one root route that fits its state, and lays
 // the banners, the data gate and the lock over it.
-import { DarkTheme, DefaultTheme, NavigationContainer } from '@react-navigation/native';
-import { useEffect } from 'react';
+import { DarkTheme, DefaultTheme, NavigationContainer, type Theme } from '@react-navigation/native';
+import { useEffect, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useShallow } from 'zustand/react/shallow';
@@ -17,8 +17,8 @@ import type { AuthState } from '../stores/auth/AuthState';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../stores/auth/useEnvPickerStore';
 import { useAppColorScheme } from '../stores/useAppearanceStore';
+import { Cover } from './root/Cover';
 import { chooseRootRoute } from './root/chooseRootRoute';
-import { InertWhenHidden } from './root/InertWhenHidden';
 import { LockOverlay } from './root/LockOverlay';
 import { RootLoading, useEmergencyEscape } from './root/RootLoading';
 import { RootRoutes } from './root/RootRoutes';
@@ -53,6 +53,7 @@ export function RootNavigator() {
   const storedAccounts = useEnvPickerStore((state) => state.discoveredEnvs.length);
   const isSupportEligible = useSupportEligibility();
   const isDatabaseReady = useDatabaseReady();
+  const { background } = usePalette();
   const isLockShown = auth.isAuthenticated && auth.isLocked && !isBlocked;
   const isDataGateShown = !auth.isLoading && !isDatabaseReady && wantsMainRoute(auth, isBlocked);
 
@@ -69,7 +70,13 @@ export function RootNavigator() {
       `supportEligible=${isSupportEligible} loading=${auth.isLoading} dataGate=${isDataGateShown}`,
   );
 
-  if (auth.isLoading) return <RootLoading />;
+  if (auth.isLoading) {
+    return (
+      <View style={[styles.window, { backgroundColor: background }]}>
+        <RootLoading />
+      </View>
+    );
+  }
   const route = chooseRootRoute({
     isVersionBlocked: isBlocked,
     auth,
@@ -94,26 +101,23 @@ interface RootLayersProps {
 }
 
 function RootLayers({ route, isLockShown, isDataGateShown, isInUse }: RootLayersProps) {
-  const scheme = useAppColorScheme();
-  const palette = usePalette();
+  const { background } = usePalette();
+  const theme = useNavigationTheme();
   const insets = useSafeAreaInsets();
   const banners = useShownBanners();
   const { rootRoute, onReady, onStateChange } = useRouteTracking(isLockShown, isInUse);
-  const isCovered = isLockShown || isDataGateShown;
   const hasTopBanner = banners.support || banners.staging || banners.deadSession;
   return (
-    <View style={[styles.window, { backgroundColor: palette.background }]}>
-      <InertWhenHidden hidden={isCovered}>
-        <TopBanners
-          shown={banners}
-          onChangeEnvironment={rootRoute === 'Main' ? openEnvironmentSettings : undefined}
-        />
-      </InertWhenHidden>
-      <InertWhenHidden hidden={isCovered} style={styles.window}>
+    <View style={[styles.window, { backgroundColor: background }]}>
+      <TopBanners
+        shown={banners}
+        onChangeEnvironment={rootRoute === 'Main' ? openEnvironmentSettings : undefined}
+      />
+      <View style={styles.window}>
         <SafeAreaInsetsContext.Provider value={hasTopBanner ? { ...insets, top: 0 } : insets}>
           <NavigationContainer
             ref={navigationRef}
-            theme={scheme === 'dark' ? DarkTheme : DefaultTheme}
+            theme={theme}
             documentTitle={DOCUMENT_TITLE}
             onReady={onReady}
             onStateChange={onStateChange}
@@ -121,15 +125,28 @@ function RootLayers({ route, isLockShown, isDataGateShown, isInUse }: RootLayers
             <RootRoutes route={route} />
           </NavigationContainer>
         </SafeAreaInsetsContext.Provider>
-      </InertWhenHidden>
+      </View>
       {isDataGateShown ? (
-        <InertWhenHidden hidden={isLockShown} style={StyleSheet.absoluteFill}>
+        <Cover name="dataGate">
           <AppDataGate />
-        </InertWhenHidden>
+        </Cover>
       ) : null}
-      {isLockShown ? <LockOverlay /> : null}
+      {isLockShown ? (
+        <Cover name="lock">
+          <LockOverlay />
+        </Cover>
+      ) : null}
     </View>
   );
+}
+
+function useNavigationTheme(): Theme {
+  const scheme = useAppColorScheme();
+  const { background } = usePalette();
+  return useMemo(() => {
+    const base = scheme === 'dark' ? DarkTheme : DefaultTheme;
+    return { ...base, colors: { ...base.colors, background } };
+  }, [scheme, background]);
 }
 
 function openEnvironmentSettings(): void {

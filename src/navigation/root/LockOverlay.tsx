@@ -1,6 +1,5 @@
 // Covers the app while a signed-in user is locked out, with the way to unlock that the user has or has chosen.
-import { useEffect } from 'react';
-import { BackHandler, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
 import { LockScreen } from '../../screens/shell/start/LockScreen';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
@@ -10,10 +9,6 @@ export function LockOverlay() {
     const hasBiometrics = state.isBiometricEnabled && state.biometryType !== null;
     return state.isPinEnabled && (state.unlockMethodOverride === 'pin' || !hasBiometrics);
   });
-  useEffect(() => {
-    const back = BackHandler.addEventListener('hardwareBackPress', () => true);
-    return () => back.remove();
-  }, []);
   return (
     <View
       testID="app-lock-overlay"

@@ -4,6 +4,7 @@ import { CommonActions, StackActions } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
 import { useDesktopEditLockStore } from '../../services/platform/useDesktopEditLockStore';
+import { isPageCovered } from '../root/covers';
 import { DesktopSideRail } from './DesktopSideRail';
 
 const isApple = typeof navigator !== 'undefined' && /Mac|iPhone|iPad/.test(navigator.platform);
@@ -13,7 +14,7 @@ export function DesktopTabBar({ state, descriptors, navigation, insets }: Bottom
   const onKeyDown = useEventCallback((event: KeyboardEvent) => {
     const position = shortcutPosition(event, state.routes.length);
     const route = position === null ? undefined : state.routes[position];
-    if (!route || useDesktopEditLockStore.getState().lockedBy.size > 0) return;
+    if (!route || isPageCovered() || useDesktopEditLockStore.getState().lockedBy.size > 0) return;
     event.preventDefault();
     if (position !== state.index) {
       navigation.dispatch({ ...CommonActions.navigate(route.name, route.params), target: state.key });

@@ -1,7 +1,7 @@
 // The state of the data gate: how long it has covered the app, why the database did not open, and its ways out. A gate
 // that is itself covered by the lock says nothing and leaves focus and keyboard alone.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { BackHandler, Keyboard } from 'react-native';
+import { Keyboard } from 'react-native';
 import { releaseCoveredFocus, rememberCoveredFocus } from '../../../components/hooks/focusHandoff';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
 import { isDeviceFullMessage } from '../../../database/deviceFullNotice';
@@ -129,10 +129,8 @@ function useCover(): () => boolean {
       rememberCoveredFocus();
       clearGateOwnedError();
     }
-    const back = BackHandler.addEventListener('hardwareBackPress', () => true);
     return () => {
       isMounted.current = false;
-      back.remove();
       if (!useAuthStore.getState().isLocked) releaseCoveredFocus();
     };
   }, []);

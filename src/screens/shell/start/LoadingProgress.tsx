@@ -37,7 +37,7 @@ export function LoadingProgress(props: LoadingProgressProps) {
             <Text style={[styles.percent, { color: palette.textSecondary }]}>{percentText(fraction)}</Text>
           )}
         </View>
-        {action}
+        {action ? <View style={styles.action}>{action}</View> : null}
         {hint ? <Text style={[styles.hint, { color: palette.textTertiaryStrong }]}>{hint}</Text> : null}
       </View>
     </View>
@@ -94,6 +94,7 @@ const styles = StyleSheet.create({
   track: { flex: 1, height: 6, borderRadius: 3, overflow: 'hidden' },
   fill: { height: '100%', borderRadius: 3 },
   percent: { ...typography.footnote, fontVariant: ['tabular-nums'] },
+  action: { alignSelf: 'stretch' },
   hint: { ...typography.subhead, textAlign: 'center', marginTop: spacing.md },
   /** A second to full, a little less back to empty. */
   pulse: {
