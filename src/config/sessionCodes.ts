@@ -36,3 +36,6 @@ export const DIRECT_TREATMENT_SERVICE_TYPES: ReadonlySet<string> = new Set([
 export function encounterNotCancelledSql(alias: string): string {
   return `(${alias}.statuscode IS NULL OR CAST(${alias}.statuscode AS TEXT) NOT IN ('Canceled', '862590010'))`;
 }
+
+/** The concept under which the people present at a session are recorded. */
+export const OTHER_INDIVIDUALS_PRESENT_CODE = 'Other-Individuals-Present';

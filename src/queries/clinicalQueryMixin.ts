@@ -34,6 +34,12 @@ import {
   getObservationDataForEncounters,
 } from './sessionDataState';
 import {
+  flushPendingOtherIndividualsPresent,
+  keptOtherIndividualsPresent,
+  saveOtherIndividualsPresentObservation,
+  saveSessionNarrativeObservation,
+} from './sessionNotes';
+import {
   getAssignmentById,
   getAssignmentIdById,
   getAssignmentStatusForEncounter,
@@ -42,6 +48,7 @@ import {
   getSessionForEdit,
   updateEncounterAssignment,
 } from './sessions';
+import { createSignedSessionNoteSnapshot, getSignedSessionNoteSnapshot } from './signedNoteSnapshots';
 import {
   deleteSessionSubmitConfirmation,
   getUnconfirmedSessionSubmits,
@@ -88,6 +95,12 @@ export const clinicalQueryMixin = {
   getUnconfirmedSessionSubmits,
   deleteSessionSubmitConfirmation,
   markSessionSubmitEscalated,
+  saveSessionNarrativeObservation,
+  saveOtherIndividualsPresentObservation,
+  keptOtherIndividualsPresent,
+  flushPendingOtherIndividualsPresent,
+  createSignedSessionNoteSnapshot,
+  getSignedSessionNoteSnapshot,
   getServicesByLearnerAndDate,
   getServiceUtilizationForPatient,
   getLocationsByLearner,
