@@ -8,6 +8,8 @@
 //   await window.auth.getState().initialize();
 import './installedBrowserGlobals';
 import { vi } from 'vitest';
+import { dbKeyStorageKey, STORAGE_KEYS } from '../../src/config/storageKeys';
+import { derivePinFromFullKey, splitFullKey } from '../../src/services/auth/databaseKeyParts';
 import type { SecurityMethod } from '../../src/services/auth/devicePinService';
 import { noSessionState } from './noSessionState';
 
@@ -34,12 +36,18 @@ export async function openAuthWindow() {
   const { useAuthStore: auth } = await import('../../src/stores/auth/useAuthStore');
   const { useEnvPickerStore: envPicker } = await import('../../src/stores/auth/useEnvPickerStore');
   const { auth0Service } = await import('../../src/services/auth/auth0Service');
+  const { withAccountLifecycle } = await import('../../src/services/accounts/accountLifecycle');
+  const { databaseKeyService } = await import('../../src/services/auth/databaseKeyService');
+  const { getAccountKey } = await import('../../src/config/environments');
   const { databaseService } = await import('../../src/database/databaseService');
   const { preferencesStorage } = await import('../../src/services/storage/preferencesStorage');
   const { secureStorage } = await import('../../src/services/storage/secureStorage');
   const { syncService } = await import('../../src/services/sync/syncService');
 
+  /** A selection goes on with the account's keys after it has landed. */
+  const settle = () => withAccountLifecycle(async () => undefined);
   const close = async () => {
+    await settle();
     syncService.reset();
     await syncService.waitForSyncSettled();
     await databaseService.close();
@@ -75,6 +83,20 @@ export async function openAuthWindow() {
       const [account] = envPicker.getState().discoveredEnvs;
       if (!account) throw new Error('The picker offers no account');
       await auth.getState().selectDiscoveredEnv(account.env, account.authEmail);
+    },
+
+    /** As installations before the whole key did; gives the PIN that completes it. */
+    async storeKeyInParts(): Promise<string> {
+      await settle();
+      const key = (await secureStorage.get(STORAGE_KEYS.DATABASE_KEY)) ?? '';
+      const { partialKeyBase64 } = splitFullKey(key);
+      await secureStorage.set(STORAGE_KEYS.DATABASE_KEY, partialKeyBase64);
+      await secureStorage.remove(dbKeyStorageKey(getAccountKey()));
+      await secureStorage.remove(STORAGE_KEYS.DATABASE_KEY_WHOLE);
+      await secureStorage.set(STORAGE_KEYS.DATABASE_KEY_SPLIT, 'true');
+      await secureStorage.remove(STORAGE_KEYS.DEVICE_SECURITY_METHOD);
+      await databaseKeyService.setHasPin(true);
+      return derivePinFromFullKey(key);
     },
 
     pickerOwners(): string[] {

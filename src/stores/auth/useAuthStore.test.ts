@@ -155,3 +155,24 @@ it('puts accounts away when another person takes the device, and gives them back
   await window.openFirstAccount();
   expect(state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN, needsInitialSync: false });
 });
+
+it('completes a key of an earlier installation with the PIN, and takes no wrong PIN for a right one', async () => {
+  await window.signInFirst('password');
+  const pin = await window.storeKeyInParts();
+  const wrongPin = pin === WRONG_PIN ? PIN : WRONG_PIN;
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: true });
+
+  await state().loginWithPin(wrongPin);
+  expect(state()).toMatchObject({ isAuthenticated: false, error: 'Incorrect PIN. 4 attempts remaining.' });
+  server.control.clearRequests();
+  await state().loginWithPin(pin);
+  expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, error: null });
+  expect(await window.secureStorage.get('database_key_split')).toBeNull();
+  expect(server.control.requests(undefined, '/api/user/databaseKey')).toEqual([]);
+
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: true });
+  await state().unlockWithPin(pin);
+  expect(state().isLocked).toBe(false);
+});
