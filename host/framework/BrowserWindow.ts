@@ -47,6 +47,7 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     this.webContents = new PageContents(pageSession, webPreferences, originServer);
     this.webContents.window = this;
     this.webContents.onCloseRequest = () => this.mayClose();
+    this.webContents.onResized = (width, height) => this.keepMinimumSize(width, height);
     this.webContents.once('destroyed', () => this.forget());
     this.id = this.webContents.id;
     openWindows.add(this);
@@ -139,7 +140,7 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
   adopt(page: PageSession): void {
     this.loadedFirst = true;
     this.webContents
-      .attach(page)
+      .attach(page, this.options.backgroundColor)
       .catch(ignoreGonePage)
       .finally(() => page.resume());
   }
@@ -153,15 +154,29 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
   }
 
   private setState(windowState: 'normal' | 'minimized'): void {
+    this.changeBounds(({ windowState: current }) => (current === windowState ? null : { windowState }));
+  }
+
+  /** The engine's windows have no minimum of their own: a smaller one grows back. */
+  private keepMinimumSize(width: number, height: number): void {
+    const { minWidth = 0, minHeight = 0 } = this.options;
+    if (width >= minWidth && height >= minHeight) return;
+    this.changeBounds(({ windowState }) =>
+      windowState === 'normal'
+        ? { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
+        : null,
+    );
+  }
+
+  private changeBounds(decide: (bounds: { windowState: string }) => object | null): void {
     const { targetId } = this.webContents;
     if (!targetId) return;
-    engine
-      .send('Browser.getWindowForTarget', { targetId })
-      .then(({ windowId, bounds }) => {
-        if (bounds.windowState === windowState) return undefined;
-        return engine.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
-      })
-      .catch(ignoreGonePage);
+    const apply = async () => {
+      const { windowId, bounds } = await engine.send('Browser.getWindowForTarget', { targetId });
+      const change = decide(bounds);
+      if (change) await engine.send('Browser.setWindowBounds', { windowId, bounds: change });
+    };
+    apply().catch(ignoreGonePage);
   }
 
   private forget(): void {

@@ -32,6 +32,9 @@ const PAPER_INCHES = { Letter: [8.5, 11], A4: [8.27, 11.69] } as const;
 /** No body is kept for later. */
 const EVENTS_ONLY = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 };
 
+/** What shows until the page has drawn itself. */
+const BACKGROUND = 'Emulation.setDefaultBackgroundColorOverride';
+
 const livingContents = new Map<number, PageContents>();
 let lastId = 0;
 
@@ -49,6 +52,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   /** The user closes the window; the answer tells whether it may close. */
   onCloseRequest: () => boolean = () => true;
   onMenuItem: (index: number) => void = () => {};
+  onResized: (width: number, height: number) => void = () => {};
   visible = true;
 
   private readonly attached: Promise<AttachedPage>;
@@ -83,7 +87,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   }
 
   /** Prepares the page; the caller then lets it run. */
-  async attach(session: PageSession): Promise<void> {
+  async attach(session: PageSession, backgroundColor?: string): Promise<void> {
     const loads = new PageLoads(session.targetId, (name, ...args) => this.emit(name, ...(args as never)));
     const page: AttachedPage = {
       session,
@@ -113,6 +117,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       ...pageScripts(this.id, this.originServer.secretPath, this.preferences).map((script) =>
         session.send('Page.addScriptToEvaluateOnNewDocument', script),
       ),
+      ...(backgroundColor ? [session.send(BACKGROUND, { color: toColor(backgroundColor) })] : []),
       startInterception(page.interception),
     ]);
     this.resolveAttached(page);
@@ -334,6 +339,9 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       case 'visibility':
         this.visible = message.visible;
         break;
+      case 'resized':
+        this.onResized(message.width, message.height);
+        break;
       case 'contextMenu':
         this.openContextMenu(message.params).catch(console.error);
         break;
@@ -364,4 +372,10 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       pageChannel.post({ type: 'answer', id, ok: false, ...pageChannel.pack(text) });
     }
   }
+}
+
+/** '#RRGGBB' in the engine's form. */
+function toColor(text: string): { r: number; g: number; b: number } {
+  const [r = 0, g = 0, b = 0] = [1, 3, 5].map((start) => Number.parseInt(text.slice(start, start + 2), 16));
+  return { r, g, b };
 }

@@ -24,6 +24,8 @@ export interface LaunchedBrowser {
 }
 
 const QUIET = [
+  // Otherwise a bar across the window warns of the resolver rules, which the user can do nothing about.
+  '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
@@ -73,7 +75,7 @@ function sharedArguments(profileDir: string): string[] {
   return [
     `--user-data-dir=${profileDir}`,
     // The engine refuses to run as root with its sandbox, which only happens in containers.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }
 

@@ -21,6 +21,7 @@ export type PageMessage =
   | { type: 'preloadError'; message: string; stack: string | undefined }
   | { type: 'navigate'; url: string }
   | { type: 'visibility'; visible: boolean }
+  | { type: 'resized'; width: number; height: number }
   /** The word under the pointer comes along; whether it is misspelled is for the host to say. */
   | { type: 'contextMenu'; params: Omit<ContextMenuParams, 'dictionarySuggestions'> }
   | { type: 'menuItem'; index: number };

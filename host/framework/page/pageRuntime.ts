@@ -25,6 +25,9 @@ declare global {
   var hostPreloadFailed: (error: unknown) => void;
 }
 
+/** The user has let go of the window's edge. */
+const RESIZE_SETTLES_MS = 200;
+
 const ownOrigin = location.hostname.endsWith('.localhost') ? location.origin : HOST_ORIGIN;
 const hostBase = ownOrigin + hostPage.secretPath;
 const post = (message: PageMessage) => hostCall(JSON.stringify(message));
@@ -45,6 +48,12 @@ globalThis.hostPreloadFailed = (error) => {
 document.addEventListener('visibilitychange', () =>
   post({ type: 'visibility', visible: document.visibilityState === 'visible' }),
 );
+let resizeTimer = 0;
+addEventListener('resize', () => {
+  clearTimeout(resizeTimer);
+  const report = () => post({ type: 'resized', width: outerWidth, height: outerHeight });
+  resizeTimer = setTimeout(report, RESIZE_SETTLES_MS);
+});
 if (!hostPage.devTools) addEventListener('keydown', refuseDeveloperTools, { capture: true });
 if (hostPage.hasPreload) prepareBridge();
 
