@@ -50,7 +50,7 @@ async function recordEvent(
     tx: SqlTransaction,
   ) => Promise<{ event: Pick<ExclusionEvent, 'kind' | 'reason' | 'ratio'>; status: string }>,
 ): Promise<void> {
-  const userId = requireLoggedInUserId();
+  const userId = requireLoggedInUserId('exclusion');
   const isRecorded = await changeObservation(observationId, async (stored, tx) => {
     const { event, status } = await describe(stored, tx);
     const [actor] = await tx.executeSql<{ name: string | null }>(

@@ -6,9 +6,9 @@ export function registerSignedInUser(read: () => string | null | undefined): voi
   readUserId = read;
 }
 
-/** The practitioner id of the signed-in user. Ask before the first write. */
-export function requireLoggedInUserId(): string {
+/** The practitioner id of the signed-in user. Ask before the first write, and name what would be written. */
+export function requireLoggedInUserId(written = 'goal lifecycle activity'): string {
   const userId = readUserId()?.trim();
-  if (!userId) throw new Error('Cannot write goal lifecycle activity: no logged-in user');
+  if (!userId) throw new Error(`Cannot write ${written}: no logged-in user`);
   return userId;
 }

@@ -1,0 +1,83 @@
+// The unfinished session notes in the device's secure storage: for each session the note form and the sections edited on
+// its review sheet, and a registry of the sessions that have either.
+import type { AccountKey } from '../../config/environmentKeys';
+import { STORAGE_KEYS } from '../../config/storageKeys';
+import { secureStorage } from '../storage/secureStorage';
+
+export interface SessionNoteDraft {
+  readonly encounterAssignmentId: string;
+  /** Whose draft it is; older ones don't say. */
+  readonly accountKey?: AccountKey;
+  /** ISO-8601 with milliseconds, so that the texts sort by time. */
+  readonly lastModified?: string;
+  readonly narrative?: string;
+  readonly templateType?: string;
+  readonly templateId?: string;
+  readonly templateRevision?: string | null;
+  /** The template as it was when the draft was begun. */
+  readonly templateSections?: unknown;
+  /** The note screens keep more; it comes back as it was saved. */
+  readonly [field: string]: unknown;
+}
+
+export type ReviewDraftEntry = Readonly<Record<string, unknown>>;
+
+export interface StoredReviewDraft {
+  readonly accountKey?: AccountKey;
+  readonly entries: readonly ReviewDraftEntry[];
+}
+
+const { SESSION_NOTE_DRAFT_PREFIX, SESSION_NOTE_DRAFT_REGISTRY } = STORAGE_KEYS;
+
+export const draftKey = (sessionId: string): string => SESSION_NOTE_DRAFT_PREFIX + sessionId;
+export const reviewDraftKey = (sessionId: string): string =>
+  `${SESSION_NOTE_DRAFT_PREFIX}review_${sessionId}`;
+
+export function parseDraft(text: string | null): SessionNoteDraft | null {
+  return text === null ? null : JSON.parse(text);
+}
+
+/** An older one is the bare list of its entries. */
+export function parseReviewDraft(text: string | null): StoredReviewDraft | null {
+  const stored = text === null ? null : JSON.parse(text);
+  return Array.isArray(stored) ? { entries: stored } : stored;
+}
+
+// --- Strict: a failed read rejects ----------------------------------------------------------------
+
+export const readDraft = async (sessionId: string): Promise<SessionNoteDraft | null> =>
+  parseDraft(await secureStorage.getStrict(draftKey(sessionId)));
+
+export const readReviewDraft = async (sessionId: string): Promise<StoredReviewDraft | null> =>
+  parseReviewDraft(await secureStorage.getStrict(reviewDraftKey(sessionId)));
+
+export const writeDraft = (draft: SessionNoteDraft): Promise<void> =>
+  secureStorage.set(draftKey(draft.encounterAssignmentId), JSON.stringify(draft));
+
+export const writeReviewDraft = (sessionId: string, draft: StoredReviewDraft): Promise<void> =>
+  secureStorage.set(reviewDraftKey(sessionId), JSON.stringify(draft));
+
+export async function removeDrafts(sessionId: string): Promise<void> {
+  await secureStorage.remove(draftKey(sessionId));
+  await secureStorage.remove(reviewDraftKey(sessionId));
+}
+
+/** In the order in which the sessions first got a draft. */
+export async function readDraftRegistry(): Promise<string[]> {
+  const text = await secureStorage.getStrict(SESSION_NOTE_DRAFT_REGISTRY);
+  const registry: unknown = text === null ? [] : JSON.parse(text);
+  if (!Array.isArray(registry) || registry.some((id) => typeof id !== 'string')) {
+    throw new Error('the draft registry is malformed');
+  }
+  return registry;
+}
+
+export const writeDraftRegistry = (sessionIds: readonly string[]): Promise<void> =>
+  secureStorage.set(SESSION_NOTE_DRAFT_REGISTRY, JSON.stringify(sessionIds));
+
+export const removeDraftRegistry = (): Promise<void> => secureStorage.remove(SESSION_NOTE_DRAFT_REGISTRY);
+
+export async function registerDraftOf(sessionId: string): Promise<void> {
+  const registry = await readDraftRegistry();
+  if (!registry.includes(sessionId)) await writeDraftRegistry([...registry, sessionId]);
+}
