@@ -109,6 +109,26 @@ it('counts wrong PINs across a change of method and a restart, and asks for the 
   expect(await window.count('contact')).toBeGreaterThan(0);
 });
 
+it('locks and unlocks with biometry, and keeps the lock when the person cancels', async () => {
+  await window.signInFirst('biometric');
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: true, isPinEnabled: false });
+  host.touchId.answer = { ok: false, code: 'canceled', message: 'The person cancelled' };
+  await state().unlockWithBiometric();
+  expect(state()).toMatchObject({ isLocked: true, error: null });
+  host.touchId.answer = { ok: true };
+  await state().unlockWithBiometric();
+  expect(state()).toMatchObject({ isLocked: false, biometryType: 'TouchID' });
+
+  await window.auth0Service.clearCredentials();
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: false, hasAttemptedBiometricAutoLogin: false });
+  await state().loginWithBiometric();
+  expect(state().error).toBe(
+    `Your session for ${CLINICIAN} needs to be renewed. Please sign in again as ${CLINICIAN}. Your work on this device is saved.`,
+  );
+});
+
 it('does not restore a session for somebody who types the password each time', async () => {
   await window.signInFirst('password');
   await restart();

@@ -14,6 +14,7 @@ import {
   sendFirstCopy,
   summarizeQueuedOperations,
 } from '../../../database/sendFirstCopy';
+import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
 import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
 import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import type { ParkedCount } from '../../../services/accounts/parkedPendingCounts';
@@ -72,53 +73,68 @@ const signOut = withLazyBusyHold(
       if (store.getState().isAuthenticated) store.setState({ error: null });
       return false;
     }
-    const lists = await orShow(store, readLists());
-    const listsCorrupt = scope.listsCorrupt || lists.some(({ corrupt }) => corrupt);
-    const biometricKeys = [...new Set([getAccountKey(), getEnvironmentName(), ...scope.envKeys])];
-    if (!listsCorrupt) await orShow(store, markBiometricClearOwed(biometricKeys));
-
-    beginTeardown();
-    const accountKey = getAccountKey();
-    await stopAccountServices();
-    const oldCopy = options.keepUnprovenData ? null : await sendOldCopyAtSignOut();
-    const copy: FirstCopyState = options.keepUnprovenData
-      ? { status: 'not-needed' }
-      : await closeAndCopyDatabase();
-
-    const keySlots = await KeySlots.read();
-    await authService.logout({ keepBiometric: true });
-    databaseKeyService.clearMemory();
-    const noDiscard = !(await isFirstCopyStillCurrent(copy));
-    let teardown: FilesTeardown;
-    try {
-      teardown = await tearDownFiles({
-        envKeys: scope.envKeys,
-        keepUnproven: options.keepUnprovenData === true || noDiscard,
-        unprovenKeys: unprovenKeysOf(scope, accountKey, parkedRead),
-      });
-    } catch (error) {
-      await keySlots.restore('after a stopped delete');
-      for (const list of lists) await restoreSignOutAccountList(list, () => true);
-      await keySlots.restoreCompletion();
-      if (!listsCorrupt) await finishOwedBiometricClear();
-      throw error;
-    }
-    const oldCopyState = options.keepUnprovenData ? 'none' : await recordOldCopyOwed(accountKey, oldCopy);
-    if (!listsCorrupt) {
-      if (teardown.stoppedPartWay) await finishOwedBiometricClear();
-      else await settleBiometricClearOwed(biometricKeys, teardown.keptKeys);
-    }
-    await restoreKeptRows(lists, scope, teardown);
-    await forgetSignedInPerson(store, scope, teardown, keySlots);
-
-    const outcome = signOutOutcome({ listsCorrupt, noDiscard, oldCopyState, teardown });
-    if (outcome) {
-      log.warn(`logout: ${outcome.log}`, BREADCRUMB_ONLY);
-      store.setState({ error: outcome.message });
-    }
+    // An account operation that still runs would write its keys back after they were removed.
+    await withAccountLifecycle(async () => {
+      const lists = await orShow(store, readLists());
+      const listsCorrupt = scope.listsCorrupt || lists.some(({ corrupt }) => corrupt);
+      const biometricKeys = [...new Set([getAccountKey(), getEnvironmentName(), ...scope.envKeys])];
+      if (!listsCorrupt) await orShow(store, markBiometricClearOwed(biometricKeys));
+      beginTeardown();
+      await tearDown(store, options, { scope, parkedRead, lists, listsCorrupt, biometricKeys });
+    });
     return true;
   },
 );
+
+interface TeardownPlan {
+  scope: SignOutScope;
+  parkedRead: ReadonlyMap<string, ParkedCount>;
+  lists: readonly StoredListReading[];
+  listsCorrupt: boolean;
+  biometricKeys: readonly string[];
+}
+
+async function tearDown(
+  store: AuthStore,
+  { keepUnprovenData = false }: LogoutOptions,
+  { scope, parkedRead, lists, listsCorrupt, biometricKeys }: TeardownPlan,
+): Promise<void> {
+  const accountKey = getAccountKey();
+  await stopAccountServices();
+  const oldCopy = keepUnprovenData ? null : await sendOldCopyAtSignOut();
+  const copy: FirstCopyState = keepUnprovenData ? { status: 'not-needed' } : await closeAndCopyDatabase();
+
+  const keySlots = await KeySlots.read();
+  await authService.logout({ keepBiometric: true });
+  databaseKeyService.clearMemory();
+  const noDiscard = !(await isFirstCopyStillCurrent(copy));
+  let teardown: FilesTeardown;
+  try {
+    teardown = await tearDownFiles({
+      envKeys: scope.envKeys,
+      keepUnproven: keepUnprovenData || noDiscard,
+      unprovenKeys: unprovenKeysOf(scope, accountKey, parkedRead),
+    });
+  } catch (error) {
+    await keySlots.restore('after a stopped delete');
+    for (const list of lists) await restoreSignOutAccountList(list, () => true);
+    await keySlots.restoreCompletion();
+    if (!listsCorrupt) await finishOwedBiometricClear();
+    throw error;
+  }
+  const oldCopyState = keepUnprovenData ? 'none' : await recordOldCopyOwed(accountKey, oldCopy);
+  if (!listsCorrupt) {
+    if (teardown.stoppedPartWay) await finishOwedBiometricClear();
+    else await settleBiometricClearOwed(biometricKeys, teardown.keptKeys);
+  }
+  await restoreKeptRows(lists, scope, teardown);
+  await forgetSignedInPerson(store, scope, teardown, keySlots);
+
+  const outcome = signOutOutcome({ listsCorrupt, noDiscard, oldCopyState, teardown });
+  if (!outcome) return;
+  log.warn(`logout: ${outcome.log}`, BREADCRUMB_ONLY);
+  store.setState({ error: outcome.message });
+}
 
 /** Nothing was deleted yet: the reason is all that the user needs. */
 async function orShow<T>(store: AuthStore, step: Promise<T>): Promise<T> {
