@@ -1,7 +1,6 @@
 // Takes in the lines of one pull: collects each table's rows in batches, writes the batches one after another, and
 // keeps account of what completed and what failed. A table's failure never touches the others.
 
-import type { ServerRecord } from '../../../database/serverRowWriter';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { errorText } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
@@ -13,11 +12,13 @@ import { applyPulledBatch } from './applyPulledBatch';
 import { createPullLineReader } from './createPullLineReader';
 import { createWriteGate } from './createWriteGate';
 import { deleteUnqueuedRows, readUnqueuedIds } from './deleteUnqueuedRows';
-import { idOf, planPulledBatch } from './planPulledBatch';
+import { planPulledBatch } from './planPulledBatch';
 import type { PrimedTables } from './primePull';
 import type { PullLine, PullOptions, TablePullState } from './pullTypes';
 
 const PULL_BATCH_ROWS = 50;
+/** While other batches wait, one grows to this size: a few large transactions cost less than many small ones. */
+const FULL_BATCH_ROWS = 1000;
 
 /** The server always sends these whole: a row that it did not send is gone. */
 const WHOLE_REPLACE_TABLES: ReadonlySet<string> = new Set([
@@ -82,7 +83,7 @@ export class PullIntake {
     else if (line.done) this.takeDone(state, line);
     else if (line.c) state.wireColumns = line.c;
     else if (line.v) this.takeValueRows(state, line.v);
-    else if (line.r) this.takeRows(state, [line.r]);
+    else if (line.r) this.takeRows(state, Object.keys(line.r), [Object.values(line.r)]);
   };
 
   readonly backpressure = (): Promise<void> | undefined => this.gate.backpressure();
@@ -130,17 +131,10 @@ export class PullIntake {
     this.write(() => this.complete(state, s));
   }
 
-  private takeValueRows(state: TablePullState, valueRows: unknown[][]): void {
+  private takeValueRows(state: TablePullState, values: unknown[][]): void {
     const { table, wireColumns } = state;
     if (wireColumns) {
-      this.takeRows(
-        state,
-        valueRows.map((values) => {
-          const row: ServerRecord = {};
-          for (let i = 0; i < wireColumns.length; i++) row[wireColumns[i] as string] = values[i] ?? null;
-          return row;
-        }),
-      );
+      this.takeRows(state, wireColumns, values);
       return;
     }
     // The line that could not be read may have been the header.
@@ -152,20 +146,31 @@ export class PullIntake {
     );
   }
 
-  private takeRows(state: TablePullState, rows: readonly ServerRecord[]): void {
-    const { table, buffer } = state;
+  private takeRows(state: TablePullState, columns: readonly string[], values: unknown[][]): void {
+    // The rows of a batch share their columns.
+    if (!isSameList(state.buffer.columns, columns)) {
+      this.sendBatch(state);
+      state.buffer.columns = columns;
+    }
+    this.noteDelivered(state.table, columns, values);
+    for (const row of values) state.buffer.values.push(row);
+    state.applied += values.length;
+    this.totalRows += values.length;
+    const isFull = state.buffer.values.length >= (this.gate.isBusy() ? FULL_BATCH_ROWS : PULL_BATCH_ROWS);
+    if (isFull) this.sendBatch(state);
+  }
+
+  private noteDelivered(table: string, columns: readonly string[], values: unknown[][]): void {
     const deliveredIds = this.deliveredIds?.get(table);
     const wholeTableIds = this.wholeTableIds.get(table);
-    for (const row of rows) {
-      buffer.push(row);
-      const id = deliveredIds || wholeTableIds ? idOf(row) : null;
-      if (id === null) continue;
+    if (!deliveredIds && !wholeTableIds) return;
+    const idIndex = columns.indexOf('id');
+    for (const row of values) {
+      const id = row[idIndex];
+      if (typeof id !== 'string') continue;
       deliveredIds?.add(id.toLowerCase());
       wholeTableIds?.add(id);
     }
-    state.applied += rows.length;
-    this.totalRows += rows.length;
-    if (buffer.length >= PULL_BATCH_ROWS) this.sendBatch(state);
   }
 
   // --- Writes -------------------------------------------------------------------------------------
@@ -178,9 +183,9 @@ export class PullIntake {
 
   private sendBatch(state: TablePullState): void {
     const { table } = state;
-    if (state.buffer.length === 0 || this.isAbandoned) return;
+    if (state.buffer.values.length === 0 || this.isAbandoned) return;
     const rows = state.buffer;
-    state.buffer = [];
+    state.buffer = { columns: rows.columns, values: [] };
     const planning = planPulledBatch(state, rows, this.options.repairStrandedConfig === true);
     planning.catch(() => undefined);
     this.gate.queued();
@@ -241,4 +246,8 @@ export class PullIntake {
     this.serverFailed.delete(table);
     this.failures.set(table, reason);
   }
+}
+
+function isSameList(a: readonly string[], b: readonly string[]): boolean {
+  return a === b || (a.length === b.length && a.every((name, index) => name === b[index]));
 }

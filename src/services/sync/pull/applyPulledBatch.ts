@@ -9,47 +9,48 @@ import { queueStrandedConfigRows } from '../repair/strandedConfigRepair';
 import { keptStaleValueSampler } from '../status/keptStaleValueSampler';
 import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
 import { chunked } from './chunked';
-import { idOf, type PulledBatchPlan } from './planPulledBatch';
+import { type PulledBatchPlan, recordsOf } from './planPulledBatch';
 import { PULL_ID_CHUNK } from './pullTypes';
-import { reconcileQueuedRows } from './reconcileQueuedRows';
-import { writeBatchWithRetry } from './writeBatchWithRetry';
+import { writePulledRows } from './writePulledRows';
 
 const log = logger.child('incrementalPull');
 
 export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: BeforeWriteCheck): Promise<void> {
-  if (plan.statements.length > 0) {
-    try {
-      await writeBatchWithRetry(plan.statements, beforeWrite);
-    } finally {
-      syncCallbacks.notePulledRows(plan.table);
-    }
+  const { table, columns, rows, inProgressGuard } = plan;
+  let queuedIds: ReadonlySet<string>;
+  try {
+    queuedIds = await writePulledRows(plan, beforeWrite);
+  } finally {
+    syncCallbacks.notePulledRows(table);
   }
-  const queuedIds = await reconcileQueuedRows(plan, beforeWrite);
-  const wasWritten = (id: string | null) => id === null || !queuedIds.has(id);
+  const wasWritten = (id: string) => !queuedIds.has(id);
 
   const keptNullIds = new Map(
     [...plan.keptNullIds]
       .map(([column, ids]) => [column, ids.filter(wasWritten)] as const)
       .filter(([, ids]) => ids.length > 0),
   );
-  if (keptNullIds.size > 0) await keptStaleValueSampler.sample(plan.table, keptNullIds, databaseService);
+  if (keptNullIds.size > 0) await keptStaleValueSampler.sample(table, keptNullIds, databaseService);
 
-  const sessionRows = plan.sessionRows.filter((row) => wasWritten(idOf(row)));
-  if (sessionRows.length > 0) {
+  if (table === 'kvt_encounterassignment') {
+    const written = new Map([...rows].filter(([id]) => wasWritten(id)));
+    const userId = syncCallbacks.signedInUserId();
     beforeWrite();
     await syncCallbacks.settlePulledSessions(
       databaseService,
-      sessionRows,
-      plan.inProgressGuard,
-      syncCallbacks.signedInUserId(),
+      recordsOf({ columns, rows: written }),
+      inProgressGuard,
+      userId,
     );
   }
 
   for (const nominations of chunked(plan.configRepairNominations, PULL_ID_CHUNK)) {
     beforeWrite();
-    await queueStrandedConfigRows(plan.table, nominations);
+    await queueStrandedConfigRows(table, nominations);
   }
-  await repairObservationDates(plan.repairIds, beforeWrite);
+  if (table === 'msemr_observation') {
+    await repairObservationDates([...rows.keys()], beforeWrite);
+  }
 }
 
 async function repairObservationDates(ids: readonly string[], beforeWrite: BeforeWriteCheck): Promise<void> {

@@ -5,6 +5,8 @@ const MAX_QUEUED_WRITES = 4;
 export interface WriteGate {
   queued(): void;
   settled(): void;
+  /** A write runs or waits. */
+  isBusy(): boolean;
   /** Nothing while the reader may go on, else what it waits for. */
   backpressure(): Promise<void> | undefined;
 }
@@ -22,6 +24,7 @@ export function createWriteGate(): WriteGate {
       release?.();
       release = null;
     },
+    isBusy: () => queuedWrites > 0,
     backpressure() {
       if (queuedWrites < MAX_QUEUED_WRITES) return undefined;
       return new Promise((resolve) => {

@@ -9,7 +9,6 @@ import type { SqlRunner } from '../../../database/types';
 import { apiClient } from '../../api/apiClient';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import { fetchPullRecord } from './fetchPullRecord';
-import { idOf } from './planPulledBatch';
 import { markReferenceDeleted } from './referenceMarks';
 import { upsertServerRowWithFallback } from './upsertServerRowWithFallback';
 
@@ -34,8 +33,8 @@ export async function fetchReferencedRows(
   await databaseService.ensurePendingChangesTable();
   const rows: ReferencedRow[] = [];
   for (const served of await requestRows(table, ids, signal, headers)) {
-    const recordId = idOf(served);
-    if (recordId === null) continue;
+    const recordId = served.id;
+    if (typeof recordId !== 'string') continue;
     let outcome: ReferencedRowOutcome = 'not written';
     await databaseService.transaction(async (tx) => {
       beforeWrite();

@@ -18,7 +18,7 @@ async function statusAfterPull(pulled: Record<string, unknown>): Promise<unknown
   );
   await databaseService.setInProgressSessionId(id);
   const row = { id: id.toUpperCase(), ...pulled };
-  const tracked = await trackedInProgressSessionId(TABLE, [row]);
+  const tracked = await trackedInProgressSessionId(TABLE, () => [row]);
   return (guardInProgressStatus(row, tracked) as Record<string, unknown>).statuscode;
 }
 
@@ -41,7 +41,7 @@ describe('the session that runs on this device', () => {
 
   it('guards no other session', async () => {
     const other = { id: clinical.id('session-ready'), statuscode: 862590000 };
-    const tracked = await trackedInProgressSessionId(TABLE, [other]);
+    const tracked = await trackedInProgressSessionId(TABLE, () => [other]);
     expect([tracked, guardInProgressStatus(other, clinical.id('session-today-1300'))]).toEqual([null, other]);
   });
 });

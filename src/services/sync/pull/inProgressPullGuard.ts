@@ -22,12 +22,12 @@ const statusLabel = columnCoercersOf(SESSION_TABLE)('statuscode');
 /** In lower case; null when the pulled rows don't touch a session that runs here. */
 export async function trackedInProgressSessionId(
   table: string,
-  rows: readonly ServerRecord[],
+  readRows: () => readonly ServerRecord[],
 ): Promise<string | null> {
-  if (table !== SESSION_TABLE || rows.length === 0) return null;
+  if (table !== SESSION_TABLE) return null;
   try {
     const tracked = (await databaseService.getLocalVariable(TRACKED_SESSION_VARIABLE))?.toLowerCase();
-    const pulled = tracked ? rows.find((row) => lowerId(row) === tracked) : undefined;
+    const pulled = tracked ? readRows().find((row) => lowerId(row) === tracked) : undefined;
     if (!tracked || !pulled) return null;
     const [local] = await databaseService.executeSql(
       `SELECT "statuscode", "kvt_actualperiodstart", "kvt_actualperiodend" FROM ${SESSION_TABLE}

@@ -1,118 +1,82 @@
-// Decides for each row of a pulled batch how it is applied. A row whose record has a queued local change is never
-// overwritten: it is merged with the local row once the batch is written.
+// Prepares a pulled batch while the one before it is being written. Which of its records have a queued local change, and
+// are merged instead of written, is only known when its own turn comes.
 
-import { databaseService } from '../../../database/databaseService';
-import { quoteIdentifier } from '../../../database/quoteIdentifier';
-import {
-  buildServerRowUpsert,
-  isOverwriteWithNullColumn,
-  NOT_PENDING_GUARD_SQL,
-  type ServerRecord,
-} from '../../../database/serverRowWriter';
+import { isOverwriteWithNullColumn, type ServerRecord } from '../../../database/serverRowWriter';
 import type { SqlCommand } from '../../../database/types';
 import { type ConfigRepairNomination, STRANDED_CONFIG_COLUMNS } from '../repair/strandedConfigRepair';
 import { keptStaleValueSampler } from '../status/keptStaleValueSampler';
-import { guardInProgressStatus, trackedInProgressSessionId } from './inProgressPullGuard';
-import { readPendingOperations } from './pendingChangeLookups';
-import type { TablePullState } from './pullTypes';
+import { buildPulledWrites } from './buildPulledWrites';
+import { trackedInProgressSessionId } from './inProgressPullGuard';
+import { type PulledRows, recordOf, type TablePullState } from './pullTypes';
 
 export interface PulledBatchPlan extends Pick<TablePullState, 'table' | 'columnMap' | 'columnTypes'> {
+  columns: readonly string[];
+  /** The values of the rows to write, by id. */
+  rows: Map<string, readonly unknown[]>;
+  deletedIds: Set<string>;
+  /** Writes the batch when no record of it has a queued change. */
   statements: SqlCommand[];
-  /** Observations whose date may need its repair. */
-  repairIds: string[];
-  /** Rows whose record has a queued change, or may get one before the statements run. */
-  reconcileRecords: Map<string, ServerRecord>;
   configRepairNominations: ConfigRepairNomination[];
   /** The session in progress that the guard protects, in lower case. */
   inProgressGuard: string | null;
-  sessionRows: ServerRecord[];
   /** By local column, the rows that the server sent without a value where the local one is kept. */
   keptNullIds: Map<string, string[]>;
 }
 
 export async function planPulledBatch(
-  state: TablePullState,
-  rows: readonly ServerRecord[],
+  { table, columnMap, columnTypes }: TablePullState,
+  { columns, values }: PulledRows,
   repairStrandedConfig: boolean,
 ): Promise<PulledBatchPlan> {
-  const { table, columnMap, columnTypes } = state;
-  const ids = rows.map(idOf).filter((id) => id !== null);
-  const queued = await readPendingOperations(table, ids, databaseService);
-  const inProgressGuard = await trackedInProgressSessionId(table, rows);
-  const isSampled = keptStaleValueSampler.wantsSample(table);
-  const plan: PulledBatchPlan = {
-    table,
-    columnMap,
-    columnTypes,
-    statements: [],
-    repairIds: table === 'msemr_observation' ? ids : [],
-    reconcileRecords: new Map(),
-    configRepairNominations: repairStrandedConfig ? nominate(table, rows) : [],
-    inProgressGuard,
-    sessionRows: [],
-    keptNullIds: new Map(),
+  const idIndex = columns.indexOf('id');
+  const deletedIndex = columns.indexOf('deleted');
+  const rows: PulledBatchPlan['rows'] = new Map();
+  const deletedIds = new Set<string>();
+  // Should a record come twice, its later row counts.
+  for (const row of values) {
+    const id = row[idIndex];
+    if (typeof id !== 'string' || id === '') continue;
+    if (row[deletedIndex] === true) {
+      deletedIds.add(id);
+      rows.delete(id);
+    } else {
+      rows.set(id, row);
+      deletedIds.delete(id);
+    }
+  }
+  const inProgressGuard = await trackedInProgressSessionId(table, () => recordsOf({ columns, rows }));
+  const writes = { table, columnMap, columnTypes, columns, rows, deletedIds, inProgressGuard };
+  return {
+    ...writes,
+    statements: await buildPulledWrites(writes),
+    configRepairNominations: repairStrandedConfig ? nominate(writes) : [],
+    keptNullIds: keptStaleValueSampler.wantsSample(table) ? findKeptNulls(writes) : new Map(),
   };
-
-  for (const row of rows) {
-    const id = idOf(row);
-    const isDeletion = row.deleted === true;
-    if (id !== null && queued?.has(id)) {
-      // The local change outlives a deletion on the server.
-      if (!isDeletion) plan.reconcileRecords.set(id, row);
-      continue;
-    }
-    const guard = id !== null && queued ? { table, id } : undefined;
-    if (isDeletion) {
-      if (id !== null) plan.statements.push(...deleteCommands(table, id, guard !== undefined));
-      continue;
-    }
-    if (guard) plan.reconcileRecords.set(guard.id, row);
-    if (table === 'kvt_encounterassignment') plan.sessionRows.push(row);
-    const upsert = buildServerRowUpsert(
-      table,
-      guardInProgressStatus(row, inProgressGuard),
-      columnMap,
-      columnTypes,
-      guard,
-    );
-    if (upsert) plan.statements.push([upsert.sql, upsert.values]);
-    if (isSampled && id !== null) collectKeptNulls(plan, id, row);
-  }
-  return plan;
 }
 
-export function idOf(row: ServerRecord): string | null {
-  return typeof row.id === 'string' && row.id !== '' ? row.id : null;
+export function recordsOf({ columns, rows }: Pick<PulledBatchPlan, 'columns' | 'rows'>): ServerRecord[] {
+  return [...rows.values()].map((values) => recordOf(columns, values));
 }
 
-function deleteCommands(table: string, id: string, isGuarded: boolean): SqlCommand[] {
-  const sql = `DELETE FROM ${quoteIdentifier(table)} WHERE "id" = ?`;
-  const command: SqlCommand = isGuarded
-    ? [`${sql} AND ${NOT_PENDING_GUARD_SQL}`, [id, table, id]]
-    : [sql, [id]];
-  // The server keeps a care team's note as an annotation of the same id.
-  return table === 'kvt_careteamnote'
-    ? [command, ['DELETE FROM "annotation" WHERE "id" = ?', [id]]]
-    : [command];
+type Writes = Pick<PulledBatchPlan, 'table' | 'columnMap' | 'columns' | 'rows'>;
+
+function findKeptNulls({ table, columnMap, columns, rows }: Writes): Map<string, string[]> {
+  const keptNullIds = new Map<string, string[]>();
+  columns.forEach((name, index) => {
+    const column = columnMap.get(name.toLowerCase());
+    if (!column || column.toLowerCase() === 'id' || isOverwriteWithNullColumn(table, column)) return;
+    const ids = [...rows].filter(([, values]) => (values[index] ?? null) === null).map(([id]) => id);
+    if (ids.length > 0) keptNullIds.set(column, ids);
+  });
+  return keptNullIds;
 }
 
-function collectKeptNulls({ table, columnMap, keptNullIds }: PulledBatchPlan, id: string, row: ServerRecord) {
-  for (const [key, value] of Object.entries(row)) {
-    if (value !== null || key.startsWith('@')) continue;
-    const column = columnMap.get(key.toLowerCase());
-    if (!column || column.toLowerCase() === 'id' || isOverwriteWithNullColumn(table, column)) continue;
-    const ids = keptNullIds.get(column);
-    if (ids) ids.push(id);
-    else keptNullIds.set(column, [id]);
-  }
-}
-
-function nominate(table: string, rows: readonly ServerRecord[]): ConfigRepairNomination[] {
-  const columns = STRANDED_CONFIG_COLUMNS[table] ?? [];
-  return rows.flatMap((row) => {
-    const id = idOf(row);
-    if (id === null || row.deleted === true) return [];
-    const nullColumns = columns.filter((column) => row[column] === null);
-    return nullColumns.length > 0 ? [{ id, nullColumns }] : [];
+function nominate({ table, columns, rows }: Writes): ConfigRepairNomination[] {
+  const configuration = (STRANDED_CONFIG_COLUMNS[table] ?? [])
+    .map((column) => ({ column, index: columns.indexOf(column) }))
+    .filter(({ index }) => index >= 0);
+  return [...rows].flatMap(([id, values]) => {
+    const nullColumns = configuration.filter(({ index }) => (values[index] ?? null) === null);
+    return nullColumns.length > 0 ? [{ id, nullColumns: nullColumns.map(({ column }) => column) }] : [];
   });
 }

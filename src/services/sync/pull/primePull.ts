@@ -23,7 +23,7 @@ export async function primePull(tables: readonly string[] = []): Promise<PrimedT
       columnMap: columns,
       columnTypes: getColumnTypes(table),
       wireColumns: null,
-      buffer: [],
+      buffer: { columns: [], values: [] },
       applied: 0,
     });
   }

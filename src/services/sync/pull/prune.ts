@@ -13,7 +13,7 @@ import { REQUIRED_SCOPE_REVISIONS } from './scopeRevisions';
 
 /** The server removes rows of these without sending a deletion. */
 export const PERIODIC_PRUNE_TABLES: readonly string[] = ['annotation'];
-const PRUNE_INTERVAL_MS = 6 * 60 * 60_000;
+const FULL_REPULL_REFRESH_MS = 6 * 60 * 60_000;
 
 const log = logger.child('Sync');
 
@@ -67,7 +67,7 @@ export async function pruneUndelivered(
 export async function oweAnnotationRepullIfDue(completed: ReadonlySet<string>, now: number): Promise<void> {
   const due = PERIODIC_PRUNE_TABLES.filter((table) => {
     const prunedAt = lastPrunedAt.get(envKey(table));
-    return completed.has(table) && (prunedAt === undefined || now - prunedAt >= PRUNE_INTERVAL_MS);
+    return completed.has(table) && (prunedAt === undefined || now - prunedAt >= FULL_REPULL_REFRESH_MS);
   });
   await oweFullRepullIfNotOwed(due.map((table) => ({ table, awaitedColumn: null })));
 }

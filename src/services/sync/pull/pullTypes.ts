@@ -66,6 +66,17 @@ export interface PullResult {
   serverFailed?: Set<string>;
 }
 
+/** Rows as the server sends them: lists of values under one list of column names. */
+export interface PulledRows {
+  columns: readonly string[];
+  values: (readonly unknown[])[];
+}
+
+/** Values beyond the columns are dropped, missing ones count as null. */
+export function recordOf(columns: readonly string[], values: readonly unknown[]): ServerRecord {
+  return Object.fromEntries(columns.map((column, index) => [column, values[index] ?? null]));
+}
+
 /** A table of a running pull. */
 export interface TablePullState {
   table: string;
@@ -73,7 +84,7 @@ export interface TablePullState {
   columnTypes: ColumnTypes;
   /** The columns of the table's last header line. */
   wireColumns: readonly string[] | null;
-  buffer: ServerRecord[];
+  buffer: PulledRows;
   /** Rows handed to the writer so far. */
   applied: number;
 }

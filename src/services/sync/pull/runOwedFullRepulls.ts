@@ -27,7 +27,7 @@ import { runIncrementalPull } from './runIncrementalPull';
 import { REQUIRED_SCOPE_REVISIONS } from './scopeRevisions';
 
 const log = logger.child('Sync');
-const warn = (message: string): void => log.warn(`[sync] full re-pull ${message}`, BREADCRUMB_ONLY);
+const warn = (message: string): void => log.warn(message, BREADCRUMB_ONLY);
 
 export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
   await preferencesStorage.init();
@@ -41,7 +41,7 @@ export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
     }
     if (!isTableEnabled(table)) continue;
     if (isConfigRepairSwitchedOff(table)) {
-      warn(`of ${table} skipped: its configuration repair is switched off; still owed`);
+      warn(`[sync] full re-pull of ${table} skipped: its configuration repair is switched off; still owed`);
       continue;
     }
     if (!isRepullDue(table, startedAt)) continue;
@@ -52,13 +52,13 @@ export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
       if (error instanceof SyncCancelledError) throw error;
       throwIfSyncCancelled(signal);
       if (isForbiddenStatus(error)) {
-        warn(`of ${table} refused by the membership gate; all still owed`);
+        warn(`[sync] full re-pull of ${table} refused by the membership gate; all still owed`);
         return;
       }
       const outcome = isUnknownPullEntitiesError(error)
         ? await owedRepullStatusText(table)
         : 'still owed, retrying next cycle';
-      warn(`of ${table} failed (${errorText(error)}); ${outcome}`);
+      warn(`[sync] full re-pull of ${table} failed (${errorText(error)}); ${outcome}`);
     }
   }
 }
@@ -67,7 +67,9 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
   takeConfigRepairFailure(table);
   const snapshot = await snapshotForPrune(table);
   if (!snapshot && table in REQUIRED_SCOPE_REVISIONS) {
-    warn(`of ${table} skipped: its local rows could not be read for the prune; still owed`);
+    warn(
+      `[sync] full re-pull of ${table} skipped: its local rows could not be read for the prune; still owed`,
+    );
     return;
   }
   const result = await runIncrementalPull({
@@ -81,7 +83,9 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
   const { failures, serverFailed, allComplete, unserved, completed, rows, deliveredIds } = result;
   reportPullFailures(log, failures, 1, false, completed);
   if (serverFailed?.has(table)) {
-    warn(`of ${table} failed on the server (${failures.get(table)}); ${await owedRepullStatusText(table)}`);
+    warn(
+      `[sync] full re-pull of ${table} failed on the server (${failures.get(table)}); ${await owedRepullStatusText(table)}`,
+    );
     return;
   }
   if (!allComplete || unserved.has(table)) return;
@@ -89,11 +93,13 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
   await clearBuildSkippedTable(table);
   const missing = missingFromRepull(result, table, awaitedColumn);
   if (missing !== null) {
-    warn(`of ${table} completed without ${missing}; ${await owedRepullStatusText(table)}`);
+    warn(
+      `[sync] full re-pull of ${table} completed without ${missing}; ${await owedRepullStatusText(table)}`,
+    );
     return;
   }
   if (takeConfigRepairFailure(table)) {
-    warn(`of ${table} completed but its configuration repair did not run; still owed`);
+    warn(`[sync] full re-pull of ${table} completed but its configuration repair did not run; still owed`);
     return;
   }
   if (snapshot) {
@@ -101,5 +107,5 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
     await pruneUndelivered(snapshot, deliveredIds?.get(table));
   }
   await clearOwedRepull(table);
-  warn(`of ${table} complete (${rows.get(table) ?? 0} rows)`);
+  warn(`[sync] full re-pull of ${table} complete (${rows.get(table) ?? 0} rows)`);
 }

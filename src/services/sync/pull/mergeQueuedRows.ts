@@ -1,5 +1,5 @@
-// Merges pulled rows into local rows that have a queued change. It runs in one transaction: a change that is queued
-// meanwhile is either seen here or made on top of the merged row.
+// Merges pulled rows into local rows that have a queued change. The caller's transaction holds the write lock: no change
+// can be queued between the look at the queue and the write.
 
 import { databaseService } from '../../../database/databaseService';
 import { IN_ID_LIST, idList } from '../../../database/idList';
@@ -12,11 +12,11 @@ import {
   mergeValueTextConflict,
 } from '../../../queries/observationText';
 import { mergePulledRow } from '../conflict/mergePulledRow';
-import type { BeforeWriteCheck } from '../syncCallbacks';
 import { guardInProgressStatus } from './inProgressPullGuard';
 import { notePullStampClashes } from './notePullStampClashes';
 import { readPendingBaseValues, readPendingOperations } from './pendingChangeLookups';
 import type { PulledBatchPlan } from './planPulledBatch';
+import { recordOf } from './pullTypes';
 
 /** One pulled row with what the device has for the same record. */
 export interface QueuedRow {
@@ -29,32 +29,23 @@ export interface QueuedRow {
   base: SqlRow | null;
 }
 
-/** Gives the records that had a queued change when the batch was written. */
-export async function reconcileQueuedRows(
-  plan: PulledBatchPlan,
-  beforeWrite: BeforeWriteCheck,
-): Promise<Set<string>> {
-  const ids = [...plan.reconcileRecords.keys()];
-  const queuedIds = new Set<string>();
-  if (ids.length === 0 || !(await readPendingOperations(plan.table, ids, databaseService))?.size) {
-    return queuedIds;
-  }
-  beforeWrite();
-  await databaseService.transaction(async (tx) => {
-    const queued = (await readPendingOperations(plan.table, ids, tx)) ?? new Map();
-    for (const id of queued.keys()) queuedIds.add(id);
-    // A queued delete keeps the local deletion: the pulled row is not written.
-    const mergedIds = [...queued].filter(([, operation]) => operation !== 'delete').map(([id]) => id);
-    const rows = await readQueuedRows(tx, plan, mergedIds);
-    notePullStampClashes(plan, rows);
-    for (const row of rows) await mergeRow(tx, plan, row);
-  });
-  return queuedIds;
+/** Gives the records of the batch that have a queued change: nothing else may write them. */
+export async function mergeQueuedRows(tx: SqlTransaction, plan: PulledBatchPlan): Promise<Set<string>> {
+  const ids = [...plan.rows.keys(), ...plan.deletedIds];
+  const queued = (await readPendingOperations(plan.table, ids, tx)) ?? new Map();
+  // A queued delete keeps the local deletion, and a queued change outlives a deletion on the server.
+  const mergedIds = [...queued].flatMap(([id, operation]) =>
+    operation !== 'delete' && plan.rows.has(id) ? [id] : [],
+  );
+  const rows = await readQueuedRows(tx, plan, mergedIds);
+  notePullStampClashes(plan, rows);
+  for (const row of rows) await mergeRow(tx, plan, row);
+  return new Set(queued.keys());
 }
 
 async function readQueuedRows(
   tx: SqlTransaction,
-  { table, reconcileRecords }: PulledBatchPlan,
+  { table, columns, rows }: PulledBatchPlan,
   ids: readonly string[],
 ): Promise<QueuedRow[]> {
   if (ids.length === 0) return [];
@@ -65,8 +56,9 @@ async function readQueuedRows(
   const bases = await readPendingBaseValues(tx, table, ids);
   return locals.flatMap((local) => {
     const id = String(local.id);
-    const pulled = reconcileRecords.get(id);
-    if (!pulled) return [];
+    const values = rows.get(id);
+    if (!values) return [];
+    const pulled = recordOf(columns, values);
     return [{ id, local, pulled, dirtyFields: dirtyFields.get(id) ?? null, base: bases.get(id) ?? null }];
   });
 }

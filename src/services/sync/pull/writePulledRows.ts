@@ -1,43 +1,64 @@
-// Writes the statements of a pulled batch together. When one of them fails, each is tried alone: what can be written
+// Writes the rows of a pulled batch in one transaction. When one of them fails, each is tried alone: what can be written
 // is, and the table is held for the next sync.
 
 import { databaseService } from '../../../database/databaseService';
 import { isDatabaseClosedError, isStorageFullError } from '../../../database/openFailures';
-import type { SqlCommand } from '../../../database/types';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { isReadonlyDatabase } from '../../logger/failureShapes';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import type { BeforeWriteCheck } from '../syncCallbacks';
+import { buildPulledWrites } from './buildPulledWrites';
+import { mergeQueuedRows } from './mergeQueuedRows';
+import type { PulledBatchPlan } from './planPulledBatch';
 
 const log = logger.child('incrementalPull');
 
-export async function writeBatchWithRetry(
-  statements: SqlCommand[],
+/** Gives the records that have a queued change. */
+export async function writePulledRows(
+  plan: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
-): Promise<void> {
-  beforeWrite();
+): Promise<ReadonlySet<string>> {
   try {
-    await databaseService.executeBatch(statements);
+    return await writeTogether(plan, beforeWrite);
   } catch (batchError) {
     // The database may be another one by now.
     if (batchError instanceof SyncCancelledError) throw batchError;
     log.warn('batch write failed — retrying statements individually', batchError, BREADCRUMB_ONLY);
-    if (!(await writeEach(statements, batchError, beforeWrite))) throw batchError;
+    if (!(await writeEach(plan, beforeWrite, batchError))) throw batchError;
+    return new Set();
   }
 }
 
-/** False when a statement failed; throws when trying the others makes no sense. */
-async function writeEach(
-  statements: readonly SqlCommand[],
-  batchError: unknown,
+async function writeTogether(
+  plan: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
+): Promise<ReadonlySet<string>> {
+  let queuedIds: ReadonlySet<string> = new Set();
+  beforeWrite();
+  await databaseService.transaction(async (tx) => {
+    queuedIds = await mergeQueuedRows(tx, plan);
+    const statements = queuedIds.size > 0 ? await buildPulledWrites(plan, queuedIds) : plan.statements;
+    for (const [sql, values] of statements) await tx.executeSql(sql, values);
+  });
+  return queuedIds;
+}
+
+/** False when a row failed; throws when trying the others makes no sense. */
+async function writeEach(
+  plan: PulledBatchPlan,
+  beforeWrite: BeforeWriteCheck,
+  batchError: unknown,
 ): Promise<boolean> {
+  const nothing = { ...plan, rows: new Map(), deletedIds: new Set<string>() };
+  const parts = [
+    ...[...plan.rows].map((row) => ({ ...nothing, rows: new Map([row]) })),
+    { ...nothing, deletedIds: plan.deletedIds },
+  ];
   let isWhole = true;
-  for (const [sql, params] of statements) {
-    beforeWrite();
+  for (const part of parts) {
     try {
-      await databaseService.executeSql(sql, params);
+      await writeTogether({ ...part, statements: await buildPulledWrites(part) }, beforeWrite);
     } catch (error) {
       if (error instanceof SyncCancelledError) throw error;
       isWhole = false;
