@@ -15,7 +15,7 @@ import { freezeState } from '../accounts/frozenAccounts';
 import { FROZEN_WRITE_REFUSED_MESSAGE } from '../accounts/removedAccess';
 import { registerSessionServices, type SessionLookup } from '../accounts/sessionServices';
 import { errorText } from '../logger/errorMessage';
-import { isDiskFullError } from '../logger/failureShapes';
+import { isStorageFull } from '../logger/failureShapes';
 import type { Logger } from '../logger/logger';
 import { isCommandAdmissionClosed, notifyCommandRefused } from '../platform/commandGate';
 import { deviceStorage } from '../storage/deviceStorage';
@@ -62,7 +62,7 @@ export async function afterStopwatchWrites<T>(task: () => Promise<T> | T): Promi
 }
 
 export function warnStopwatchSaveFailed(log: Logger, error: unknown, context: object): void {
-  if (isDiskFullError(error)) log.warn('stopwatch state not saved: the device is out of storage', context);
+  if (isStorageFull(error)) log.warn('stopwatch state not saved: the device is out of storage', context);
   else log.warn('Failed to save stopwatch state', { ...context, error: errorText(error) });
 }
 
