@@ -58,6 +58,18 @@ it('builds the database after a first sign-in, and locks the restored session be
   expect(await window.count('contact')).toBe(learners);
 });
 
+it('offers the accounts after the PIN when the app ended before one was chosen', async () => {
+  await state().loginWithAuth0({ freshLogin: true });
+  await state().setupSecurityChoice('pin', PIN);
+  await restart();
+  expect(state()).toMatchObject({ needsPinEntry: true, isAuthenticated: false });
+  await state().loginWithPin(PIN);
+  expect(state()).toMatchObject({ needsPinEntry: false, isLoading: false, error: null });
+  expect(window.pickerOwners()).toEqual([CLINICIAN]);
+  await window.openFirstAccount();
+  expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, isPinEnabled: true });
+});
+
 it('opens the account with the PIN alone when the provider holds no session any more', async () => {
   await window.signInFirst('pin', PIN);
   await window.auth0Service.clearCredentials();

@@ -47,8 +47,8 @@ export async function restoreActiveEnvironment(): Promise<boolean> {
           activeAccountKey: activeAccountKey ?? null,
           discoveredEnv: discoveredEnv ?? null,
         };
+    recordLaunchActiveEnv(active?.activeAccountKey || active?.environment);
     if (!active) return false;
-    recordLaunchActiveEnv(active.activeAccountKey || active.environment);
     await activate(active);
     return true;
   } catch (error) {

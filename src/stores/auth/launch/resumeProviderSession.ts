@@ -7,6 +7,7 @@ import {
 } from '../../../services/accounts/opening/accountMessages';
 import { isPinGateEnabled, wasDeviceGateWiped } from '../../../services/accounts/signIn/deviceGate';
 import { deviceIdentitiesStrict } from '../../../services/accounts/signIn/deviceIdentities';
+import { launchHadNoEnvironmentChosen } from '../../../services/accounts/signIn/launchEnvironment';
 import { verifyEmailMessage, verifyEmailTargetOf } from '../../../services/accounts/signIn/verifyEmail';
 import { auth0Service } from '../../../services/auth/auth0Service';
 import { devicePinService } from '../../../services/auth/devicePinService';
@@ -44,6 +45,8 @@ export async function resumeProviderSession(launch: Launch): Promise<boolean> {
 }
 
 async function restoreSilently({ store, isBiometricEnabled }: Launch): Promise<boolean> {
+  // Without an environment the token would go to a server that the person never chose.
+  if (launchHadNoEnvironmentChosen()) return false;
   const isPinEnabled = await isPinGateEnabled().catch(() => true);
   const isGuarded = isPinEnabled || isBiometricEnabled;
   if (!isGuarded && (await mustAskForPassword())) {
