@@ -19,7 +19,8 @@ export async function openPushWindow(server: PracticeServer, path: PushPath) {
   const { startPush } = await import('../../src/services/sync/push/startPush');
   const { signal } = new AbortController();
   const pull = () => runIncrementalPull({ signal });
-  await pull();
+  // On an empty database most pushes succeed by doing nothing.
+  if (!(await pull()).allComplete) throw new Error('The synthetic rows did not arrive');
   server.control.clearRequests();
   server.control.clearProblems();
 

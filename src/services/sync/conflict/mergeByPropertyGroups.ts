@@ -28,6 +28,7 @@ import type { PropertyConflict } from './PropertyConflict';
 import { hasPropertyGroups } from './propertyGroups';
 import { recordResolvedConflict } from './recordResolvedConflict';
 import { type ConflictResolution, deliveredOperation, rebaseFor, sendAgain } from './sendAgain';
+import { withOwnSentValues } from './withOwnSentValues';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
 export interface MergeOptions {
@@ -82,9 +83,8 @@ export async function mergeByPropertyGroups(
   const localValues = givenValues ? { ...givenValues, ...mergedValues } : local;
   const dirty = dirtyColumnsOf(dirtyFields) ?? (await databaseService.getDirtyFields(table, recordId));
   const columnMap = await getColumnMap(table);
-  const queuedBase = await readBaseRow(table, recordId);
-  const base =
-    queuedBase && mergedOnto ? { ...queuedBase, ...(await serverRowToLocal(table, mergedOnto)) } : queuedBase;
+  const equals = localFormEquals(table, getColumnTypes(table));
+  const base = await readBaseRow(attempt, serverItem, equals, mergedOnto);
   if (!base) {
     conflictOutcomeTelemetry.noteNoBaseConflict(table, operation);
     if (!isGrouped) return null;
@@ -96,7 +96,6 @@ export async function mergeByPropertyGroups(
     );
     return null;
   }
-  const equals = localFormEquals(table, getColumnTypes(table));
   const conflicts = collectPropertyConflicts(localValues, serverItem, {
     dirtyFields: dirty,
     equals,
@@ -111,10 +110,18 @@ export async function mergeByPropertyGroups(
   return conflicts.length === 0 ? settleWithoutPush(merge) : resolveAndSend(merge, mergedValues);
 }
 
-/** The server's row at the time when the local change began. */
-async function readBaseRow(table: string, id: string): Promise<SqlRow | null> {
-  const base = await databaseService.getConflictBase(table, id);
-  return base && 'id' in base ? base : null;
+/** The server's row as this device last knew it: when the local change began, or from what it has sent since. */
+async function readBaseRow(
+  { change }: RowAttempt,
+  serverItem: ServerRecord,
+  equals: ValueEquals,
+  mergedOnto: ServerRecord | undefined,
+): Promise<SqlRow | null> {
+  const { id, tableName: table, recordId } = change;
+  const queued = await databaseService.getConflictBase(table, recordId);
+  if (!queued || !('id' in queued)) return null;
+  const base = mergedOnto ? { ...queued, ...(await serverRowToLocal(table, mergedOnto)) } : queued;
+  return withOwnSentValues(id, base, serverItem, equals);
 }
 
 async function settleWithoutPush({

@@ -6,7 +6,13 @@ import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import type { PushContext, RowPush } from './PushContext';
 import { markPushHoldSent, type PushHold } from './pushHolds';
 import type { RowPushResult } from './pushTypes';
-import { maySendRow, type RowSnapshot, recordSentUnsettled, rowContentKey } from './sentRows';
+import {
+  hasUnsettledRequest,
+  maySendRow,
+  type RowSnapshot,
+  recordSentUnsettled,
+  rowContentKey,
+} from './sentRows';
 
 const log = logger.child('Sync');
 
@@ -35,6 +41,7 @@ export class RowAttempt implements RowPush {
   /** Gives the result to end with while an earlier request of the row may still land. */
   waitsForEarlierRequest(): RowPushResult | null {
     const { tableName, recordId } = this.change;
+    if (!hasUnsettledRequest(tableName, recordId)) return null;
     if (maySendRow(tableName, recordId, this.snapshot())) return null;
     log.warn(
       '[sync] holding newer content back while an earlier request for its queue row may still land',

@@ -9,6 +9,7 @@ import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { chunked } from '../pull/chunked';
 import { fetchPullRecord } from '../pull/fetchPullRecord';
 import { brevanPushOrgIdIfEnabled } from './brevanPushRoute';
+import { createLimiter } from './createLimiter';
 
 /** By record id, in any letter case: the asked columns and `version`. */
 export type RecordGetAnswer = Record<string, Record<string, unknown>>;
@@ -111,19 +112,3 @@ async function readThroughPlatform(
 
 /** Every read of a record through the platform is a request of its own: few run at once, the others wait in turn. */
 const platformReads = createLimiter(MAX_PLATFORM_READS);
-
-function createLimiter(limit: number): (work: () => Promise<void>) => Promise<void> {
-  let running = 0;
-  const waiting: (() => void)[] = [];
-  return async (work) => {
-    if (running >= limit) await new Promise<void>((resolve) => waiting.push(resolve));
-    else running += 1;
-    try {
-      await work();
-    } finally {
-      const next = waiting.shift();
-      if (next) next();
-      else running -= 1;
-    }
-  };
-}

@@ -62,6 +62,9 @@ export function maySendRow(table: string, id: string, snapshot: RowSnapshot): bo
   return isRepeat;
 }
 
+/** Whether anything of the row may still land: only then does it matter what is sent. */
+export const hasUnsettledRequest = (table: string, id: string): boolean => unsettled.has(keyOf(table, id));
+
 /** Until when the row waits that was refused last; null when it doesn't. */
 export function rowSendWaitUntil(table: string, id: string): number | null {
   const key = keyOf(table, id);

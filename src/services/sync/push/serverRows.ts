@@ -7,6 +7,10 @@ import { fetchPullRecord } from '../pull/fetchPullRecord';
 import { isDeletedRow } from '../pull/fetchReferencedRows';
 import { pullScopeHeaders } from '../pull/pullScope';
 import { brevanPushOrgId } from './brevanPushRoute';
+import { createLimiter } from './createLimiter';
+
+/** A session that was submitted elsewhere has all of its queued rows refused at once, and each asks for its copy. */
+const serverReads = createLimiter(8);
 
 /** The live row; null when there is none. */
 export async function readServerCopy(
@@ -24,7 +28,10 @@ export async function readServerRow(
   id: string,
   signal?: AbortSignal,
 ): Promise<ServerRecord | null> {
-  if (!isGuid(id)) return null;
+  return isGuid(id) ? serverReads(() => requestRow(table, id, signal)) : null;
+}
+
+async function requestRow(table: string, id: string, signal?: AbortSignal): Promise<ServerRecord | null> {
   const orgId = brevanPushOrgId();
   if (orgId !== null) return fetchPullRecord(table, id, orgId, { signal });
   const { data } = await apiClient.get<{ value?: ServerRecord[] } | ServerRecord[]>(

@@ -1,0 +1,85 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { openPushWindow, type PushWindow } from '../../../../tests/support/pushWindow';
+import { PropertyConflict } from './PropertyConflict';
+
+const PATH = '/api/v1/pull/sync-conflicts';
+
+let server: PracticeServer;
+let window: PushWindow;
+let record: (count: number, text?: string) => Promise<void>;
+let drain: () => Promise<void>;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0 });
+});
+afterAll(() => server.stop());
+
+beforeEach(async () => {
+  window = await openPushWindow(server, 'platform');
+  const { recordResolvedConflict } = await import('./recordResolvedConflict');
+  ({ drainSyncConflictUploads: drain } = await import('./syncConflictUploads'));
+  record = async (count, text = 'mine') => {
+    const sides = { isLocalChanged: true, isRemoteChanged: true, localValue: text, remoteValue: 'theirs' };
+    const conflict = new PropertyConflict({ propertyName: 'msemr_name', ...sides });
+    for (let i = 0; i < count; i += 1) {
+      await recordResolvedConflict('msemr_goal', `${i}`, [conflict], (_, a, b) => a === b);
+    }
+  };
+});
+afterEach(() => window.close());
+
+const stored = () =>
+  window.rows<{
+    attempts: number;
+    nextAttemptAt: string | null;
+    invalidAt: string | null;
+    conflicts: string;
+  }>('SELECT * FROM sync_conflict_queue');
+const batchSizes = () =>
+  server.control.requests(undefined, PATH).map(({ body }) => JSON.parse(body).conflicts.length);
+const answer = (times: number, effect: object) =>
+  server.control.addRule({ match: { path: PATH }, times, do: effect });
+
+it('uploads everything in batches of 50', async () => {
+  await record(120);
+  await Promise.all([drain(), drain()]);
+  expect([batchSizes(), await stored()]).toEqual([[50, 50, 20], []]);
+});
+
+it('halves a batch that is too large, and gives up a row that is so alone', async () => {
+  await record(3);
+  answer(3, { status: 413 });
+  await drain();
+  expect(batchSizes()).toEqual([3, 2, 1, 1, 1]);
+  expect(await stored()).toEqual([]);
+});
+
+it('waits as long as the server asks, and sends nothing more until then', async () => {
+  await record(60);
+  answer(1, { status: 503, headers: { 'Retry-After': '7200' }, body: {} });
+  await drain();
+  const rows = await stored();
+  expect(batchSizes()).toEqual([50]);
+  expect(rows.filter(({ attempts }) => attempts === 1)).toHaveLength(50);
+  const waits = rows.flatMap(({ nextAttemptAt }) => (nextAttemptAt ? Date.parse(nextAttemptAt) : []));
+  expect(Math.min(...waits)).toBeGreaterThan(Date.now() + 7_100_000);
+});
+
+it('never sends a refused conflict again', async () => {
+  await record(1);
+  answer(1, { status: 400, body: {} });
+  await drain();
+  await drain();
+  expect([batchSizes(), await stored()]).toEqual([[1], [expect.objectContaining({ attempts: 0 })]]);
+});
+
+it('shortens long texts between characters, and keeps the newest 500', async () => {
+  await record(1, 'x'.repeat(65_535) + '😀'.repeat(600_000));
+  const [row] = await stored();
+  const [entry] = JSON.parse(row?.conflicts ?? '[]');
+  expect([entry.client, entry.truncated]).toEqual(['x'.repeat(65_535), true]);
+  await record(500);
+  const rows = await stored();
+  expect([rows.length, rows.some(({ conflicts }) => conflicts.includes('truncated'))]).toEqual([500, false]);
+});
