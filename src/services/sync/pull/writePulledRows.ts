@@ -25,8 +25,7 @@ export async function writePulledRows(
     // The database may be another one by now.
     if (batchError instanceof SyncCancelledError) throw batchError;
     log.warn('batch write failed — retrying statements individually', batchError, BREADCRUMB_ONLY);
-    if (!(await writeEach(plan, beforeWrite, batchError))) throw batchError;
-    return new Set();
+    return writeEach(plan, beforeWrite, batchError);
   }
 }
 
@@ -44,21 +43,23 @@ async function writeTogether(
   return queuedIds;
 }
 
-/** False when a row failed; throws when trying the others makes no sense. */
+/** Ends early when trying the other rows makes no sense. */
 async function writeEach(
   plan: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
   batchError: unknown,
-): Promise<boolean> {
+): Promise<ReadonlySet<string>> {
   const nothing = { ...plan, rows: new Map(), deletedIds: new Set<string>() };
   const parts = [
     ...[...plan.rows].map((row) => ({ ...nothing, rows: new Map([row]) })),
     { ...nothing, deletedIds: plan.deletedIds },
   ];
+  const queuedIds = new Set<string>();
   let isWhole = true;
   for (const part of parts) {
     try {
-      await writeTogether({ ...part, statements: await buildPulledWrites(part) }, beforeWrite);
+      const statements = await buildPulledWrites(part);
+      for (const id of await writeTogether({ ...part, statements }, beforeWrite)) queuedIds.add(id);
     } catch (error) {
       if (error instanceof SyncCancelledError) throw error;
       isWhole = false;
@@ -77,5 +78,6 @@ async function writeEach(
       log.warn('a statement failed on individual retry — holding the table', error);
     }
   }
-  return isWhole;
+  if (!isWhole) throw batchError;
+  return queuedIds;
 }
