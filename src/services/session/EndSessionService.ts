@@ -18,7 +18,7 @@ import { runEncounterServicesCommand } from '../platform/commandGate';
 import { captureEndGeoLocationInBackground, type EndSessionCallbacks } from './captureEndLocation';
 import { deviceLocationService } from './deviceLocationService';
 import { pushEndedSessionQueue } from './pushSessionQueue';
-import { isEarlyEnd, isOnSessionDay, movedEndFields, periodOf, readDate } from './sessionPeriod';
+import { isEarlyEnd, isSameLocalDay, movedEndFields, periodOf, readDate } from './sessionPeriod';
 import { floorToMinute } from './sessionTimes';
 
 export type EndedStatus = 'ReadytoSubmit' | 'Incomplete';
@@ -79,7 +79,7 @@ export const EndSessionService = {
     if (!session) return null;
     const now = floorToMinute(new Date());
     const period = periodOf(session);
-    if (!period.end || !isOnSessionDay(now, period) || !isEarlyEnd(now, period)) return null;
+    if (!period.end || !isSameLocalDay(now, period) || !isEarlyEnd(now, period)) return null;
     if (await databaseService.getSessionTimingFeatureFlag()) return null;
     if (isGeoLocationOn() && (await databaseService.isEvvSession(encounterAssignmentId)) !== false)
       return null;
@@ -125,7 +125,7 @@ async function end(request: EndSessionRequest, isPermissionRefused: boolean): Pr
   );
   const endedAt = floorToMinute(new Date());
   const period = periodOf(session);
-  const isSameDay = isOnSessionDay(endedAt, period);
+  const isSameDay = isSameLocalDay(endedAt, period);
   const isEvv = (!isSameDay || isGeoLocationOn()) && (await databaseService.isEvvSession(id)) !== false;
   const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
   const newEnd = isSameDay ? newPeriodEnd(session, request, endedAt, isTimingOn) : null;

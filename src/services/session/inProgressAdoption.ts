@@ -1,5 +1,6 @@
 // Which session runs on this device when no marker says so, for example after the account was opened on another one: the
 // practitioner's own session of today that is in progress. A session that was left here once isn't taken up again.
+import { endOfDay, startOfDay } from 'date-fns';
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { registerDatabaseCollaborator } from '../../database/databaseCollaborators';
 import { databaseService } from '../../database/databaseService';
@@ -7,7 +8,12 @@ import { IN_PROGRESS_SESSION, LocalVariables } from '../../database/localVariabl
 import { ENCOUNTER_FROM } from '../../database/sessionSqlFragments';
 import type { SqlExecutor } from '../../database/types';
 import { formatDateKey } from '../../shared/calendarDates';
-import { localDayRangeUtc, sqlNormalizedDateTimeExpr, toLocalDateOnly } from '../../shared/dates';
+import {
+  localDayRangeUtc,
+  sqlDayRangeParams,
+  sqlNormalizedDateTimeExpr,
+  toLocalDateOnly,
+} from '../../shared/dates';
 import { idsEqual } from '../../shared/measures';
 import { type StoredOption, toAssignmentStatusName } from '../../shared/optionLabels';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
@@ -25,16 +31,19 @@ export const sessionLeftHereKey = (sessionId: string): string =>
 export const InProgressAdoption = {
   async find(practitionerId: string): Promise<string> {
     const { startUtc, endUtc } = localDayRangeUtc(today(), today());
+    // Whole days of the stored text, in either of its forms: they let an index serve.
+    const [firstDay, dayAfter] = sqlDayRangeParams(startOfDay(new Date()), endOfDay(new Date()));
     const periodStart = sqlNormalizedDateTimeExpr('ea.kvt_periodstart');
     const [session] = await databaseService.executeSql<{ id: string }>(
       `SELECT ea.id ${ENCOUNTER_FROM}
        WHERE ${sqlLowerIn('ea.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress']))}
          AND lower(ea.kvt_encounterpractitioner_id) = lower(?)
+         AND ea.kvt_periodstart >= ? AND ea.kvt_periodstart < ?
          AND ${periodStart} >= ? AND ${periodStart} < ? AND COALESCE(ea.kvt_actualperiodend, '') = ''
          AND NOT EXISTS (SELECT 1 FROM AppLocalVariable
            WHERE variable_name = '${LEFT_HERE_PREFIX}' || lower(ea.id))
        ORDER BY ${sqlNormalizedDateTimeExpr('ea.kvt_actualperiodstart')} DESC, ea.id LIMIT 1`,
-      [practitionerId, startUtc, endUtc],
+      [practitionerId, firstDay, dayAfter, startUtc, endUtc],
     );
     return session?.id ?? '';
   },

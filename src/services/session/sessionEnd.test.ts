@@ -166,6 +166,13 @@ describe('a session that runs without a marker on this device', () => {
     expect(await find()).toBe('');
   });
 
+  it('is found through an index', async () => {
+    const executeSql = vi.spyOn(databaseService, 'executeSql');
+    await find();
+    const [sql = '', params = []] = executeSql.mock.calls.at(-1) ?? [];
+    expect((await clinical.plan(sql, ...params)).join('\n')).toContain('IX_EncounterService_PeriodStart');
+  });
+
   it.each([
     ['Canceled', undefined, false],
     ['Incomplete', undefined, true],

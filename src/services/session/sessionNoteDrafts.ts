@@ -4,6 +4,13 @@ import type { AccountKey } from '../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { secureStorage } from '../storage/secureStorage';
 
+export interface DraftEntry {
+  readonly id: string;
+  readonly name?: string;
+  readonly label?: string;
+  readonly checked: boolean;
+}
+
 export interface SessionNoteDraft {
   readonly encounterAssignmentId: string;
   /** Whose draft it is; older ones don't say. */
@@ -16,7 +23,19 @@ export interface SessionNoteDraft {
   readonly templateRevision?: string | null;
   /** The template as it was when the draft was begun. */
   readonly templateSections?: unknown;
-  /** The note screens keep more; it comes back as it was saved. */
+  readonly participantIds?: readonly string[];
+  readonly participantEntries?: readonly DraftEntry[];
+  readonly interventionTechniqueIds?: readonly string[];
+  readonly deselectedInterventionTechniqueIds?: readonly string[];
+  readonly interventionTechniqueEntries?: readonly unknown[];
+  readonly additionalActivities?: readonly DraftEntry[];
+  readonly additionalNotes?: string;
+  readonly barriersAnswer?: unknown;
+  readonly barriersText?: string;
+  readonly checklistState?: readonly unknown[];
+  /** By field of the template. */
+  readonly sectionFieldResponses?: Readonly<Record<string, unknown>>;
+  /** The note screens may keep more; it comes back as it was saved. */
   readonly [field: string]: unknown;
 }
 

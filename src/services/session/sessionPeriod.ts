@@ -15,7 +15,7 @@ export function periodOf(session: Pick<EncounterAssignment, 'periodStart' | 'per
 }
 
 /** The session begins and ends on the local day of the instant. */
-export function isOnSessionDay(instant: Date, { start, end }: SessionPeriod): boolean {
+export function isSameLocalDay(instant: Date, { start, end }: SessionPeriod): boolean {
   return start !== null && end !== null && isSameDay(start, instant) && isSameDay(end, instant);
 }
 
