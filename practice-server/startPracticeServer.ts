@@ -19,6 +19,8 @@ const DEFAULT_PORT = 8443;
 export interface PracticeServerOptions {
   /** 0 takes any free port. */
   port?: number;
+  /** The address by which the client reaches the server, when it isn't the server's own. */
+  publicUrl?: string;
   seed?: SeedName;
   size?: SeedSize;
   flags?: FlagSetName;
@@ -51,10 +53,11 @@ export async function startPracticeServer(options: PracticeServerOptions = {}): 
     server.once('error', reject);
     server.listen(port, HOST, resolve);
   });
-  world.url = `https://localhost:${(server.address() as AddressInfo).port}`;
+  const url = `https://localhost:${(server.address() as AddressInfo).port}`;
+  world.url = options.publicUrl ?? url;
 
   return {
-    url: world.url,
+    url,
     get ids() {
       return control.ids;
     },

@@ -327,7 +327,8 @@ export type SettingsParams = {
 export type AuthParams = {
   Login: undefined;
   SetupSecurity: undefined;
-  ChangePassword: { readonly token: string };
+  /** With the token of a reset link the current password isn't asked for. */
+  ChangePassword: { readonly token?: string } | undefined;
   ForceUpdate: undefined;
 };
 

@@ -64,7 +64,11 @@ export function ScreenHeader(props: ScreenHeaderProps) {
           <Text
             numberOfLines={1}
             maxFontSizeMultiplier={maxFontSizeMultiplier}
-            style={[styles.subtitle, { color: palette.textSecondary }]}
+            style={[
+              styles.subtitle,
+              (largeTitle || props.titleLeft) && styles.leftSubtitle,
+              { color: palette.textSecondary },
+            ]}
           >
             {subtitle}
           </Text>
@@ -182,6 +186,8 @@ const styles = StyleSheet.create({
   emptyTitle: { flex: 1 },
   largeTitle: { ...typography.heroTitle, marginTop: 8 },
   subtitle: { ...typography.footnote, textAlign: 'center', marginTop: -8, marginBottom: 4 },
+  // Under a title at the left it would overlap it, or seem to belong to nothing.
+  leftSubtitle: { textAlign: 'left', marginTop: 0 },
   back: { flexDirection: 'row', alignItems: 'center', marginLeft: -4 },
   backLabel: { ...typography.callout, fontWeight: '400' },
 });

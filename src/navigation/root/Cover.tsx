@@ -12,6 +12,12 @@ export interface CoverProps {
 /** Draws its children over the whole window and keeps everything else out of reach. */
 export function Cover({ name, children }: CoverProps) {
   const [element] = useState(() => document.createElement('div'));
-  useLayoutEffect(() => coverPage(element, name), [element, name]);
-  return createPortal(<View style={StyleSheet.absoluteFill}>{children}</View>, element);
+  const [isOnPage, setIsOnPage] = useState(false);
+  useLayoutEffect(() => {
+    const uncover = coverPage(element, name);
+    // A field can only take the focus once the cover is part of the page.
+    setIsOnPage(true);
+    return uncover;
+  }, [element, name]);
+  return isOnPage ? createPortal(<View style={StyleSheet.absoluteFill}>{children}</View>, element) : null;
 }

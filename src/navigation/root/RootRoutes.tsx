@@ -3,12 +3,12 @@ import { createStackNavigator, type StackNavigationOptions } from '@react-naviga
 import type { ReactNode } from 'react';
 import { Suspense } from 'react';
 import { isE2eAnimationDisabled } from '../../config/e2eMode';
-import { PlaceholderScreen } from '../../screens/shell/PlaceholderScreen';
 import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
 import { InitialSyncScreen } from '../../screens/shell/start/InitialSyncScreen';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import type { RootParams, RootRouteName, TabName } from '../routes';
 import { AuthStack } from '../stacks/AuthStack';
+import { accountScreens } from '../stacks/accountScreens';
 import { lazyScreen } from '../stacks/lazyScreen';
 
 const Stack = createStackNavigator<RootParams>();
@@ -16,14 +16,14 @@ const Stack = createStackNavigator<RootParams>();
 const MainTabs = lazyScreen(() => import('../tabs/MainTabs'), 'MainTabs');
 
 const SCREENS: Readonly<Record<RootRouteName, () => ReactNode>> = {
-  ForceUpdate: () => <PlaceholderScreen title="Update required" />,
+  ForceUpdate: () => <accountScreens.ForceUpdate />,
   Main: () => <MainTabs />,
   EnvSwitch: () => <InitialSyncScreen autoStart={false} />,
   EnterPin: () => <EnterPinScreen />,
-  EnvManager: () => <PlaceholderScreen title="Environments" />,
-  SetupSecurity: () => <PlaceholderScreen title="Security setup" />,
+  EnvManager: () => <accountScreens.Environments />,
+  SetupSecurity: () => <accountScreens.SetupSecurity />,
   Loading: () => <InitialSyncScreen />,
-  EnvPicker: () => <PlaceholderScreen title="Environments" />,
+  EnvPicker: () => <accountScreens.Environments />,
   Auth: () => <AuthStack />,
 };
 

@@ -1,11 +1,16 @@
 import type { AuthParams } from '../routes';
+import { accountScreens } from './accountScreens';
+import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 
+const loadLogin = () => import('../../screens/signIn/login/LoginScreen');
+const loadChangePassword = () => import('../../screens/signIn/password/ChangePasswordScreen');
+
 const stack = defineStack<AuthParams>({
-  Login: { soon: 'Sign in' },
-  SetupSecurity: { soon: 'Security setup' },
-  ChangePassword: { soon: 'Change password' },
-  ForceUpdate: { soon: 'Update required' },
+  Login: { screen: lazyScreen(loadLogin, 'LoginScreen') },
+  SetupSecurity: { screen: accountScreens.SetupSecurity },
+  ChangePassword: { screen: lazyScreen(loadChangePassword, 'ChangePasswordScreen') },
+  ForceUpdate: { screen: accountScreens.ForceUpdate },
 });
 
 /** What a signed-out user without accounts on the device sees. */

@@ -109,10 +109,9 @@ const styles = StyleSheet.create({
     flex: 1,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 6,
-    paddingHorizontal: spacing.smd,
+    paddingLeft: spacing.smd,
     borderWidth: 1,
     borderRadius: 20,
   },
-  input: { ...typography.body, flex: 1, minHeight: 40, maxHeight: 120, paddingVertical: 8 },
+  input: { ...typography.body, flex: 1, minHeight: 40, maxHeight: 120, paddingHorizontal: 8, paddingVertical: 8, borderRadius: 18 },
 });
