@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { publicRootCertificates } from './scripts/publicRootCertificates.mjs';
 
 /** The maker's file store and website, which the document screens show. */
 const FRAMED_DOCUMENTS = ['privacyPolicyUrl', 'termsUrl'] as const;
@@ -19,7 +20,11 @@ export default defineConfig({
     extensions: EXTENSIONS,
   },
   optimizeDeps: { rolldownOptions: { resolve: { extensions: EXTENSIONS } } },
-  define: { __DEV__: JSON.stringify(process.env.NODE_ENV !== 'production'), global: 'globalThis' },
+  define: {
+    __DEV__: JSON.stringify(process.env.NODE_ENV !== 'production'),
+    __PUBLIC_ROOT_CERTIFICATES__: JSON.stringify(publicRootCertificates()),
+    global: 'globalThis',
+  },
   build: {
     outDir: 'dist/web',
     emptyOutDir: true,

@@ -1,0 +1,41 @@
+// Asks one server for one answer. The desktop host also captures the certificates that arrive; a page by itself learns
+// only whether the server can be reached. Never rejects.
+import type { HostBridges } from '../../../host/contract';
+import type { TlsProbeResult } from './networkCheckTypes';
+
+export const NativeTlsProbe = {
+  async probe(url: string, timeoutMs: number): Promise<TlsProbeResult> {
+    const bridge = (globalThis as Partial<HostBridges>).__tlsProbe;
+    if (!bridge) return browserProbe(url, timeoutMs);
+    try {
+      return await bridge.probe(url, timeoutMs);
+    } catch {
+      return browserProbe(url, timeoutMs);
+    }
+  },
+};
+
+async function browserProbe(url: string, timeoutMs: number): Promise<TlsProbeResult> {
+  const startedAt = Date.now();
+  const abort = new AbortController();
+  const timer = setTimeout(() => abort.abort(), timeoutMs);
+  const outcome = (ok: boolean, errorCode = '', errorMessage = ''): TlsProbeResult => ({
+    ok,
+    httpStatus: -1,
+    latencyMs: Date.now() - startedAt,
+    // The page gets an answer only over a connection that the device trusts.
+    trustedBySystem: ok,
+    certsInspected: false,
+    chain: [],
+    errorCode,
+    errorMessage,
+  });
+  try {
+    await fetch(url, { mode: 'no-cors', cache: 'no-store', signal: abort.signal });
+    return outcome(true);
+  } catch (error) {
+    return abort.signal.aborted ? outcome(false, 'timeout') : outcome(false, 'connect', String(error));
+  } finally {
+    clearTimeout(timer);
+  }
+}
