@@ -11,7 +11,7 @@ import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
 import { chunked } from './chunked';
 import { type PulledBatchPlan, recordsOf } from './planPulledBatch';
 import { PULL_ID_CHUNK } from './pullTypes';
-import { writePulledRows } from './writePulledRows';
+import { writeBatchWithRetry } from './writeBatchWithRetry';
 
 const log = logger.child('incrementalPull');
 
@@ -19,7 +19,7 @@ export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: Befor
   const { table, columns, rows, inProgressGuard } = plan;
   let queuedIds: ReadonlySet<string>;
   try {
-    queuedIds = await writePulledRows(plan, beforeWrite);
+    queuedIds = await writeBatchWithRetry(plan, beforeWrite);
   } finally {
     syncCallbacks.notePulledRows(table);
   }

@@ -6,8 +6,8 @@ import { isValueTextOnlyObservationChange } from '../../../queries/observationTe
 import { parseUtcMs } from '../../../shared/dates';
 import { hasPropertyGroups } from '../conflict/propertyGroups';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
-import type { QueuedRow } from './mergeQueuedRows';
 import type { PulledBatchPlan } from './planPulledBatch';
+import type { QueuedRow } from './reconcileQueuedRows';
 
 export function notePullStampClashes(
   { table, columnMap, columnTypes }: PulledBatchPlan,

@@ -50,7 +50,7 @@ export async function planPulledBatch(
     ...writes,
     statements: await buildPulledWrites(writes),
     configRepairNominations: repairStrandedConfig ? nominate(writes) : [],
-    keptNullIds: keptStaleValueSampler.wantsSample(table) ? findKeptNulls(writes) : new Map(),
+    keptNullIds: keptStaleValueSampler.wantsSample(table) ? collectKeptNulls(writes) : new Map(),
   };
 }
 
@@ -60,7 +60,7 @@ export function recordsOf({ columns, rows }: Pick<PulledBatchPlan, 'columns' | '
 
 type Writes = Pick<PulledBatchPlan, 'table' | 'columnMap' | 'columns' | 'rows'>;
 
-function findKeptNulls({ table, columnMap, columns, rows }: Writes): Map<string, string[]> {
+function collectKeptNulls({ table, columnMap, columns, rows }: Writes): Map<string, string[]> {
   const keptNullIds = new Map<string, string[]>();
   columns.forEach((name, index) => {
     const column = columnMap.get(name.toLowerCase());

@@ -18,7 +18,7 @@ const FULL_REPULL_REFRESH_MS = 6 * 60 * 60_000;
 const log = logger.child('Sync');
 
 /** By table and account, for the life of the app. */
-const lastPrunedAt = new Map<string, number>();
+const lastFullPullAt = new Map<string, number>();
 
 export interface PruneSnapshot {
   table: string;
@@ -53,7 +53,7 @@ export async function pruneUndelivered(
   if (!delivered && isScoped) {
     throw new Error(`${table}: the pull reported no delivered ids to prune against`);
   }
-  lastPrunedAt.set(envKey(table), Date.now());
+  lastFullPullAt.set(envKey(table), Date.now());
   // An empty answer proves nothing about a table whose scope the server doesn't vouch for.
   if (!delivered || (delivered.size === 0 && !isScoped)) return 0;
   const gone = ids.filter((id) => !delivered.has(id.toLowerCase()));
@@ -66,7 +66,7 @@ export async function pruneUndelivered(
 
 export async function oweAnnotationRepullIfDue(completed: ReadonlySet<string>, now: number): Promise<void> {
   const due = PERIODIC_PRUNE_TABLES.filter((table) => {
-    const prunedAt = lastPrunedAt.get(envKey(table));
+    const prunedAt = lastFullPullAt.get(envKey(table));
     return completed.has(table) && (prunedAt === undefined || now - prunedAt >= FULL_REPULL_REFRESH_MS);
   });
   await oweFullRepullIfNotOwed(due.map((table) => ({ table, awaitedColumn: null })));

@@ -9,13 +9,13 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import { buildPulledWrites } from './buildPulledWrites';
-import { mergeQueuedRows } from './mergeQueuedRows';
 import type { PulledBatchPlan } from './planPulledBatch';
+import { reconcileQueuedRows } from './reconcileQueuedRows';
 
 const log = logger.child('incrementalPull');
 
 /** Gives the records that have a queued change. */
-export async function writePulledRows(
+export async function writeBatchWithRetry(
   plan: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
 ): Promise<ReadonlySet<string>> {
@@ -36,7 +36,7 @@ async function writeTogether(
   let queuedIds: ReadonlySet<string> = new Set();
   beforeWrite();
   await databaseService.transaction(async (tx) => {
-    queuedIds = await mergeQueuedRows(tx, plan);
+    queuedIds = await reconcileQueuedRows(tx, plan);
     const statements = queuedIds.size > 0 ? await buildPulledWrites(plan, queuedIds) : plan.statements;
     for (const [sql, values] of statements) await tx.executeSql(sql, values);
   });

@@ -30,7 +30,7 @@ export interface QueuedRow {
 }
 
 /** Gives the records of the batch that have a queued change: nothing else may write them. */
-export async function mergeQueuedRows(tx: SqlTransaction, plan: PulledBatchPlan): Promise<Set<string>> {
+export async function reconcileQueuedRows(tx: SqlTransaction, plan: PulledBatchPlan): Promise<Set<string>> {
   const ids = [...plan.rows.keys(), ...plan.deletedIds];
   const queued = (await readPendingOperations(plan.table, ids, tx)) ?? new Map();
   // A queued delete keeps the local deletion, and a queued change outlives a deletion on the server.
