@@ -1,0 +1,42 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { coverPage, isPageCovered } from './covers';
+
+const add = (zIndex = '') => {
+  const element = document.createElement('div');
+  element.style.zIndex = zIndex;
+  document.body.append(element);
+  return element;
+};
+const inertOf = (...elements: HTMLElement[]) => elements.map((element) => Boolean(element.inert));
+
+beforeEach(() => document.body.replaceChildren());
+
+test('everything below the topmost cover is out of reach, also what opens later; alerts and speech stay', async () => {
+  const [root, dialog, alert, speech] = [add(), add('9999'), add('99999'), add()];
+  speech.setAttribute('aria-live', 'polite');
+  const gate = document.createElement('div');
+  const lock = document.createElement('div');
+  const openGate = coverPage(gate, 'dataGate');
+  const unlock = coverPage(lock, 'lock');
+  expect(inertOf(root, dialog, gate, lock, alert, speech)).toEqual([true, true, true, false, false, false]);
+  const late = add('9999');
+  await vi.waitFor(() => expect(late.inert).toBe(true));
+  unlock();
+  expect(inertOf(root, dialog, gate)).toEqual([true, true, false]);
+  openGate();
+  expect([...inertOf(root, dialog, late), isPageCovered()]).toEqual([false, false, false, false]);
+});
+
+test('Escape closes no dialog under a cover', () => {
+  const closeDialog = vi.fn();
+  document.addEventListener('keyup', closeDialog);
+  const uncover = coverPage(document.createElement('div'), 'lock');
+  const press = () =>
+    document.body.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
+  press();
+  expect(closeDialog).not.toHaveBeenCalled();
+  uncover();
+  press();
+  expect(closeDialog).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,58 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { installBrowserGlobals } from '../../tests/support/browserGlobals';
+import { installHostBridges } from '../../tests/support/hostBridges';
+
+installBrowserGlobals();
+const host = installHostBridges({ database: false });
+afterEach(() => vi.restoreAllMocks());
+
+async function connect() {
+  vi.resetModules();
+  const { errorReporter } = await import('../services/logger/errorReporter');
+  const { databaseService } = await import('../database/databaseService');
+  const { connectHost } = await import('./connectHost');
+  const setTag = vi.spyOn(errorReporter, 'setTag');
+  const captureMessage = vi.spyOn(errorReporter, 'captureMessage').mockReturnValue();
+  connectHost();
+  const updateTags = () =>
+    setTag.mock.calls.filter(([name]) => name === 'desktop_update_state').map(([, state]) => state);
+  return { databaseService, captureMessage, updateTags };
+}
+
+test('the update tag tells of errors and of their end, and keeps a finished download', async () => {
+  const { updateTags } = await connect();
+  const names = [
+    'checking',
+    'error',
+    'checking',
+    'retry-scheduled',
+    'not-available',
+    'downloaded',
+    'checking',
+  ];
+  for (const name of names) host.fireUpdate({ name: name as 'error', data: {} });
+  expect(updateTags()).toEqual(['error', 'checking', 'not-available', 'downloaded']);
+});
+
+test('reports a process that died, and saves the open database before the window closes', async () => {
+  const { databaseService, captureMessage } = await connect();
+  host.fireProcessGone({
+    kind: 'child',
+    processType: 'Utility',
+    reason: 'crashed',
+    exitCode: 5,
+    serviceName: null,
+    name: null,
+  });
+  expect(captureMessage.mock.calls[0]?.slice(0, 2)).toEqual([
+    'desktop unknown process gone: crashed',
+    'error',
+  ]);
+
+  const persist = vi.spyOn(databaseService, 'persistNow').mockResolvedValue(true);
+  await host.flushBeforeQuit();
+  expect(persist).not.toHaveBeenCalled();
+  vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
+  await host.flushBeforeQuit();
+  expect(persist).toHaveBeenCalledOnce();
+});
