@@ -1,0 +1,117 @@
+// The first screen of a signed-out user. The store signs in, and what it then holds decides which screen follows: this one
+// never navigates.
+import { useEffect } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaView } from 'react-native-safe-area-context';
+import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
+import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { TABLET_FORM_STYLE } from '../../../components/theme/layoutConstants';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import { biometryIconName, biometryLabel } from '../../../services/auth/biometryTexts';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { LoginNetworkBadge } from '../network/LoginNetworkBadge';
+import { OutlinedButton } from '../OutlinedButton';
+import { BiometricChoiceRow } from './BiometricChoiceRow';
+import { LoginBuildInfo } from './LoginBuildInfo';
+import { LoginErrorArea } from './LoginErrorArea';
+import { LoginHelp } from './LoginHelp';
+import { LoginWaveform } from './LoginWaveform';
+import { useBiometricChoice } from './useBiometricChoice';
+import { useProviderSignIn } from './useProviderSignIn';
+
+export function LoginScreen() {
+  const isLoading = useAuthStore((state) => state.isLoading);
+  const biometryType = useAuthStore((state) => state.biometryType);
+  const isBiometricEnabled = useAuthStore((state) => state.isBiometricEnabled);
+  const palette = usePalette();
+  const choice = useBiometricChoice();
+  const wantsBiometrics = choice.isOn && biometryType !== null && !isBiometricEnabled;
+  const { start, isBusy, wasAttempted } = useProviderSignIn(wantsBiometrics);
+  useAutomaticBiometricSignIn();
+
+  const isBlocked = isLoading || isBusy;
+  const biometry = biometryLabel(biometryType);
+  return (
+    <KeyboardAvoidingContainer style={[styles.screen, { backgroundColor: palette.background }]}>
+      <SafeAreaView style={styles.screen}>
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
+          <View testID="login-form" style={[TABLET_FORM_STYLE, styles.form]}>
+            <Text
+              testID="login-title"
+              accessibilityRole="header"
+              style={[styles.title, { color: palette.text }]}
+            >
+              Welcome
+            </Text>
+            <Text testID="login-subtitle" style={[styles.subtitle, { color: palette.textSecondary }]}>
+              Sign in with the work email your organization has on file for you.
+            </Text>
+            <LoginErrorArea isAnnounced={!wasAttempted} />
+            <View style={styles.actions}>
+              <PrimaryActionButton
+                testID="login-auth0-button"
+                label="Sign In"
+                accessibilityLabel="Sign in with Brevan"
+                accessibilityHint="Double tap to sign in"
+                loading={isBlocked}
+                onPress={() => void start({ freshLogin: true })}
+              />
+              <OutlinedButton
+                testID="login-auth0-signup-button"
+                label="Create Account"
+                accessibilityLabel="Create an account"
+                accessibilityHint="Double tap to create a new Brevan account"
+                disabled={isBlocked}
+                onPress={() => void start({ signUp: true })}
+              />
+              {isBiometricEnabled ? (
+                <OutlinedButton
+                  label={`Sign in with ${biometry}`}
+                  icon={biometryIconName(biometryType)}
+                  accessibilityHint={`Double tap to sign in using ${biometry}`}
+                  disabled={isBlocked}
+                  onPress={signInWithBiometrics}
+                />
+              ) : null}
+            </View>
+            <BiometricChoiceRow choice={choice} disabled={isBlocked} />
+            <LoginNetworkBadge />
+            <LoginHelp />
+            <LoginBuildInfo />
+          </View>
+          <LoginWaveform />
+        </ScrollView>
+      </SafeAreaView>
+    </KeyboardAvoidingContainer>
+  );
+}
+
+function signInWithBiometrics(): void {
+  const { clearError, loginWithBiometric } = useAuthStore.getState();
+  clearError();
+  void loginWithBiometric();
+}
+
+/** Once in a run of the app, until the store allows it again. */
+function useAutomaticBiometricSignIn(): void {
+  const isDue = useAuthStore(
+    (state) =>
+      state.isBiometricEnabled && state.biometryType !== null && !state.hasAttemptedBiometricAutoLogin,
+  );
+  useEffect(() => {
+    if (!isDue) return;
+    const { markBiometricAutoLoginAttempted, loginWithBiometric } = useAuthStore.getState();
+    markBiometricAutoLoginAttempted();
+    void loginWithBiometric();
+  }, [isDue]);
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  scroll: { flexGrow: 1, justifyContent: 'space-between' },
+  form: { paddingHorizontal: spacing.lg, paddingTop: spacing.xxxl },
+  title: { ...typography.heroTitle, textAlign: 'center' },
+  subtitle: { ...typography.body, textAlign: 'center', marginTop: spacing.sm, marginBottom: spacing.lg },
+  actions: { gap: spacing.smd },
+});

@@ -1,0 +1,127 @@
+// Every server that was checked, how it answered and who signed its certificate.
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { Spinner } from '../../../components/controls/Spinner';
+import { Touchable } from '../../../components/controls/Touchable';
+import { useModalPanelLayout } from '../../../components/hooks/layoutHooks';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { Icon } from '../../../components/icons/Icon';
+import { AppModal } from '../../../components/modals/AppModal';
+import { SheetLayer } from '../../../components/modals/SheetLayer';
+import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import type { NetworkCheckReport } from '../../../services/networkDiagnostics/networkCheckTypes';
+import { NetworkServiceRows } from './NetworkServiceRows';
+import { networkCheckSummary, STATUS_COLORS, STATUS_ICONS, tinted } from './networkCheckTexts';
+
+export interface NetworkCheckDetailsModalProps {
+  readonly visible: boolean;
+  readonly onClose: () => void;
+  /** Absent while a check runs. */
+  readonly report?: NetworkCheckReport | null;
+  readonly onRefresh: () => void;
+  readonly refreshing: boolean;
+}
+
+const MAX_HEIGHT_SHARE = 0.85;
+
+export function NetworkCheckDetailsModal(props: NetworkCheckDetailsModalProps) {
+  const { visible, onClose, report } = props;
+  const palette = usePalette();
+  const { panel } = useModalPanelLayout();
+  const maxHeight = useWindowDimensions().height * MAX_HEIGHT_SHARE;
+  return (
+    <AppModal
+      visible={visible}
+      transparent
+      animationType="fade"
+      onRequestClose={onClose}
+      aria-label="Network Check"
+    >
+      <SheetLayer overlayColor={palette.modalOverlay} onDismiss={onClose}>
+        <View
+          testID="login-network-details-modal"
+          style={[styles.sheet, { maxHeight, backgroundColor: palette.surface }, panel]}
+        >
+          <View style={[styles.bar, styles.header, { borderColor: palette.separator }]}>
+            <Text accessibilityRole="header" style={[typography.headline, { color: palette.text }]}>
+              Network Check
+            </Text>
+            <Touchable accessibilityRole="button" accessibilityLabel="Done" hitSlop={8} onPress={onClose}>
+              <Text style={[typography.headline, { color: palette.primaryTextStrong }]}>Done</Text>
+            </Touchable>
+          </View>
+          <ScrollView bounces={false} style={styles.body} contentContainerStyle={styles.content}>
+            {report ? (
+              <>
+                <SummaryBanner report={report} />
+                <NetworkServiceRows results={report.results} />
+              </>
+            ) : (
+              <Text style={[styles.checking, { color: palette.textSecondary }]}>
+                Checking the services this app needs to reach…
+              </Text>
+            )}
+          </ScrollView>
+          <CheckFooter {...props} />
+        </View>
+      </SheetLayer>
+    </AppModal>
+  );
+}
+
+function SummaryBanner({ report }: { readonly report: NetworkCheckReport }) {
+  const palette = usePalette();
+  const statusColor = palette[STATUS_COLORS[report.overall].status];
+  const isWarning = report.overall === 'warning';
+  const color = isWarning ? palette.warningTextStrong : statusColor;
+  const backgroundColor = isWarning ? palette.warningBackgroundSoft : tinted(statusColor, '18');
+  return (
+    <View style={[styles.summary, { backgroundColor }]}>
+      <Icon name={STATUS_ICONS[report.overall]} size={18} color={color} />
+      <Text style={[styles.summaryText, { color }]}>{networkCheckSummary(report)}</Text>
+    </View>
+  );
+}
+
+function CheckFooter({ report, onRefresh, refreshing }: NetworkCheckDetailsModalProps) {
+  const palette = usePalette();
+  return (
+    <View style={[styles.bar, styles.footer, { borderColor: palette.separator }]}>
+      <Text style={[typography.caption1, { color: palette.textSecondary }]}>
+        {report ? `Checked at ${new Date(report.checkedAt).toLocaleTimeString()}` : 'Checking…'}
+      </Text>
+      <Touchable
+        testID="login-network-refresh"
+        accessibilityRole="button"
+        accessibilityLabel="Check again"
+        accessibilityState={{ disabled: refreshing, busy: refreshing }}
+        disabled={refreshing}
+        hitSlop={12}
+        onPress={onRefresh}
+      >
+        {refreshing ? (
+          <Spinner size="small" color={palette.primary} />
+        ) : (
+          <Icon name="refresh" size={20} color={palette.primary} />
+        )}
+      </Touchable>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  sheet: { borderTopLeftRadius: borderRadius.lg, borderTopRightRadius: borderRadius.lg, overflow: 'hidden' },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.smd,
+  },
+  header: { borderBottomWidth: StyleSheet.hairlineWidth },
+  footer: { borderTopWidth: StyleSheet.hairlineWidth },
+  body: { flexGrow: 0, flexShrink: 1, overscrollBehavior: 'contain' } as object,
+  content: { padding: spacing.md, gap: spacing.sm },
+  summary: { flexDirection: 'row', gap: spacing.sm, padding: spacing.smd, borderRadius: borderRadius.sm },
+  summaryText: { ...typography.subhead, flex: 1 },
+  checking: { ...typography.subhead, paddingVertical: spacing.md },
+});
