@@ -2,6 +2,6 @@
 // register. Start-up imports this before the first database opens.
 import '../dataCollection/observationUpdateCommands';
 import './inProgressAdoption';
-import './SessionNotePersister';
+import './notes/drafts/SessionNotePersister';
 import './stopwatchStorage';
 import './TimeEditOutcomes';

@@ -1,8 +1,8 @@
 // The unfinished session notes in the device's secure storage: for each session the note form and the sections edited on
 // its review sheet, and a registry of the sessions that have either.
-import type { AccountKey } from '../../config/environmentKeys';
-import { STORAGE_KEYS } from '../../config/storageKeys';
-import { secureStorage } from '../storage/secureStorage';
+import type { AccountKey } from '../../../../config/environmentKeys';
+import { STORAGE_KEYS } from '../../../../config/storageKeys';
+import { secureStorage } from '../../../storage/secureStorage';
 
 export interface DraftEntry {
   readonly id: string;

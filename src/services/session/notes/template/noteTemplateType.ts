@@ -1,8 +1,8 @@
 // Which kind of note a session gets: told by its service type, or failing that by its encounter class.
-import { SERVICE_TYPE_CODES } from '../../config/optionSets';
-import { DIRECT_TREATMENT_ENCOUNTER_CLASSES } from '../../config/sessionCodes';
-import { optionLabel, type StoredOption } from '../../shared/optionLabels';
-import { featureFlagService } from '../flags/featureFlagService';
+import { SERVICE_TYPE_CODES } from '../../../../config/optionSets';
+import { DIRECT_TREATMENT_ENCOUNTER_CLASSES } from '../../../../config/sessionCodes';
+import { optionLabel, type StoredOption } from '../../../../shared/optionLabels';
+import { featureFlagService } from '../../../flags/featureFlagService';
 
 /** "noTemplate" is a plain narrative. */
 export type NoteTemplateType =

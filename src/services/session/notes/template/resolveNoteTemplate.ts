@@ -4,9 +4,9 @@ import {
   type ConfiguredTemplateRow,
   loadAssignedTemplate,
   loadConfiguredTemplate,
-} from '../../queries/noteTemplates';
-import { type StoredOption, serviceTypeCode } from '../../shared/optionLabels';
-import { featureFlagService } from '../flags/featureFlagService';
+} from '../../../../queries/noteTemplates';
+import { type StoredOption, serviceTypeCode } from '../../../../shared/optionLabels';
+import { featureFlagService } from '../../../flags/featureFlagService';
 import type { NoteTemplateType } from './noteTemplateType';
 
 export interface NoteTemplateContext {

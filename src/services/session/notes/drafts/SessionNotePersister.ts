@@ -1,13 +1,13 @@
 // Keeps the unfinished note of each session on the device, so that a clinician finds it as it was. A draft that can't be
 // written waits in memory and is tried again; nothing is written for an account that was wiped since its screen opened.
-import type { AccountKey } from '../../config/environmentKeys';
-import { getAccountKey } from '../../config/environments';
-import { createSerialQueue, type SerialQueue } from '../../shared/createSerialQueue';
-import { isAccountRemoved, wipedSince, withCrossWindowLock } from '../accounts/accountMarks';
-import { registerSessionServices, type SessionLookup } from '../accounts/sessionServices';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
-import { secureStorage } from '../storage/secureStorage';
+import type { AccountKey } from '../../../../config/environmentKeys';
+import { getAccountKey } from '../../../../config/environments';
+import { createSerialQueue, type SerialQueue } from '../../../../shared/createSerialQueue';
+import { isAccountRemoved, wipedSince, withCrossWindowLock } from '../../../accounts/accountMarks';
+import { registerSessionServices, type SessionLookup } from '../../../accounts/sessionServices';
+import { logger } from '../../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { secureStorage } from '../../../storage/secureStorage';
 import {
   attributeUntaggedDrafts,
   hasUntaggedDrafts,

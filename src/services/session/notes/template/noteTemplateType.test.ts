@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { featureFlagService } from '../flags/featureFlagService';
+import { featureFlagService } from '../../../flags/featureFlagService';
 import { getTemplateType } from './noteTemplateType';
 
 afterEach(() => {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
-import { page } from '../../../tests/support/installedBrowserGlobals';
-import { setActiveAccount } from '../../config/environments';
-import { currentWipeGeneration, raiseWipeGeneration } from '../accounts/accountMarks';
-import { secureStorage } from '../storage/secureStorage';
+import { type InstalledHost, installHostBridges } from '../../../../../tests/support/hostBridges';
+import { page } from '../../../../../tests/support/installedBrowserGlobals';
+import { setActiveAccount } from '../../../../config/environments';
+import { currentWipeGeneration, raiseWipeGeneration } from '../../../accounts/accountMarks';
+import { secureStorage } from '../../../storage/secureStorage';
 import { SessionNotePersister } from './SessionNotePersister';
 
 const OWN = 'production~own@practice.example';

@@ -1,10 +1,10 @@
 // Whose the stored note drafts are. Older drafts don't name their account: they get the one in whose database their
 // session is found, and until then keep a removal of the account from claiming to be complete.
-import type { AccountKey } from '../../config/environmentKeys';
-import { STORAGE_KEYS } from '../../config/storageKeys';
-import { hashedIdentity } from '../accounts/accountMarks';
-import type { SessionLookup } from '../accounts/sessionServices';
-import { preferencesStorage } from '../storage/preferencesStorage';
+import type { AccountKey } from '../../../../config/environmentKeys';
+import { STORAGE_KEYS } from '../../../../config/storageKeys';
+import { hashedIdentity } from '../../../accounts/accountMarks';
+import type { SessionLookup } from '../../../accounts/sessionServices';
+import { preferencesStorage } from '../../../storage/preferencesStorage';
 import {
   readDraft,
   readDraftRegistry,
