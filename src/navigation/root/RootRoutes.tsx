@@ -10,6 +10,7 @@ import type { RootParams, RootRouteName, TabName } from '../routes';
 import { AuthStack } from '../stacks/AuthStack';
 import { accountScreens } from '../stacks/accountScreens';
 import { lazyScreen } from '../stacks/lazyScreen';
+import { EnvPickerScreen, ForceUpdateScreen, SetupSecurityScreen } from '../stacks/signInScreens';
 
 const Stack = createStackNavigator<RootParams>();
 

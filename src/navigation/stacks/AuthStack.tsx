@@ -1,16 +1,12 @@
 import type { AuthParams } from '../routes';
-import { accountScreens } from './accountScreens';
-import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
-
-const loadLogin = () => import('../../screens/signIn/login/LoginScreen');
-const loadChangePassword = () => import('../../screens/signIn/password/ChangePasswordScreen');
+import { ChangePasswordScreen, ForceUpdateScreen, LoginScreen, SetupSecurityScreen } from './signInScreens';
 
 const stack = defineStack<AuthParams>({
-  Login: { screen: lazyScreen(loadLogin, 'LoginScreen') },
-  SetupSecurity: { screen: accountScreens.SetupSecurity },
-  ChangePassword: { screen: lazyScreen(loadChangePassword, 'ChangePasswordScreen') },
-  ForceUpdate: { screen: accountScreens.ForceUpdate },
+  Login: { screen: LoginScreen },
+  SetupSecurity: { screen: SetupSecurityScreen },
+  ChangePassword: { screen: ChangePasswordScreen },
+  ForceUpdate: { screen: ForceUpdateScreen },
 });
 
 /** What a signed-out user without accounts on the device sees. */

@@ -113,5 +113,13 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: 20,
   },
-  input: { ...typography.body, flex: 1, minHeight: 40, maxHeight: 120, paddingHorizontal: 8, paddingVertical: 8, borderRadius: 18 },
+  input: {
+    ...typography.body,
+    flex: 1,
+    minHeight: 40,
+    maxHeight: 120,
+    paddingHorizontal: 8,
+    paddingVertical: 8,
+    borderRadius: 18,
+  },
 });

@@ -1,0 +1,59 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { installBrowserGlobals } from '../../../../tests/support/browserGlobals';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { EnterPinScreen } from './EnterPinScreen';
+
+installBrowserGlobals();
+vi.mock('../../../services/deviceJobs/deviceJobsService', () => ({ triggerDeviceJobsPoll: () => {} }));
+
+const METRICS = {
+  frame: { x: 0, y: 0, width: 480, height: 800 },
+  insets: { top: 0, left: 0, right: 0, bottom: 0 },
+};
+const unlockWithPin = vi.fn(async (_pin: string) => {
+  useAuthStore.setState({ error: 'Incorrect PIN. 4 attempts remaining.', pinLoginAttempts: 1 });
+});
+const initial = useAuthStore.getState();
+const field = () => screen.getByTestId<HTMLInputElement>('pin-input');
+const type = (value: string) => act(async () => void fireEvent.change(field(), { target: { value } }));
+const pressEnter = () => act(async () => void fireEvent.keyDown(field(), { key: 'Enter' }));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  unlockWithPin.mockClear();
+  const locked = { isLoading: false, isAuthenticated: true, isLocked: true, isPinEnabled: true };
+  useAuthStore.setState({ ...initial, ...locked, lockReason: 'device-locked', unlockWithPin }, true);
+  render(
+    <SafeAreaProvider initialMetrics={METRICS}>
+      <EnterPinScreen />
+    </SafeAreaProvider>,
+  );
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+test('four digits are submitted once, whether or not Enter follows; three never', async () => {
+  await type('123');
+  await pressEnter();
+  expect(unlockWithPin).not.toHaveBeenCalled();
+  await type('1234');
+  await pressEnter();
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  expect(unlockWithPin.mock.calls).toEqual([['1234']]);
+  await type('4321');
+  await act(() => vi.advanceTimersByTimeAsync(300));
+  expect(unlockWithPin).toHaveBeenCalledTimes(2);
+});
+
+test('after a wrong PIN the field is empty and ready, and the screen says why the app is locked', async () => {
+  expect(screen.queryByText('Your device locked while Brevan Vima was in the background.')).not.toBeNull();
+  await type('1234');
+  await pressEnter();
+  expect(screen.getByTestId('error-message').textContent).toBe('Incorrect PIN. 4 attempts remaining.');
+  expect([field().value, document.activeElement]).toEqual(['', field()]);
+});
