@@ -6,9 +6,12 @@ export function registerSignedInUser(read: () => string | null | undefined): voi
   readUserId = read;
 }
 
+/** The practitioner id, or null when nobody is signed in. */
+export const signedInUserId = (): string | null => readUserId()?.trim() || null;
+
 /** The practitioner id of the signed-in user. Ask before the first write, and name what would be written. */
 export function requireLoggedInUserId(written = 'goal lifecycle activity'): string {
-  const userId = readUserId()?.trim();
+  const userId = signedInUserId();
   if (!userId) throw new Error(`Cannot write ${written}: no logged-in user`);
   return userId;
 }

@@ -1,0 +1,63 @@
+// What a session's status allows, and which status is shown where the server's verdict changes it.
+import { DIRECT_TREATMENT_ENCOUNTER_CLASSES } from '../../../config/sessionCodes';
+import { isValidationError, type StoredOption } from '../../../shared/optionLabels';
+import type { SessionStatus } from './sessionStatusTypes';
+
+export interface StatusFields {
+  readonly status: SessionStatus;
+  readonly validationStatus?: string | null;
+  readonly assignmentStatus?: string | null;
+}
+
+const WAITING: readonly SessionStatus[] = ['pending-validation', 'validating'];
+/** Nothing is left to do for these. */
+export const CLOSED_STATUSES: readonly SessionStatus[] = [
+  'submitted',
+  'canceled',
+  'inactive',
+  'error',
+  'draft',
+];
+const STARTED: readonly SessionStatus[] = [
+  'in-progress',
+  'incomplete',
+  'ready-to-submit',
+  'submitted',
+  ...WAITING,
+];
+
+/** A session that the server refused waits for nothing any more. */
+export function applyDeclinedOverride({ status, validationStatus }: StatusFields): SessionStatus {
+  const isRefused =
+    validationStatus === 'Failed' && (status === 'ready-to-submit' || WAITING.includes(status));
+  return isRefused ? 'declined' : status;
+}
+
+/** The status that screens show. */
+export function resolveDisplayStatus(session: StatusFields): SessionStatus {
+  const status = applyDeclinedOverride(session);
+  const isUntouched = session.assignmentStatus === 'Scheduled' && session.validationStatus === 'Pending';
+  return isUntouched && status !== 'canceled' ? 'scheduled' : status;
+}
+
+export const isAwaitingValidation = (status: SessionStatus, validationStatus: StoredOption): boolean =>
+  WAITING.includes(status) && !isValidationError(validationStatus);
+
+export const isSessionOpen = (status: SessionStatus): boolean =>
+  !CLOSED_STATUSES.includes(status) && !WAITING.includes(status);
+
+export const isSessionEditable = (status: SessionStatus, isOwner = true, readOnly = false): boolean =>
+  !readOnly && isOwner && status !== 'validating' && !CLOSED_STATUSES.includes(status);
+
+export const hasSessionStarted = (status: SessionStatus, actualStartTime?: string | null): boolean =>
+  Boolean(actualStartTime) || STARTED.includes(status);
+
+export const isCanceledStatus = (status: SessionStatus): boolean => status === 'canceled';
+
+export const isSubmittedAssignment = (
+  assignmentStatus: string | null | undefined,
+  submittedOn: string | null | undefined,
+): boolean => assignmentStatus === 'Submitted' && Boolean(submittedOn);
+
+export const isDirectTreatmentClass = (encounterClass: string | null | undefined): boolean =>
+  DIRECT_TREATMENT_ENCOUNTER_CLASSES.has(encounterClass ?? '');
