@@ -3,7 +3,7 @@ import { useCallback } from 'react';
 import { acquireBusyHold } from '../../database/busyHolds';
 import { databaseService } from '../../database/databaseService';
 import { deviceLocationService } from '../../services/session/deviceLocationService';
-import { pushEndedSessionQueue } from '../../services/session/pushSessionQueue';
+import { pushEndedSessionQueue } from '../../services/session/submit/pushSessionQueue';
 import { useScopedToast } from '../toasts/toastContext';
 import { showLocationErrorAlert } from './showLocationErrorAlert';
 

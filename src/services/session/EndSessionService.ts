@@ -17,9 +17,9 @@ import { logger } from '../logger/logger';
 import { runEncounterServicesCommand } from '../platform/commandGate';
 import { captureEndGeoLocationInBackground, type EndSessionCallbacks } from './captureEndLocation';
 import { deviceLocationService } from './deviceLocationService';
-import { pushEndedSessionQueue } from './pushSessionQueue';
 import { isEarlyEnd, isSameLocalDay, movedEndFields, periodOf, readDate } from './sessionPeriod';
 import { floorToMinute } from './sessionTimes';
+import { pushEndedSessionQueue } from './submit/pushSessionQueue';
 
 export type EndedStatus = 'ReadytoSubmit' | 'Incomplete';
 

@@ -14,8 +14,8 @@ import {
   isLocationPermissionError,
   LOCATION_PERMISSION_DENIED_MESSAGE,
 } from './deviceLocationService';
-import { pushEndedSessionQueue } from './pushSessionQueue';
 import { movedEndFields, readDate } from './sessionPeriod';
+import { pushEndedSessionQueue } from './submit/pushSessionQueue';
 
 export interface EndSessionCallbacks {
   onEndTimeUpdated?(iso: string): void;

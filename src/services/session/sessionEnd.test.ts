@@ -8,9 +8,9 @@ import { deviceLocationService } from './deviceLocationService';
 import { EndObservationsService } from './EndObservationsService';
 import { EndSessionService } from './EndSessionService';
 import { InProgressAdoption, settlePulledSessions } from './inProgressAdoption';
-import { pushEndedSessionQueue } from './pushSessionQueue';
+import { pushEndedSessionQueue } from './submit/pushSessionQueue';
 
-vi.mock('./pushSessionQueue', () => ({ pushEndedSessionQueue: vi.fn(async () => undefined) }));
+vi.mock('./submit/pushSessionQueue', () => ({ pushEndedSessionQueue: vi.fn(async () => undefined) }));
 
 const clinical = setUpClinicalDb();
 const noon = addMinutes(startOfDay(new Date()), 12 * 60);

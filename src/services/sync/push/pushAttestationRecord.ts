@@ -9,7 +9,7 @@ import { getHeaderValue } from '../../api/retryAfter';
 import { auth0Service } from '../../auth/auth0Service';
 import { assertBearerMatchesCycle } from '../../auth/cycleSubject';
 import { AccessTokenUnavailableError } from '../../auth/identityErrors';
-import { parseCaptureContext } from '../../session/captureContext';
+import { parseCaptureContext } from '../../session/signatures/captureContext';
 import { type AttestationOutcome, failedOutcome, recordedOutcome } from './attestationRefusals';
 import { postToPlatform } from './postToPlatform';
 

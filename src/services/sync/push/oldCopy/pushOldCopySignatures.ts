@@ -1,7 +1,7 @@
 // Uploads the signature drawings that wait in an old copy.
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
-import { SIGNATURE_UPLOAD_RETRY_DELAYS_MS } from '../../../session/signatureUploadDelays';
+import { SIGNATURE_UPLOAD_RETRY_DELAYS_MS } from '../../../session/signatures/signatureUploadDelays';
 import { type SignatureUploadFailure, syncCallbacks } from '../../syncCallbacks';
 import type { OldCopyPass } from './OldCopyPass';
 import { type OldCopyRecord, oldCopyTableExists, writeOldCopyRecord } from './oldCopyRecords';

@@ -1,12 +1,12 @@
 // Which signatures a session's note asks for, and which of them must be there before the submit. The organisation sets
 // them with the note's template; where that can't be read, the built-in ones apply.
-import { loadConfiguredSections, loadTemplateSignatureRequirements } from '../../queries/noteTemplates';
-import type { StoredOption } from '../../shared/optionLabels';
-import { featureFlagService } from '../flags/featureFlagService';
-import { logger } from '../logger/logger';
-import { getTemplateType } from './noteTemplateType';
-import { isConfigurableTemplateType, resolveNoteTemplate } from './resolveNoteTemplate';
-import { sessionNotePersister } from './SessionNotePersister';
+import { loadConfiguredSections, loadTemplateSignatureRequirements } from '../../../queries/noteTemplates';
+import type { StoredOption } from '../../../shared/optionLabels';
+import { featureFlagService } from '../../flags/featureFlagService';
+import { logger } from '../../logger/logger';
+import { getTemplateType } from '../notes/template/noteTemplateType';
+import { isConfigurableTemplateType, resolveNoteTemplate } from '../notes/template/resolveNoteTemplate';
+import { sessionNotePersister } from '../notes/drafts/SessionNotePersister';
 
 const SIGNATURE_TYPES = ['service_provider_live', 'supervising_bcba', 'caregiver'] as const;
 

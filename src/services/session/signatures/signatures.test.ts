@@ -1,14 +1,14 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
-import { databaseService } from '../../database/databaseService';
-import { featureFlagService } from '../flags/featureFlagService';
+import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { databaseService } from '../../../database/databaseService';
+import { featureFlagService } from '../../flags/featureFlagService';
+import { sessionNotePersister } from '../notes/drafts/SessionNotePersister';
 import { parseCaptureContext } from './captureContext';
 import {
   recordCaregiverSignature,
   recordSubmitSignatures,
   recordSupervisorCosignature,
 } from './recordSignatures';
-import { sessionNotePersister } from './SessionNotePersister';
 import {
   hasLaterActiveSignature,
   isSignedLocally,

@@ -1,13 +1,16 @@
-import '../../../tests/support/installedBrowserGlobals';
+import '../../../../tests/support/installedBrowserGlobals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { databaseService } from '../../database/databaseService';
-import { getSessionPendingChangeIds } from '../../database/pendingChangeReads';
-import { pushOnlyChanges } from '../sync/push/pushOnlyChanges';
-import { syncService } from '../sync/syncService';
+import { databaseService } from '../../../database/databaseService';
+import { getSessionPendingChangeIds } from '../../../database/pendingChangeReads';
+import { pushOnlyChanges } from '../../sync/push/pushOnlyChanges';
+import { syncService } from '../../sync/syncService';
 import { pushEndedSessionQueue, pushSessionQueue } from './pushSessionQueue';
 
 vi.mock('../../database/pendingChangeReads', { spy: true });
-vi.mock('../sync/push/pushOnlyChanges', () => ({ pushOnlyChanges: vi.fn(), listPushableChanges: vi.fn() }));
+vi.mock('../../sync/push/pushOnlyChanges', () => ({
+  pushOnlyChanges: vi.fn(),
+  listPushableChanges: vi.fn(),
+}));
 
 let queue: string[];
 beforeEach(() => {

@@ -1,9 +1,9 @@
 // How far the signatures of this device have got: on their way, taken, or refused; and which notes are signed here
 // already, so that nobody is asked to sign twice while the server doesn't know yet.
-import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../config/constants';
-import { databaseService } from '../../database/databaseService';
-import { IN_ID_LIST, idList } from '../../database/idList';
-import { parseUtcMs, sqlNormalizedDateTimeExpr } from '../../shared/dates';
+import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../config/constants';
+import { databaseService } from '../../../database/databaseService';
+import { IN_ID_LIST, idList } from '../../../database/idList';
+import { parseUtcMs, sqlNormalizedDateTimeExpr } from '../../../shared/dates';
 import { CAREGIVER_LIVE_SIGNATURE, SUPERVISING_BCBA_LIVE_SIGNATURE, signatureKey } from './signatureTexts';
 
 export type SignatureDeliveryState = 'refused' | 'pending' | 'delivered';

@@ -1,19 +1,19 @@
 // Pushes the queued changes of one session without the rest of the queue, for the moments when they matter at once:
 // before a submit, while its note is read, and after it has ended. Nothing here rejects; what isn't sent stays queued.
-import { SYNC_HARD_TIMEOUT_MS } from '../../config/constants';
-import { isConnectionGenerationStale } from '../../database/connectionGeneration';
-import { databaseService } from '../../database/databaseService';
-import { getSessionPendingChangeIds, type SessionChangeOptions } from '../../database/pendingChangeReads';
-import { SyncCancelledError } from '../../shared/SyncCancelledError';
-import { settleWithin } from '../../shared/waiting';
-import { authFailureLogTags } from '../api/requestErrors';
-import { getDeadSessionMode } from '../auth/deadSessionMode';
-import { SlotIdentityMismatchError } from '../auth/identityErrors';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
-import { listPushableChanges, type PushOnlyOptions, pushOnlyChanges } from '../sync/push/pushOnlyChanges';
-import { rowSendWaitUntil } from '../sync/push/sentRows';
-import { syncService } from '../sync/syncService';
+import { SYNC_HARD_TIMEOUT_MS } from '../../../config/constants';
+import { isConnectionGenerationStale } from '../../../database/connectionGeneration';
+import { databaseService } from '../../../database/databaseService';
+import { getSessionPendingChangeIds, type SessionChangeOptions } from '../../../database/pendingChangeReads';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { settleWithin } from '../../../shared/waiting';
+import { authFailureLogTags } from '../../api/requestErrors';
+import { getDeadSessionMode } from '../../auth/deadSessionMode';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { listPushableChanges, type PushOnlyOptions, pushOnlyChanges } from '../../sync/push/pushOnlyChanges';
+import { rowSendWaitUntil } from '../../sync/push/sentRows';
+import { syncService } from '../../sync/syncService';
 
 /** Which of the session's changes: its own rows; with its signatures; or with the answers of its task analyses. */
 export type SessionQueueScope = 'submit' | 'note' | 'ended';

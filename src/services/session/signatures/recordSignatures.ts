@@ -1,11 +1,11 @@
 // Stores drawn signatures. Each is a record that says who signed what and when, with its drawing waiting for the upload;
 // both, and the change that brings the record to the server, are written whole or not at all.
-import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
-import { databaseService } from '../../database/databaseService';
-import { insertRow, inTransaction, type QueuedWriter } from '../../queries/queuedWrites';
-import { requireLoggedInUserId } from '../../queries/signedInUser';
-import { generateId } from '../../shared/ids';
-import { type SignatureDrawing, signatureSvgFromPaths } from '../../shared/signatureSvgFromPaths';
+import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
+import { databaseService } from '../../../database/databaseService';
+import { insertRow, inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { requireLoggedInUserId } from '../../../queries/signedInUser';
+import { generateId } from '../../../shared/ids';
+import { type SignatureDrawing, signatureSvgFromPaths } from '../../../shared/signatureSvgFromPaths';
 import { type CaptureContext, encodeCaptureContext } from './captureContext';
 import {
   buildSignaturePayload,
