@@ -10,7 +10,6 @@ import type { RootParams, RootRouteName, TabName } from '../routes';
 import { AuthStack } from '../stacks/AuthStack';
 import { accountScreens } from '../stacks/accountScreens';
 import { lazyScreen } from '../stacks/lazyScreen';
-import { EnvPickerScreen, ForceUpdateScreen, SetupSecurityScreen } from '../stacks/signInScreens';
 
 const Stack = createStackNavigator<RootParams>();
 

@@ -1,12 +1,16 @@
 import type { AuthParams } from '../routes';
+import { accountScreens } from './accountScreens';
+import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
-import { ChangePasswordScreen, ForceUpdateScreen, LoginScreen, SetupSecurityScreen } from './signInScreens';
+
+const loadLogin = () => import('../../screens/signIn/login/LoginScreen');
+const loadChangePassword = () => import('../../screens/signIn/password/ChangePasswordScreen');
 
 const stack = defineStack<AuthParams>({
-  Login: { screen: LoginScreen },
-  SetupSecurity: { screen: SetupSecurityScreen },
-  ChangePassword: { screen: ChangePasswordScreen },
-  ForceUpdate: { screen: ForceUpdateScreen },
+  Login: { screen: lazyScreen(loadLogin, 'LoginScreen') },
+  SetupSecurity: { screen: accountScreens.SetupSecurity },
+  ChangePassword: { screen: lazyScreen(loadChangePassword, 'ChangePasswordScreen') },
+  ForceUpdate: { screen: accountScreens.ForceUpdate },
 });
 
 /** What a signed-out user without accounts on the device sees. */
