@@ -32,6 +32,9 @@ export interface ObservationComponent {
   /** The duration, or the observation period of a rate entry. */
   readonly durationMs?: number;
   readonly promptLevelId?: string;
+  readonly promptLevelName?: string;
+  /** Entered after the session had ended. */
+  readonly addedAfterSession?: boolean;
 }
 
 export type TaStepResult = TaStepAnswer | 'prompted' | 'notAttempted';
