@@ -6,7 +6,7 @@ import { pushOnlyChanges } from '../../sync/push/pushOnlyChanges';
 import { syncService } from '../../sync/syncService';
 import { pushEndedSessionQueue, pushSessionQueue } from './pushSessionQueue';
 
-vi.mock('../../database/pendingChangeReads', { spy: true });
+vi.mock('../../../database/pendingChangeReads', { spy: true });
 vi.mock('../../sync/push/pushOnlyChanges', () => ({
   pushOnlyChanges: vi.fn(),
   listPushableChanges: vi.fn(),

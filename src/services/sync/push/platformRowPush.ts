@@ -60,7 +60,7 @@ async function send(change: PushChange, { orgId, signal, hold }: RowRequest): Pr
 }
 
 /** What the server holds already is as good as written. */
-const isApplied = (result: PushResult | null): boolean => Boolean(result?.ok || result?.unchanged);
+export const isApplied = (result: PushResult | null): boolean => Boolean(result?.ok || result?.unchanged);
 
 const refusalOf = (result: PushResult | null): Error =>
   result?.refused === 'submitted_session' ? submittedSessionConflict() : new BrevanPushRowError(result);

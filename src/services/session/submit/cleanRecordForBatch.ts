@@ -1,0 +1,84 @@
+// Turns a local row into the form in which the record API takes many rows at once: references as bindings, some option
+// sets as codes and the others as labels, and nothing that the server computes itself.
+import type { OptionSetCodes } from '../../../config/optionSets';
+import { NAV_PROPERTY_BINDINGS } from '../../../database/navPropertyBindings';
+import { optionSetMapFor } from '../../../database/optionSetMaps';
+import {
+  BOOLEAN_COLUMNS,
+  hasServerEtag,
+  isAssignmentTravelColumn,
+  isBrevanPushOnlyColumn,
+  isEncounterPeriodColumn,
+  isJsonValueColumn,
+  NON_PUSHED_COLUMNS,
+  NUMERIC_OPTION_SET_COLUMNS,
+  skipsStatecodeInPush,
+} from '../../../database/pushColumns';
+import type { SqlRow, SqlValue } from '../../../database/types';
+import { parseLenientBoolean } from '../../../shared/lenientBoolean';
+
+export interface BatchRecord {
+  readonly columns: Readonly<Record<string, unknown>>;
+  /** A value could not be put into the server's terms and stays out. */
+  readonly isMissingValue: boolean;
+}
+
+const CODE_TEXT = /^\d+(\.\d+)?$/;
+
+export function cleanRecordForBatch(table: string, row: SqlRow, isInsert: boolean): BatchRecord {
+  const columns: Record<string, unknown> = {};
+  let isMissingValue = false;
+  for (const [name, value] of Object.entries(row)) {
+    const column = name.toLowerCase();
+    if (isLeftOut(table, column, isInsert)) continue;
+    if (value === null) {
+      if (isJsonValueColumn(table, column) && hasServerEtag(row.version)) columns[name] = null;
+      continue;
+    }
+    const binding = NAV_PROPERTY_BINDINGS[table]?.[column];
+    if (binding && typeof value === 'string' && value !== '') {
+      columns[`${binding.property}@odata.bind`] = `/${binding.entitySet}(${value})`;
+      continue;
+    }
+    const sent = sentValue(table, column, value);
+    if (sent === undefined) isMissingValue = true;
+    else columns[name] = sent;
+  }
+  return { columns, isMissingValue };
+}
+
+const isLeftOut = (table: string, column: string, isInsert: boolean): boolean =>
+  column === 'id' ||
+  column === 'version' ||
+  NON_PUSHED_COLUMNS.has(column) ||
+  (column === 'statecode' && skipsStatecodeInPush(table, isInsert)) ||
+  isEncounterPeriodColumn(table, column, isInsert) ||
+  isAssignmentTravelColumn(table, column) ||
+  isBrevanPushOnlyColumn(table, column);
+
+/** Undefined when the server has no word for the value. */
+function sentValue(table: string, column: string, value: NonNullable<SqlValue>): unknown {
+  if (column === 'statecode') {
+    return typeof value === 'string' ? Number(value.toLowerCase() === 'inactive') : value;
+  }
+  const options = optionSetMapFor(table, column);
+  if (NUMERIC_OPTION_SET_COLUMNS.has(column)) return codeOf(value) ?? codeOfLabel(options, value);
+  if (options) return labelOf(options, value);
+  return BOOLEAN_COLUMNS.has(column) ? (parseLenientBoolean(value) ?? value) : value;
+}
+
+function codeOf(value: NonNullable<SqlValue>): number | undefined {
+  const isCode = typeof value === 'number' || (typeof value === 'string' && CODE_TEXT.test(value));
+  return isCode ? Math.round(Number(value)) : undefined;
+}
+
+function codeOfLabel(options: OptionSetCodes = {}, label: NonNullable<SqlValue>): number | undefined {
+  const option = Object.entries(options).find(([, known]) => known === label);
+  return option && Number(option[0]);
+}
+
+function labelOf(options: OptionSetCodes, value: NonNullable<SqlValue>): unknown {
+  const code = codeOf(value);
+  if (code !== undefined) return options[code] ?? (typeof value === 'number' ? value : undefined);
+  return Object.values(options).includes(String(value)) ? value : undefined;
+}

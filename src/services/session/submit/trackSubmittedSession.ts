@@ -1,0 +1,37 @@
+// Records a submit in the telemetry flow that began with its session, and ends what the device kept of that flow.
+
+import { analyticsService } from '../../logger/analyticsService';
+import { errorMessage } from '../../logger/errorMessage';
+import { flowTracker } from '../../logger/flowTracker';
+import { logger } from '../../logger/logger';
+import { preferencesStorage } from '../../storage/preferencesStorage';
+
+const FLOW = 'clinical_session';
+
+const log = logger.child('SubmitEncounterService');
+
+/** Never rejects. */
+export async function trackSubmittedSession(
+  sessionId: string,
+  { online, confirmed }: { online: boolean; confirmed: boolean },
+): Promise<void> {
+  const key = `flow.clinical.${sessionId}`;
+  let flowId: string | null = null;
+  try {
+    flowId = await preferencesStorage.earlyGetString(key);
+  } catch (error) {
+    log.warn('flow id read failed (non-fatal):', errorMessage(error));
+  }
+  const running = flowTracker.get(FLOW);
+  follow(flowId);
+  analyticsService.logEvent('session_submitted', {
+    tags: { online: String(online), confirmed: String(confirmed) },
+  });
+  follow(running);
+  preferencesStorage.remove(key);
+}
+
+function follow(flowId: string | null | undefined): void {
+  if (flowId) flowTracker.start(FLOW, flowId);
+  else flowTracker.end(FLOW);
+}
