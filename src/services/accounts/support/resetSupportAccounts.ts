@@ -30,7 +30,7 @@ export async function resetSupportAccounts(accountKeys: readonly string[]): Prom
 }
 
 /** Copies that were put aside are not counted, so that they keep the account. */
-async function proofFor(accountKey: string): Promise<CustodyOptions> {
+export async function proofFor(accountKey: string): Promise<CustodyOptions> {
   const isOnlyFile = (await probeAccountDatabasePresence(accountKey)) === 'live-only';
   return isOnlyFile ? { countFile: () => countClosedDatabase(accountKey) } : {};
 }

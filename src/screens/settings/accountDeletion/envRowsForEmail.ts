@@ -1,0 +1,14 @@
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { type DiscoveredAccount, parseAccountList } from '../../../services/accounts/accountLists';
+import { normalizeEmail } from '../../../services/auth/normalizeEmail';
+import { secureStorage } from '../../../services/storage/secureStorage';
+
+/** The stored accounts that are the person's, or may be. */
+export async function envRowsForEmail(identity: string): Promise<DiscoveredAccount[]> {
+  if (!identity) return [];
+  const stored = await secureStorage.get(STORAGE_KEYS.DISCOVERED_ENVS_FULL);
+  return parseAccountList(stored).filter(({ authEmail }) => {
+    const owner = normalizeEmail(authEmail);
+    return owner === '' || owner === identity;
+  });
+}
