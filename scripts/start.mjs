@@ -112,10 +112,14 @@ function practiceServerAnswers() {
 
 async function startVirtualDisplay() {
   // The server picks a free display and writes its number.
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-    detached: true,
-  });
+  const server = spawn(
+    'Xvfb',
+    ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp', '-terminate', '5'],
+    {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+      detached: true,
+    },
+  );
   helpers.push(server);
   const number = await new Promise((done) =>
     server.stdio[3].once('data', (data) => done(data.toString().trim())),

@@ -117,9 +117,10 @@ async function startBareWindow(profile: string): Promise<Pick<RunningHost, 'debu
     ],
     { stdio: 'ignore', env: { ...process.env, ...display.env } },
   );
-  while (!fs.existsSync(portFile)) await new Promise((settle) => setTimeout(settle, 10));
+  const readPort = () => (fs.existsSync(portFile) ? fs.readFileSync(portFile, 'utf8').split('\n')[0] : '');
+  while (!readPort()) await new Promise((settle) => setTimeout(settle, 10));
   return {
-    debugPort: fs.readFileSync(portFile, 'utf8').split('\n')[0] ?? '',
+    debugPort: readPort() ?? '',
     async close() {
       const ended = once(browser, 'exit');
       browser.kill();
@@ -149,14 +150,24 @@ const WORK = {
 async function measureInPage(work: typeof WORK & { size: number; file: string }, makeRow: typeof sampleRow) {
   const allRows = Array.from({ length: work.size }, (_, index) => makeRow(index));
   const port = await new Promise<MessagePort>((resolve) => {
-    addEventListener('message', ({ ports: [given] }) => given && resolve(given), { once: true });
+    addEventListener('message', ({ ports: [given] }) => given && resolve(given));
     (globalThis as unknown as HostBridges).__desktopDb.requestPort();
   });
+  // The interface asks for ports too, and may be using this one.
+  let lastId = 1_000_000;
   const ask = (op: string, args: object) =>
     // biome-ignore lint/suspicious/noExplicitAny: the answers of four operations
     new Promise<any>((resolve, reject) => {
-      port.onmessage = ({ data }) => (data.ok ? resolve(data.result) : reject(new Error(data.error.message)));
-      port.postMessage({ id: 1, op, ...args });
+      lastId += 1;
+      const id = lastId;
+      const onAnswer = ({ data }: MessageEvent) => {
+        if (data.id !== id) return;
+        port.removeEventListener('message', onAnswer);
+        if (data.ok) resolve(data.result);
+        else reject(new Error(data.error.message));
+      };
+      port.addEventListener('message', onAnswer);
+      port.postMessage({ id, op, ...args });
     });
   const { handle } = await ask('open', { name: work.file, key: work.key });
   await ask('exec', { handle, sql: work.create });

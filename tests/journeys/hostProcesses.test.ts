@@ -2,7 +2,7 @@
 // run tells the page what was lost.
 
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
@@ -23,13 +23,15 @@ test('a killed database worker is replaced, and its death reported by the next r
     const { __desktopDb } = globalThis as unknown as HostBridges;
     const openDatabase = async () => {
       const port = await new Promise<MessagePort>((resolve) => {
-        addEventListener('message', ({ ports: [given] }) => given && resolve(given), { once: true });
+        addEventListener('message', ({ ports: [given] }) => given && resolve(given));
         __desktopDb.requestPort();
       });
+      // The interface asks for ports too, and may be using this one.
+      const id = 1_000_000;
       const answer = new Promise<number>((resolve) => {
-        port.onmessage = ({ data }) => resolve(data.result.handle);
+        port.addEventListener('message', ({ data }) => data.id === id && resolve(data.result.handle));
       });
-      port.postMessage({ id: 1, op: 'open', name: 'journey.db', key: 'key' });
+      port.postMessage({ id, op: 'open', name: 'journey.db', key: 'key' });
       return { port, handle: await answer };
     };
     const before = await openDatabase();
@@ -40,16 +42,16 @@ test('a killed database worker is replaced, and its death reported by the next r
   });
   await opened;
   process.kill(workerOf(first), 'SIGKILL');
-  expect(await handles).toEqual([1, 1]);
+  expect(await handles).toEqual([expect.any(Number), expect.any(Number)]);
   await first.close();
 
+  const pendingFile = join(userDataDir, 'process-gone-pending.json');
+  expect(JSON.parse(readFileSync(pendingFile, 'utf8'))).toMatchObject([
+    { kind: 'child', reason: 'killed', exitCode: 9, serviceName: 'brevan-db' },
+  ]);
   const second = await launchDesktopApp({ userDataDir });
   running = second;
-  const records = await second.page.evaluate(() => {
-    const { __desktopProcessGone } = globalThis as unknown as HostBridges;
-    return new Promise((resolve) => __desktopProcessGone.subscribe(resolve));
-  });
-  expect(records).toMatchObject({ kind: 'child', reason: 'killed', exitCode: 9, serviceName: 'brevan-db' });
+  await second.waitFor('report of the death', () => !existsSync(pendingFile));
 });
 
 function workerOf(host: RunningHost): number {

@@ -140,9 +140,13 @@ function exitOf(child: ChildProcess): Promise<number | null> {
 export async function openDisplay(): Promise<{ env: Record<string, string>; close(): void }> {
   if (process.platform !== 'linux' || process.env.DISPLAY) return { env: {}, close: () => {} };
   // The server picks a free display and writes its number.
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  });
+  const server = spawn(
+    'Xvfb',
+    ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp', '-terminate', '5'],
+    {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    },
+  );
   const number = await new Promise<string>((settle, reject) => {
     server.once('error', reject);
     server.stdio[3]?.once('data', (data: Buffer) => settle(data.toString().trim()));
