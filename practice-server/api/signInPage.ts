@@ -32,6 +32,7 @@ export function signInPage(users: readonly PracticeUser[], query: Record<string,
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
         <title>Sign in</title>
+        <link rel="icon" href="data:," />
         <style>${raw(STYLE)}</style>
       </head>
       <body>
@@ -60,6 +61,7 @@ export function closingPage(response: Record<string, string>, targetOrigin: stri
       <head>
         <meta charset="utf-8" />
         <title>Signed in</title>
+        <link rel="icon" href="data:," />
         <style>${raw(STYLE)}</style>
       </head>
       <body>

@@ -1,0 +1,61 @@
+// A person at the window, for journeys: signs in, chooses a PIN, leaves the window and comes back. A changed label is
+// mended here alone.
+import axe, { type AxeResults } from 'axe-core';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import type { DesktopApp } from './desktopApp';
+
+export const PIN = '1234';
+
+/** As the identity provider's page of the practice server names them. */
+export type Person = 'Ada Moss' | 'Sam Reyes' | 'Dana Fox' | 'Nia Cole' | 'Kit Doyle' | 'Val Stone';
+
+export async function signIn({ page, browser }: DesktopApp, person: Person): Promise<void> {
+  await page.getByTestId('login-auth0-button').waitFor();
+  const [popup] = await Promise.all([
+    browser.contexts()[0]?.waitForEvent('page'),
+    page.getByTestId('login-auth0-button').click(),
+  ]);
+  await popup?.getByText(person).click();
+}
+
+export async function choosePin(page: Page, pin = PIN): Promise<void> {
+  await page.getByTestId('choose-pin').click();
+  await page.getByRole('textbox').fill(pin);
+  await page.getByTestId('pin-submit-button').click();
+  await page.getByRole('textbox').fill(pin);
+  await page.getByTestId('pin-submit-button').click();
+}
+
+/** From a fresh installation to the main tabs. */
+export async function signInWithPin(app: DesktopApp, person: Person): Promise<void> {
+  await signIn(app, person);
+  await choosePin(app.page);
+  await app.page.getByTestId('tab-sessions').waitFor();
+}
+
+/** The window is hidden for as long as it takes, and then shown again. */
+export async function leaveFor(page: Page, milliseconds: number): Promise<void> {
+  await page.evaluate((duration) => {
+    const show = (state: string) => {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    };
+    const { now } = Date;
+    show('hidden');
+    Date.now = () => now() + duration;
+    show('visible');
+  }, milliseconds);
+}
+
+/** No serious fault for people who use a keyboard or a screen reader, or who need contrast. */
+export async function expectAccessible(page: Page): Promise<void> {
+  await page.evaluate(axe.source);
+  const found = (await page.evaluate('axe.run()')) as AxeResults;
+  const serious = found.violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
+  expect(
+    serious.map(
+      ({ id, nodes }) => `${id}: ${nodes.map(({ html, failureSummary }) => html + failureSummary)}`,
+    ),
+  ).toEqual([]);
+}
