@@ -31,7 +31,8 @@ import { useVersionGateBlock } from './root/useVersionGateBlock';
 const log = logger.child('RootNavigator');
 
 /** The window's title names the application, never what is on screen. */
-const DOCUMENT_TITLE = { formatter: () => 'Vima ABA 3.0' };
+const documentTitleFor = () => 'Vima ABA 3.0';
+const DOCUMENT_TITLE = { formatter: documentTitleFor };
 
 const rootFields = (state: AuthState) => ({
   isLoading: state.isLoading,

@@ -36,10 +36,10 @@ class DeviceLockService {
   initialize(): void {
     if (this.supported !== null) return;
     this.supported = readSupport();
-    const outcome = this.supported ? 'only when the device locks' : 'on every background return';
-    log.info(
-      `device-lock detection: nativeModule=present deviceSecure=${this.supported} → app locks ${outcome}`,
-    );
+    const outcome = this.supported
+      ? 'app locks only when the device locks'
+      : 'app locks on every background return';
+    log.info(`device-lock detection: nativeModule=present deviceSecure=${this.supported} → ${outcome}`);
   }
 
   isSupported(): boolean {

@@ -27,6 +27,11 @@ const OUT_OF_RANGE_MESSAGE =
   'You can’t add a session in this date range. Your assignments don’t cover these dates. ' +
   'Try another date, or contact your agency if a learner should be assigned to you.';
 
+const ROLE_BLOCK_SETTINGS: Readonly<Record<SessionRole, string>> = {
+  BCBA: 'kvt_BlockCreateOrEditSessionsBCBAs',
+  BT: 'kvt_BlockCreateOrEditSessionsBTs',
+};
+
 const ALLOWED: PermissionResult = { allowed: true };
 const ALLOW_WHEN_UNKNOWN = { answer: true, words: 'fail-open allow' };
 
@@ -98,7 +103,7 @@ export async function getSessionRoleBlock(
   episodeOfCareId: string | null,
 ): Promise<{ blocked: boolean; role: SessionRole }> {
   const role = (await getIsBCBA(userId, episodeOfCareId)) ? 'BCBA' : 'BT';
-  const setting = await databaseService.getEnvironmentVariableBool(`kvt_BlockCreateOrEditSessions${role}s`);
+  const setting = await databaseService.getEnvironmentVariableBool(ROLE_BLOCK_SETTINGS[role]);
   return { blocked: setting === true, role };
 }
 

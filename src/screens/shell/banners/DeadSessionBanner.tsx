@@ -37,7 +37,9 @@ export function DeadSessionBanner({ ownsTopInset }: { readonly ownsTopInset: boo
 
 function lastSyncedText(): string {
   const lastSync = new Date(syncService.getLastSyncTimestamp() ?? Number.NaN);
-  return `Last synced${Number.isNaN(lastSync.getTime()) ? ': not known' : ` ${lastSync.toLocaleString()}`}`;
+  return Number.isNaN(lastSync.getTime())
+    ? 'Last synced: not known'
+    : `Last synced ${lastSync.toLocaleString()}`;
 }
 
 /** A failure belongs to the record it happened in. */

@@ -23,7 +23,7 @@ import { NoticeButton, NoticeCard, NoticeText } from './NoticeCard';
 type Action = 'send' | 'start-over';
 
 /** Outlives the notice, so that leaving the screen and coming back shows the failure again. */
-const startOverFailures = new Map<AccountKey, string>();
+const keptDataStartOverFailures = new Map<AccountKey, string>();
 
 export function KeptDataNotice() {
   const { status, failure, canRetry, send, retry, askToStartOver } = useKeptData();
@@ -54,7 +54,7 @@ export function KeptDataNotice() {
 
 function useKeptData() {
   const [accountKey] = useState(getAccountKey);
-  const [failure, setFailure] = useState(() => startOverFailures.get(accountKey) ?? null);
+  const [failure, setFailure] = useState(() => keptDataStartOverFailures.get(accountKey) ?? null);
   const [lastAction, setLastAction] = useState<Action>(failure === null ? 'send' : 'start-over');
   const [status, setStatus] = useState<KeptDataStatus>('idle');
 
@@ -71,13 +71,13 @@ function useKeptData() {
       const outcome = await startOverKeptData(showSignIn);
       if (outcome === 'started-over') {
         // The spinner stays until the sign-in screen takes this one's place.
-        startOverFailures.delete(accountKey);
+        keptDataStartOverFailures.delete(accountKey);
         return;
       }
       setStatus(outcome === 'not-sent' ? 'failed' : outcome);
     } catch (error) {
       const message = keptDatabaseOutcome(error)?.message ?? RESET_INCOMPLETE_MESSAGE;
-      startOverFailures.set(accountKey, message);
+      keptDataStartOverFailures.set(accountKey, message);
       setFailure(message);
       setStatus('idle');
     }

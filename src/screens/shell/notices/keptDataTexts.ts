@@ -33,10 +33,10 @@ const TEXTS_AFTER_FAILED_START_OVER: Readonly<Partial<Record<KeptDataStatus, str
   'no-database': 'No data from this account was found on this device to send. Please contact Brevan support.',
 };
 
-let lastSignOutError: string | null = null;
+let lastKeptDataSignOutError: string | null = null;
 
 export function setLastKeptDataSignOutError(message: string | null): void {
-  lastSignOutError = message;
+  lastKeptDataSignOutError = message;
 }
 
 export function isKeptDatabaseMessage(text: unknown): boolean {
@@ -49,7 +49,7 @@ export function showsKeptDataSignOut(text: unknown): boolean {
     text === DB_UNOPENABLE_KEPT_MESSAGE ||
     text === RESET_INCOMPLETE_MESSAGE ||
     text === ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE ||
-    (Boolean(lastSignOutError) && text === lastSignOutError)
+    (Boolean(lastKeptDataSignOutError) && text === lastKeptDataSignOutError)
   );
 }
 

@@ -38,9 +38,11 @@ export async function tearDownSupportSession(session: Session, engineerEmail: st
     await signCustomerOut(session);
     await purgeSupportAccountRows(session.targetEmail);
     await restoreEngineer(session);
-    await attempt('clearing the customer key registry failed', () => forgetCustomerKeys(session));
+    await attempt('support teardown: clearing the customer key registry failed', () =>
+      forgetCustomerKeys(session),
+    );
     await sweepOpenedAccounts();
-    await attempt('repopulating the picker failed', async () => {
+    await attempt('support teardown: repopulating the picker failed', async () => {
       const stored = await secureStorage.get(DISCOVERED_ENVS_FULL);
       useEnvPickerStore.getState().setDiscoveredEnvs(parseAccountList(stored));
     });
@@ -71,7 +73,7 @@ export async function resolveTeardownBearer(engineerEmail: string | null): Promi
 /** Takes the customer's rows off the device's account list, save those whose data had to stay. */
 export async function purgeSupportAccountRows(targetEmail: string | null): Promise<void> {
   if (!targetEmail) return;
-  await attempt('purging residual account rows failed', async () => {
+  await attempt('support teardown: purging residual account rows failed', async () => {
     const rows = parseAccountList(await secureStorage.get(DISCOVERED_ENVS_FULL));
     const customer = normalizeEmail(targetEmail);
     const customerRows = rows.filter(({ authEmail }) => normalizeEmail(authEmail) === customer);
@@ -100,7 +102,7 @@ async function signCustomerOut({ selectedEnv, targetEmail }: Session): Promise<v
     log.info('Support session ended before an environment was selected; nothing to wipe.');
     return;
   }
-  await attempt('signing the customer out stopped — continuing with the sweeps', () =>
+  await attempt('support teardown: signing the customer out stopped — continuing with the sweeps', () =>
     useAuthStore
       .getState()
       .signOutAccount({ env: selectedEnv, authEmail: targetEmail }, { keepIdentitySession: true }),
@@ -110,7 +112,7 @@ async function signCustomerOut({ selectedEnv, targetEmail }: Session): Promise<v
 async function restoreEngineer(session: Session): Promise<void> {
   const { priorAccountKey, priorEnvKey, priorUserEmail } = session;
   if (priorAccountKey && priorEnvKey) {
-    await attempt("restoring the engineer's account failed", async () => {
+    await attempt("support teardown: restoring the engineer's account failed", async () => {
       setEnvironment(priorEnvKey);
       preferencesStorage.setString(ENVIRONMENT, priorEnvKey);
       preferencesStorage.setString(ACTIVE_ACCOUNT_KEY, priorAccountKey);
@@ -119,13 +121,13 @@ async function restoreEngineer(session: Session): Promise<void> {
     });
   }
   if (priorUserEmail) {
-    await attempt("restoring the engineer's identity failed", async () => {
+    await attempt("support teardown: restoring the engineer's identity failed", async () => {
       await secureStorage.set(USER_EMAIL, priorUserEmail);
       preferencesStorage.setString(USER_EMAIL, priorUserEmail);
       useAuthStore.setState({ userEmail: priorUserEmail });
     });
   }
-  await attempt('restoring the credential slot failed', () =>
+  await attempt('support teardown: restoring the credential slot failed', () =>
     restoreIdentityAfterSupport(session.priorSlotIdentity, session.priorSlotAccountKey),
   );
 }
@@ -141,12 +143,12 @@ function forgetCustomerKeys({ selectedEnv, targetEmail }: Session): void {
 async function sweepOpenedAccounts(): Promise<void> {
   const opened = parseEmailList(await preferencesStorage.earlyGetString(SUPPORT_ACTIVE_ACCOUNT_KEY));
   const kept = await sweepSupportResidue(opened);
-  await attempt("clearing the opened envs' server keys failed", () => {
+  await attempt("support teardown: clearing the opened envs' server keys failed", () => {
     for (const accountKey of opened) databaseService.clearEnvServerDatabaseKey(accountKey);
   });
   if (kept.length > 0) {
     const isRecorded = await attempt(
-      'recording the kept residue failed — the session marker is kept, so the next launch sweeps it again',
+      'support teardown: recording the kept residue failed — the session marker is kept, so the next launch sweeps it again',
       () => recordSupportResidue(kept),
     );
     if (!isRecorded) return;
@@ -160,7 +162,7 @@ async function attempt(failure: string, step: () => unknown): Promise<boolean> {
     await step();
     return true;
   } catch (error) {
-    log.warn(`support teardown: ${failure}`, error);
+    log.warn(failure, error);
     return false;
   }
 }
