@@ -1,0 +1,88 @@
+// What was recorded for targets on the last day before a session on which anything was.
+import { CONDITION_CHANGE_CODE_ID, OBSERVATION_CODE_IDS } from '../../../../config/clinicalIds';
+import { databaseService } from '../../../../database/databaseService';
+import { IN_ID_LIST, idList } from '../../../../database/idList';
+import { notExcludedSql } from '../../../../queries/exclusionStatus';
+import { hasComponentStatusSql } from '../../../../queries/taskAnalysisTrials';
+import { sqlNormalizedDateTimeExpr } from '../../../../shared/dates';
+import { isTrueLike } from '../../../../shared/lenientBoolean';
+import { sqlLowerIn } from '../../../../shared/sqlText';
+
+export interface EarlierComponent {
+  readonly answerId: string | null;
+  readonly score: number | null;
+  /** The length of the period in which a rate was counted. */
+  readonly seconds: number | null;
+}
+
+export interface EarlierObservation {
+  readonly targetId: string;
+  readonly codeId: string;
+  readonly quantity: number | null;
+  readonly numerator: number | null;
+  readonly denominator: number | null;
+  /** A rate over the whole session. */
+  readonly isOverSession: boolean;
+  /** The completed ones. */
+  readonly components: readonly EarlierComponent[];
+}
+
+interface EarlierRow extends EarlierComponent, Omit<EarlierObservation, 'isOverSession' | 'components'> {
+  readonly id: string;
+  readonly isOverSession: unknown;
+  readonly componentId: string | null;
+}
+
+const RECORDED_CODES = [...Object.values(OBSERVATION_CODE_IDS), CONDITION_CHANGE_CODE_ID];
+
+/** An observation without a session counts by its day, any other one by the start of its session. */
+const EARLIER_SQL = `WITH earlier AS (
+    SELECT o.id, o.kvt_target_id AS targetId, lower(o.msemr_code_id) AS codeId,
+      o.msemr_valuetypequantityvalue AS quantity, o.msemr_valuerationumeratorvalue AS numerator,
+      o.msemr_valueratiodenominatorvalue AS denominator, o.msemr_valueboolean AS isOverSession,
+      substr(o.msemr_effectivetypedatetime, 1, 10) AS day,
+      MAX(substr(o.msemr_effectivetypedatetime, 1, 10)) OVER (PARTITION BY o.kvt_target_id) AS lastDay
+    FROM msemr_observation o LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+    WHERE o.kvt_target_id ${IN_ID_LIST} AND ${notExcludedSql('o')} AND ${sqlLowerIn('o.msemr_code_id', RECORDED_CODES)}
+      AND COALESCE(o.msemr_effectivetypedatetime, '') <> ''
+      AND EXISTS (SELECT 1 FROM msemr_careplangoal cpg JOIN msemr_careplan cp ON cp.id = cpg.msemr_careplan_id
+        WHERE cpg.kvtemr_goal_id = o.kvt_target_id AND cp.msemr_patientidentifier_id = ?)
+      AND CASE WHEN ea.id IS NULL THEN substr(o.msemr_effectivetypedatetime, 1, 10) < ?
+        ELSE ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} < ? END)
+  SELECT earlier.*, c.id AS componentId, lower(c.msemr_obscomponentcode_id) AS answerId,
+    c.msemr_valuequantityvalue AS score, c.msemr_valuerationumerator AS seconds
+  FROM earlier LEFT JOIN msemr_observationcomponent c
+    ON c.msemr_observation_id = earlier.id AND ${hasComponentStatusSql('c', ['Completed'])}
+  WHERE earlier.day = earlier.lastDay ORDER BY earlier.id, c.id`;
+
+/** By target, before the start of a session in its comparable form. */
+export async function loadEarlierObservations(
+  learnerId: string,
+  sessionStart: string,
+  targetIds: readonly string[],
+): Promise<Map<string, EarlierObservation[]>> {
+  const day = sessionStart.slice(0, 'yyyy-MM-dd'.length);
+  const rows = await databaseService.executeSql<EarlierRow>(EARLIER_SQL, [
+    idList(targetIds),
+    learnerId,
+    day,
+    sessionStart,
+  ]);
+  const byObservation = new Map<string, EarlierObservation & { components: EarlierComponent[] }>();
+  for (const { id, componentId, answerId, score, seconds, ...values } of rows) {
+    const observation = byObservation.get(id) ?? {
+      ...values,
+      isOverSession: isTrueLike(values.isOverSession),
+      components: [],
+    };
+    if (componentId !== null) observation.components.push({ answerId, score, seconds });
+    byObservation.set(id, observation);
+  }
+  const byTarget = new Map<string, EarlierObservation[]>();
+  for (const observation of byObservation.values()) {
+    const ofTarget = byTarget.get(observation.targetId) ?? [];
+    byTarget.set(observation.targetId, ofTarget);
+    ofTarget.push(observation);
+  }
+  return byTarget;
+}
