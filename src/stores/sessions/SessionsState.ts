@@ -3,6 +3,7 @@
 import type { ListedSession, Session } from '../../services/session/list/Session';
 import type { SessionFilters } from '../../services/session/list/sessionPassesFilters';
 import type { SessionsViewMode } from '../../services/session/list/sessionPeriods';
+import type { StartLocationCallbacks } from '../../services/session/start/captureStartLocation';
 import type { SessionStatus } from '../../services/session/status/sessionStatusTypes';
 import type { DriveTimeRouteInput } from '../../shared/driveTime';
 
@@ -93,18 +94,6 @@ export interface SessionViewActions {
   filtersCount(): number;
 }
 
-export interface CapturedStart {
-  readonly latitude: number;
-  readonly longitude: number;
-}
-
-export interface StartSessionCallbacks {
-  onStartLocationCaptured?(position: CapturedStart, options: { readonly provisional: boolean }): void;
-  onStartGpsCaptureFailed?(): void;
-  /** Whether the clinician has confirmed the provisional position: then it is kept. */
-  isStartLocationConfirmed?(): boolean;
-}
-
 export interface StartSessionResult {
   readonly started: boolean;
   /** The place of the start follows. */
@@ -134,7 +123,7 @@ export interface SessionForm {
 
 export interface SessionChangeActions {
   /** Never rejects. */
-  startSession(id: string, callbacks?: StartSessionCallbacks): Promise<StartSessionResult>;
+  startSession(id: string, callbacks?: StartLocationCallbacks): Promise<StartSessionResult>;
   /** Never rejects. Calls for a session that is ending share that end. */
   endSession(id: string, options?: EndSessionOptions): Promise<void>;
   cancelSession(id: string, reason: string): void;

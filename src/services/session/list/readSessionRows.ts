@@ -24,7 +24,9 @@ export async function readSessionRows(
   params: readonly SqlValue[],
 ): Promise<SessionListRow[]> {
   if (runningWrites.size > 0) await awaitSessionWrites();
-  const rows = await databaseService.executeSql<SessionListRow>(`${SESSION_LIST_SQL}${conditions}`, params);
+  const rows = await databaseService.executeSql<SessionListRow>(`${SESSION_LIST_SQL}${conditions}`, [
+    ...params,
+  ]);
   rememberListedAssignments(rows);
   return rows;
 }

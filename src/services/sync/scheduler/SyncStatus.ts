@@ -12,5 +12,7 @@ export type SyncStatus =
 /** The progress, from 0 to 1, comes only while changes are pulled or pushed. */
 export type SyncStatusListener = (status: SyncStatus, progress?: number) => void;
 
-export const isRunningStatus = (status: SyncStatus): boolean =>
-  status === 'syncing' || status === 'pullingChanges' || status === 'pushingChanges';
+/** A sync runs. */
+export const IN_FLIGHT_SYNC_STATUSES: readonly SyncStatus[] = ['syncing', 'pushingChanges', 'pullingChanges'];
+
+export const isRunningStatus = (status: SyncStatus): boolean => IN_FLIGHT_SYNC_STATUSES.includes(status);

@@ -1,0 +1,67 @@
+// Writes that a session has started on this device, on the day that it is scheduled for.
+import { isSameDay } from 'date-fns';
+import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
+import { databaseService } from '../../../database/databaseService';
+import type { RecordFields } from '../../../database/recordedWrites';
+import { toSqlUtcDateTime } from '../../../shared/dates';
+import { isValidatingOrPassed, type StoredOption } from '../../../shared/optionLabels';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { runEncounterServicesCommand } from '../../platform/commandGate';
+import { syncService } from '../../sync/syncService';
+import { readDate } from '../sessionPeriod';
+import { floorToMinute } from '../sessionTimes';
+import { movedStartFields } from './movedStartFields';
+
+export interface SessionStart {
+  readonly startedAt: Date;
+  /** The organisation bills real times: the period was moved to the real start. */
+  readonly isTimingOn: boolean;
+  /** Of the period, when that had to move too. */
+  readonly newEnd: Date | null;
+}
+
+const log = logger.child('SessionsStore');
+
+/** Null when the session can't start now. Rejects when the start could not be written. */
+export function writeSessionStart(sessionId: string): Promise<SessionStart | null> {
+  const beforeWrite = guardCurrentConnectionGeneration();
+  return runEncounterServicesCommand(async () => {
+    const session = await databaseService.getAssignmentById(sessionId);
+    if (!session) return null;
+    const startedAt = floorToMinute(new Date());
+    const periodStart = readDate(session.periodStart);
+    if (!periodStart || !isSameDay(periodStart, startedAt)) {
+      log.warn(`startSession: skipping DB write for non-same-day session ${sessionId}`);
+      return null;
+    }
+    const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
+    const moved = isTimingOn ? movedStartFields(session, startedAt, 0) : null;
+    if (moved) logMovedTimes(moved.fields);
+    const fields: RecordFields = {
+      statuscode: 'InProgress',
+      kvt_actualperiodstart: toSqlUtcDateTime(startedAt),
+      ...moved?.fields,
+    };
+    // A verdict from before the session says nothing of it.
+    const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
+    if (isValidatingOrPassed(validationStatus)) fields.kvt_validationstatus = 'Pending';
+    await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
+    syncService.pushAfterMutation();
+    await databaseService.setInProgressSessionId(sessionId);
+    return { startedAt, isTimingOn, newEnd: moved?.newEnd ?? null };
+  });
+}
+
+function logMovedTimes(fields: RecordFields): void {
+  log.warn(
+    'startSession: ApplyScheduleUpdate moved session timing from scheduled to actual',
+    {
+      scheduledPeriodStart: fields.kvt_scheduledperiodstart,
+      scheduledPeriodEnd: fields.kvt_scheduledperiodend,
+      newPeriodStart: fields.kvt_periodstart,
+      newPeriodEnd: fields.kvt_periodend ?? null,
+    },
+    BREADCRUMB_ONLY,
+  );
+}
