@@ -125,14 +125,18 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     });
     startingWindows.set(String(this.id), this);
     // The page that the window starts on leads on to the target once everything is prepared.
-    const prepared = Promise.all([target, this.webContents.whenAttached()]).then(async ([url]) => {
+    const prepareTarget = async () => {
+      const url = await target;
       const engineUrl = toEngineAddress(url);
+      const { session: pageSession } = this.webContents;
       await Promise.all([
         engine.admitOrigin(engineUrl),
-        this.webContents.session.settlePermissions(this.webContents, url),
+        pageSession.settlePermissions(this.webContents, url),
+        this.webContents.whenAttached(),
       ]);
       return engineUrl;
-    });
+    };
+    const prepared = prepareTarget();
     engine.openWindow(originServer.startPath(String(this.id), prepared), { width, height });
   }
 

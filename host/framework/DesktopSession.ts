@@ -39,6 +39,7 @@ export class DesktopSession implements Session {
   private permissionRequestHandler: PermissionRequestHandler = null;
   private permissionCheckHandler: PermissionCheckHandler = null;
   private proxy: ProxyConfig = {};
+  private readonly settledPermissions = new Set<string>();
   private readonly contexts = new Map<BrowserEngine, Promise<string>>();
 
   constructor(
@@ -62,13 +63,13 @@ export class DesktopSession implements Session {
     const engineUrl = toEngineAddress(url);
     if (!this.isDefault || !URL.canParse(engineUrl)) return;
     const { origin } = new URL(engineUrl);
-    await Promise.all(
-      PERMISSIONS.map((name) => {
-        const granted = this.grants(contents, name, { requestingUrl: url, isMainFrame: true });
-        const setting = granted ? 'granted' : 'denied';
-        return this.engine.send('Browser.setPermission', { permission: { name }, setting, origin });
-      }),
-    );
+    const settings = PERMISSIONS.map((name) => {
+      const granted = this.grants(contents, name, { requestingUrl: url, isMainFrame: true });
+      return { permission: { name }, setting: granted ? 'granted' : 'denied', origin };
+    });
+    const unsettled = settings.filter((setting) => !this.settledPermissions.has(JSON.stringify(setting)));
+    await Promise.all(unsettled.map((setting) => this.engine.send('Browser.setPermission', setting)));
+    for (const setting of unsettled) this.settledPermissions.add(JSON.stringify(setting));
   }
 
   async setProxy(config: ProxyConfig): Promise<void> {
@@ -110,6 +111,7 @@ export class DesktopSession implements Session {
   /** The engine has ended, and its contexts with it. */
   forgetContext(engine: BrowserEngine): void {
     this.contexts.delete(engine);
+    this.settledPermissions.clear();
   }
 
   private async createContext(engine: BrowserEngine): Promise<string> {
@@ -161,6 +163,6 @@ export class DesktopSessions implements Sessions {
   }
 
   forgetContexts(engine: BrowserEngine): void {
-    for (const session of this.partitions.values()) session.forgetContext(engine);
+    for (const session of [this.defaultSession, ...this.partitions.values()]) session.forgetContext(engine);
   }
 }

@@ -6,8 +6,6 @@ import { randomUUID, timingSafeEqual } from 'node:crypto';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { fromEngineAddress } from './addresses';
 import { ANSWER, BYTES, PORT, SECRET_PATH, START_PATH } from './hostPaths';
 
@@ -49,6 +47,8 @@ export class OriginServer {
 
   /** The port, always the same. */
   listen(): Promise<number> {
+    // The first answer loads Node's whole fetch; there is time for that while the engine starts.
+    if (!this.port) setImmediate(() => new Response());
     this.port ??= new Promise((resolve, reject) => {
       this.server.once('error', reject);
       this.server.listen(0, '127.0.0.1', () => resolve((this.server.address() as AddressInfo).port));
@@ -121,9 +121,7 @@ export class OriginServer {
     const headers = Object.fromEntries(answer.headers);
     // The engine keeps such a file, and what it has compiled of it, for the next start.
     if (HASHED_FILE.test(address) && answer.ok) headers['cache-control'] = 'max-age=31536000, immutable';
-    response.writeHead(answer.status, headers);
-    if (answer.body) await pipeline(Readable.fromWeb(answer.body as never), response);
-    else response.end();
+    response.writeHead(answer.status, headers).end(Buffer.from(await answer.arrayBuffer()));
   }
 
   private isOwnPage(request: http.IncomingMessage): boolean {

@@ -1,9 +1,8 @@
 // Requests of the host through the browser engine's network stack, and local files as a page would
 // receive them.
 
-import { open } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { Readable } from 'node:stream';
 import { fileURLToPath } from 'node:url';
 import { engine, session } from './desktop';
 import { EngineRequest } from './EngineRequest';
@@ -38,12 +37,7 @@ export const net: Net = {
 
   async fetch(url) {
     const file = fileURLToPath(url);
-    const handle = await open(file);
-    const { size } = await handle.stat();
-    const headers = {
-      'content-type': CONTENT_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream',
-      'content-length': String(size),
-    };
-    return new Response(Readable.toWeb(handle.createReadStream()) as ReadableStream, { headers });
+    const type = CONTENT_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream';
+    return new Response(await readFile(file), { headers: { 'content-type': type } });
   },
 };
