@@ -5,6 +5,7 @@ import { registerIconFont } from './components/icons/iconFont';
 import { queueAlert } from './components/modals/WebAlertDialog';
 import './queries/clinicalQueryMixin';
 import './queries/queryMixin';
+import './services/session/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
 import { initErrorReporting } from './startup/initErrorReporting';
 import { startAppearanceSync } from './stores/AppearanceSync';

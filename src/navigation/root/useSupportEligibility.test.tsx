@@ -1,14 +1,12 @@
 // @vitest-environment jsdom
+import '../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { installBrowserGlobals } from '../../../tests/support/browserGlobals';
 import * as access from '../../services/accounts/support/supportAccess';
 import * as people from '../../services/accounts/support/supportIdentityCandidates';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { useSupportEligibility } from './useSupportEligibility';
-
-installBrowserGlobals();
 
 const candidate = (identity: string): people.SupportIdentityCandidate => ({
   identity,

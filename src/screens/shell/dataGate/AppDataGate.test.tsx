@@ -1,14 +1,12 @@
 // @vitest-environment jsdom
+import '../../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { installBrowserGlobals } from '../../../../tests/support/browserGlobals';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
 import * as keptData from '../../../database/keptDataSupport';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { AppDataGate } from './AppDataGate';
-
-installBrowserGlobals();
 
 const initial = useAuthStore.getState();
 const open = vi.spyOn(databaseService, 'initializeFromDownload');

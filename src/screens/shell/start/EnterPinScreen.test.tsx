@@ -1,12 +1,11 @@
 // @vitest-environment jsdom
+import '../../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { installBrowserGlobals } from '../../../../tests/support/browserGlobals';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { EnterPinScreen } from './EnterPinScreen';
 
-installBrowserGlobals();
 vi.mock('../../../services/deviceJobs/deviceJobsService', () => ({ triggerDeviceJobsPoll: () => {} }));
 
 const METRICS = {
