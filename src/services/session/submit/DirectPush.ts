@@ -9,10 +9,12 @@ import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { sleep } from '../../../shared/waiting';
 import { apiClient } from '../../api/apiClient';
 import { isRetryableRequestError } from '../../api/requestErrors';
+import { cycleVerifiedSubject } from '../../auth/cycleSubject';
 import { logger } from '../../logger/logger';
 import { BREVAN_PUSH_CHUNK_SIZE, postBrevanPushChunks } from '../../sync/push/brevanPushClient';
 import { BrevanPushRowError } from '../../sync/push/brevanPushErrors';
 import { brevanPushOrgId } from '../../sync/push/brevanPushRoute';
+import { checkPushIdentity } from '../../sync/push/checkPushIdentity';
 import { isApplied } from '../../sync/push/platformRowPush';
 import { recordSentUnsettled, remainingRowWaitMs } from '../../sync/push/sentRows';
 import { RowHolds } from './RowHolds';
@@ -48,6 +50,8 @@ class DirectPush {
   /** Null when the rows go to the record API. */
   private readonly orgId = brevanPushOrgId();
   private readonly holds: RowHolds;
+  /** Stands for this push where an identity is verified; never aborted. */
+  private readonly signal = new AbortController().signal;
   private claims = new Map<string, ClaimedPendingChange>();
   /** The rows whose request has started. */
   private sent: readonly DirectPushRow[] = [];
@@ -64,6 +68,9 @@ class DirectPush {
       this.checkGeneration();
       const rows = await this.prepareRows();
       if (rows.length === 0) return {};
+      // Nobody's work travels with another person's token.
+      await checkPushIdentity(this.signal);
+      this.checkGeneration();
       try {
         await this.send(rows);
       } catch (error) {
@@ -89,6 +96,7 @@ class DirectPush {
         waitMs = this.longestWaitMs(new Map(rows.map(({ id, content }) => [id, content])));
         if (waitMs === 0) return rows;
       }
+      this.holds.assertHeld();
       await sleep(waitMs);
       this.checkGeneration();
     }
@@ -138,11 +146,11 @@ class DirectPush {
     }));
     this.holds.markSent(false);
     this.sent = rows;
-    const { data } = await apiClient.post<unknown>(`/api/record/${operation}`, {
-      $type: REQUEST_TYPE,
-      EntityLogicalName: entityLogicalName,
-      Records,
-    });
+    const { data } = await apiClient.post<unknown>(
+      `/api/record/${operation}`,
+      { $type: REQUEST_TYPE, EntityLogicalName: entityLogicalName, Records },
+      { expectSubject: cycleVerifiedSubject(this.signal) },
+    );
     const versions = new Map(Object.entries(Object(data)).map(([id, value]) => [id.toLowerCase(), value]));
     for (const { id } of rows) {
       const version = versions.get(id.toLowerCase());
@@ -160,6 +168,7 @@ class DirectPush {
     }));
     const results = await postBrevanPushChunks(changes, {
       orgId,
+      expectSubject: cycleVerifiedSubject(this.signal),
       beforeChunk: () => {
         this.checkGeneration();
         this.holds.markSent(this.sent.length > 0);

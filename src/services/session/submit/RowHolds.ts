@@ -42,10 +42,14 @@ export class RowHolds {
     await Promise.all(this.shared.map((hold) => waitForOtherPushHolds(hold, pushHoldWindowMs())));
   }
 
-  /** To be called right before each request. */
+  /** Throws when another push took a row over. */
+  assertHeld(): void {
+    this.throwIfLost(isPushHoldActive, false);
+  }
+
+  /** To be called right before each request; throws as `assertHeld`. */
   markSent(hasSentBefore: boolean): void {
-    const lost = this.all().filter((hold) => !markPushHoldSent(hold));
-    if (lost.length > 0) throw new UploadHoldsTakenOverError(this.table, lost.length, hasSentBefore);
+    this.throwIfLost(markPushHoldSent, hasSentBefore);
   }
 
   /** No other push has had the row since this one began. */
@@ -56,6 +60,11 @@ export class RowHolds {
 
   release(): void {
     for (const hold of this.all()) releasePushHold(hold);
+  }
+
+  private throwIfLost(isHeld: (hold: PushHold) => boolean, hasSentBefore: boolean): void {
+    const lost = this.all().filter((hold) => !isHeld(hold));
+    if (lost.length > 0) throw new UploadHoldsTakenOverError(this.table, lost.length, hasSentBefore);
   }
 
   private all(): PushHold[] {

@@ -6,6 +6,7 @@ import {
   isTransientSyncError,
   isUnansweredPushError,
 } from '../../api/requestErrors';
+import { SlotIdentityMismatchError } from '../../auth/identityErrors';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { BrevanPushRowError } from '../../sync/push/brevanPushErrors';
@@ -61,7 +62,7 @@ export function logPushFailure(error: unknown, outcome: DirectPushOutcome): void
   const expected = (message: string, context: Fields = {}) =>
     log.warn(message, { ...BREADCRUMB_ONLY, ...context });
 
-  if (isSignInNeededError(error)) {
+  if (isSignInNeededError(error) || error instanceof SlotIdentityMismatchError) {
     expected('Ostrel direct push refused before sending, a sign-in is needed');
   } else if (error instanceof UploadHoldsTakenOverError) {
     if (error.afterSent) {
