@@ -1,12 +1,12 @@
 // The accounts on this device, grouped by who signs in to them: where a signed-out person begins, and where accounts are
 // switched, added, signed out and disconnected.
-import { useState } from 'react';
-import { RefreshControl, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import { Spinner } from '../../components/controls/Spinner';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
 import { usePalette } from '../../components/hooks/usePalette';
 import { SectionHeader } from '../../components/lists/SectionHeader';
+import { usePullToRefresh } from '../../components/lists/usePullToRefresh';
 import { TABLET_FORM_STYLE } from '../../components/theme/layoutConstants';
 import { spacing, typography } from '../../components/theme/themeTokens';
 import { useLoginNetworkCheck } from '../../services/networkDiagnostics/useLoginNetworkCheck';
@@ -24,6 +24,7 @@ export function EnvPickerScreen() {
   const syncProgressFraction = useAuthStore((state) => state.syncProgressFraction);
   const closeEnvManager = useAuthStore((state) => state.closeEnvManager);
   const palette = usePalette();
+  const { refreshControl, refreshAction } = usePullToRefresh(picker.refresh, 'env-list-refresh');
   if (picker.isOpeningOnlyRow) {
     return <LoadingProgress testID="env-auto-select-loading" fraction={syncProgressFraction} />;
   }
@@ -33,8 +34,9 @@ export function EnvPickerScreen() {
       <ScreenHeader
         title={picker.kind === 'pick' ? 'Choose Environment' : 'Manage Environments'}
         onBack={picker.mode ? closeEnvManager : undefined}
+        trailingActions={canRefresh ? [refreshAction] : undefined}
       />
-      <ScrollView refreshControl={canRefresh ? <ListRefresh refresh={picker.refresh} /> : undefined}>
+      <ScrollView refreshControl={canRefresh ? refreshControl : undefined}>
         <View style={[TABLET_FORM_STYLE, styles.content]}>
           <EnvErrorArea
             error={picker.error}
@@ -51,16 +53,6 @@ export function EnvPickerScreen() {
       </ScrollView>
     </SafeAreaView>
   );
-}
-
-function ListRefresh({ refresh }: { readonly refresh: () => Promise<void> }) {
-  const [isRefreshing, setIsRefreshing] = useState(false);
-  const run = async () => {
-    setIsRefreshing(true);
-    await refresh();
-    setIsRefreshing(false);
-  };
-  return <RefreshControl testID="env-list-refresh" refreshing={isRefreshing} onRefresh={() => void run()} />;
 }
 
 function AccountList({ picker }: { readonly picker: EnvPicker }) {

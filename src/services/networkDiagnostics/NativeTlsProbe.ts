@@ -1,11 +1,11 @@
 // Asks one server for one answer. The desktop host also captures the certificates that arrive; a page by itself learns
 // only whether the server can be reached. Never rejects.
-import type { HostBridges } from '../../../host/contract';
+import { hostBridge } from '../platform/hostBridge';
 import type { TlsProbeResult } from './networkCheckTypes';
 
 export const NativeTlsProbe = {
   async probe(url: string, timeoutMs: number): Promise<TlsProbeResult> {
-    const bridge = (globalThis as Partial<HostBridges>).__tlsProbe;
+    const bridge = hostBridge('__tlsProbe');
     if (!bridge) return browserProbe(url, timeoutMs);
     try {
       return await bridge.probe(url, timeoutMs);

@@ -1,12 +1,10 @@
 // Every server that was checked, how it answered and who signed its certificate.
-import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Spinner } from '../../../components/controls/Spinner';
 import { Touchable } from '../../../components/controls/Touchable';
-import { useModalPanelLayout } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { AppModal } from '../../../components/modals/AppModal';
-import { SheetLayer } from '../../../components/modals/SheetLayer';
+import { DoneSheet } from '../../../components/modals/DoneSheet';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import type { NetworkCheckReport } from '../../../services/networkDiagnostics/networkCheckTypes';
 import { NetworkServiceRows } from './NetworkServiceRows';
@@ -21,50 +19,30 @@ export interface NetworkCheckDetailsModalProps {
   readonly refreshing: boolean;
 }
 
-const MAX_HEIGHT_SHARE = 0.85;
-
 export function NetworkCheckDetailsModal(props: NetworkCheckDetailsModalProps) {
   const { visible, onClose, report } = props;
   const palette = usePalette();
-  const { panel } = useModalPanelLayout();
-  const maxHeight = useWindowDimensions().height * MAX_HEIGHT_SHARE;
   return (
-    <AppModal
+    <DoneSheet
+      testID="login-network-details-modal"
+      title="Network Check"
       visible={visible}
-      transparent
-      animationType="fade"
-      onRequestClose={onClose}
-      aria-label="Network Check"
+      onClose={onClose}
+      footer={<CheckFooter {...props} />}
     >
-      <SheetLayer overlayColor={palette.modalOverlay} onDismiss={onClose}>
-        <View
-          testID="login-network-details-modal"
-          style={[styles.sheet, { maxHeight, backgroundColor: palette.surface }, panel]}
-        >
-          <View style={[styles.bar, styles.header, { borderColor: palette.separator }]}>
-            <Text accessibilityRole="header" style={[typography.headline, { color: palette.text }]}>
-              Network Check
-            </Text>
-            <Touchable accessibilityRole="button" accessibilityLabel="Done" hitSlop={8} onPress={onClose}>
-              <Text style={[typography.headline, { color: palette.primaryTextStrong }]}>Done</Text>
-            </Touchable>
-          </View>
-          <ScrollView bounces={false} style={styles.body} contentContainerStyle={styles.content}>
-            {report ? (
-              <>
-                <SummaryBanner report={report} />
-                <NetworkServiceRows results={report.results} />
-              </>
-            ) : (
-              <Text style={[styles.checking, { color: palette.textSecondary }]}>
-                Checking the services this app needs to reach…
-              </Text>
-            )}
-          </ScrollView>
-          <CheckFooter {...props} />
-        </View>
-      </SheetLayer>
-    </AppModal>
+      <View style={styles.content}>
+        {report ? (
+          <>
+            <SummaryBanner report={report} />
+            <NetworkServiceRows results={report.results} />
+          </>
+        ) : (
+          <Text style={[styles.checking, { color: palette.textSecondary }]}>
+            Checking the services this app needs to reach…
+          </Text>
+        )}
+      </View>
+    </DoneSheet>
   );
 }
 
@@ -85,7 +63,7 @@ function SummaryBanner({ report }: { readonly report: NetworkCheckReport }) {
 function CheckFooter({ report, onRefresh, refreshing }: NetworkCheckDetailsModalProps) {
   const palette = usePalette();
   return (
-    <View style={[styles.bar, styles.footer, { borderColor: palette.separator }]}>
+    <View style={[styles.footer, { borderColor: palette.separator }]}>
       <Text style={[typography.caption1, { color: palette.textSecondary }]}>
         {report ? `Checked at ${new Date(report.checkedAt).toLocaleTimeString()}` : 'Checking…'}
       </Text>
@@ -109,17 +87,14 @@ function CheckFooter({ report, onRefresh, refreshing }: NetworkCheckDetailsModal
 }
 
 const styles = StyleSheet.create({
-  sheet: { borderTopLeftRadius: borderRadius.lg, borderTopRightRadius: borderRadius.lg, overflow: 'hidden' },
-  bar: {
+  footer: {
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'space-between',
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.smd,
+    borderTopWidth: StyleSheet.hairlineWidth,
   },
-  header: { borderBottomWidth: StyleSheet.hairlineWidth },
-  footer: { borderTopWidth: StyleSheet.hairlineWidth },
-  body: { flexGrow: 0, flexShrink: 1, overscrollBehavior: 'contain' } as object,
   content: { padding: spacing.md, gap: spacing.sm },
   summary: { flexDirection: 'row', gap: spacing.sm, padding: spacing.smd, borderRadius: borderRadius.sm },
   summaryText: { ...typography.subhead, flex: 1 },

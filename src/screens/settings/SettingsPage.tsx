@@ -1,0 +1,49 @@
+// The frame of every settings screen below the first: header with the way back, and one readable column.
+import { useNavigation } from '@react-navigation/native';
+import type { ReactElement, ReactNode } from 'react';
+import type { RefreshControlProps } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { SafeAreaView } from 'react-native-safe-area-context';
+import type { HeaderAction } from '../../components/headers/HeaderActionButton';
+import { ScreenHeader } from '../../components/headers/ScreenHeader';
+import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
+import { usePalette } from '../../components/hooks/usePalette';
+import { IS_WEB_LAYOUT } from '../../components/theme/layoutConstants';
+import { spacing } from '../../components/theme/themeTokens';
+
+export interface SettingsPageProps {
+  readonly title: string;
+  readonly testID?: string;
+  readonly trailingActions?: readonly HeaderAction[];
+  readonly refreshControl?: ReactElement<RefreshControlProps>;
+  /** Stands between the header and the column. */
+  readonly top?: ReactNode;
+  readonly children: ReactNode;
+}
+
+export function SettingsPage({
+  title,
+  testID,
+  trailingActions,
+  refreshControl,
+  top,
+  children,
+}: SettingsPageProps) {
+  const navigation = useNavigation();
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  return (
+    <SafeAreaView testID={testID} style={[styles.screen, { backgroundColor: palette.background }]}>
+      <ScreenHeader flat title={title} onBack={navigation.goBack} trailingActions={trailingActions} />
+      {top}
+      <ScrollView showsVerticalScrollIndicator={IS_WEB_LAYOUT} refreshControl={refreshControl}>
+        <View style={[styles.column, readableColumn]}>{children}</View>
+      </ScrollView>
+    </SafeAreaView>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  column: { paddingVertical: spacing.md },
+});

@@ -1,0 +1,53 @@
+import { Alert, Share, StyleSheet, Text, View } from 'react-native';
+import { SelectableText } from '../../../components/controls/SelectableText';
+import { Touchable } from '../../../components/controls/Touchable';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import type { DiagnosticFact } from './readDiagnostics';
+
+/** One fact. A shareable one goes to the system's share sheet as it is shown. */
+export function DiagnosticsRow({ label, value, isShareable = false }: DiagnosticFact) {
+  const palette = usePalette();
+  const content = (
+    <>
+      <Text style={[typography.subhead, { color: palette.textSecondary }]}>
+        {isShareable ? `${label} (tap to copy)` : label}
+      </Text>
+      <SelectableText numberOfLines={1} style={[styles.value, { color: palette.text }]}>
+        {value}
+      </SelectableText>
+    </>
+  );
+  if (!isShareable) return <View style={styles.row}>{content}</View>;
+  return (
+    <Touchable
+      accessibilityRole="button"
+      accessibilityLabel={`${label}, tap to copy`}
+      onPress={() => void share(label, value)}
+      style={styles.row}
+    >
+      {content}
+    </Touchable>
+  );
+}
+
+async function share(label: string, message: string): Promise<void> {
+  try {
+    await Share.share({ message });
+  } catch {
+    Alert.alert('Share failed', `Could not share ${label}.`);
+  }
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: spacing.md,
+    minHeight: 44,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.sm,
+  },
+  value: { ...typography.subhead, flexShrink: 1, textAlign: 'right' },
+});

@@ -1,0 +1,61 @@
+// The first screen of the Settings tab: how the sync stands, the accounts, how the app is unlocked, its look, and the way to
+// every other setting.
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { SafeAreaView } from 'react-native-safe-area-context';
+import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing } from '../../../components/theme/themeTokens';
+import { useSyncStore } from '../../../stores/useSyncStore';
+import { AboutSections } from './AboutSections';
+import { AccountSection } from './AccountSection';
+import { AppearanceSection } from './AppearanceSection';
+import { BuildFooter } from './BuildFooter';
+import { Greeting } from './Greeting';
+import { SecuritySection } from './SecuritySection';
+import { StaleBanner } from './StaleBanner';
+import { SyncSection } from './SyncSection';
+import { useMinuteClock } from './useMinuteClock';
+
+export function SettingsHomeScreen() {
+  useFeatureFlagRevision();
+  useFocusEffect(useCallback(refreshSyncState, []));
+  const lastSyncTimestamp = useSyncStore((state) => state.lastSyncTimestamp);
+  const now = useMinuteClock(lastSyncTimestamp);
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  return (
+    <SafeAreaView
+      testID="settings-home-screen"
+      style={[styles.screen, { backgroundColor: palette.background }]}
+    >
+      <ScreenHeader flat title="Settings" />
+      <ScrollView>
+        <View style={[styles.column, readableColumn]}>
+          <Greeting />
+          <StaleBanner now={now} />
+          <SyncSection now={now} />
+          <AccountSection />
+          <SecuritySection />
+          <AppearanceSection />
+          <AboutSections />
+          <BuildFooter />
+        </View>
+      </ScrollView>
+    </SafeAreaView>
+  );
+}
+
+function refreshSyncState(): void {
+  const { refreshPendingChanges, refreshDroppedClinicalData } = useSyncStore.getState();
+  void refreshPendingChanges();
+  void refreshDroppedClinicalData();
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  column: { paddingBottom: spacing.xl },
+});

@@ -1,0 +1,108 @@
+// Starts a sync, says how far it is and how the last one ended.
+import { StyleSheet, Text, View } from 'react-native';
+import { Spinner } from '../../../components/controls/Spinner';
+import { Touchable } from '../../../components/controls/Touchable';
+import { useConnectivity } from '../../../components/hooks/useConnectivity';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { Icon } from '../../../components/icons/Icon';
+import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { isRunningStatus } from '../../../services/sync/scheduler/SyncStatus';
+import { useSyncStore } from '../../../stores/useSyncStore';
+import { tinted } from '../../signIn/network/networkCheckTexts';
+
+const RESULTS = {
+  completed: {
+    text: 'Sync completed.',
+    icon: 'checkmark-circle',
+    color: 'success',
+    textColor: 'successTextOnTint',
+  },
+  error: {
+    text: 'Sync error. Please try again.',
+    icon: 'alert-circle',
+    color: 'error',
+    textColor: 'errorTextOnTint',
+  },
+} as const;
+
+const PROGRESS_TEXTS: Readonly<Record<string, string>> = {
+  pullingChanges: 'Syncing — downloading updates…',
+  pushingChanges: 'Syncing — uploading changes…',
+};
+
+export function SyncNowRow() {
+  const { status, syncInFlight, saveError, triggerSync, clearSaveError } = useSyncStore();
+  const isOnline = useConnectivity();
+  const palette = usePalette();
+  const isSyncing = syncInFlight || isRunningStatus(status);
+  const result = !isSyncing && (status === 'completed' || status === 'error') ? RESULTS[status] : undefined;
+  const disabled = !isOnline || isSyncing;
+  return (
+    <View style={styles.block}>
+      <Touchable
+        accessibilityRole="button"
+        accessibilityLabel={result ? `Sync now. ${result.text}` : 'Sync now'}
+        accessibilityHint={isSyncing ? 'A sync is already in progress' : 'Triggers a sync with the server'}
+        accessibilityState={{ disabled, busy: isSyncing }}
+        disabled={disabled}
+        onPress={() => void triggerSync()}
+        style={styles.button}
+      >
+        {isSyncing ? (
+          <>
+            <Spinner size="small" color={palette.primary} />
+            <Text style={[typography.headline, { color: palette.textSecondary }]}>
+              {PROGRESS_TEXTS[status] ?? 'Syncing…'}
+            </Text>
+          </>
+        ) : (
+          <Text
+            style={[
+              typography.headline,
+              { color: isOnline ? palette.primaryTextStrong : palette.textTertiary },
+            ]}
+          >
+            Sync now
+          </Text>
+        )}
+      </Touchable>
+      {result ? (
+        <View style={[styles.badge, { backgroundColor: tinted(palette[result.color], '18') }]}>
+          <Icon name={result.icon} size={16} color={palette[result.color]} />
+          <Text style={[styles.badgeText, { color: palette[result.textColor] }]}>{result.text}</Text>
+        </View>
+      ) : null}
+      {saveError ? (
+        <Touchable
+          accessibilityRole="button"
+          accessibilityLabel={`${saveError} Tap to dismiss.`}
+          onPress={clearSaveError}
+          style={[styles.badge, { backgroundColor: tinted(palette.error, '18') }]}
+        >
+          <Text style={[styles.badgeText, { color: palette.errorTextOnTint }]}>{saveError}</Text>
+        </Touchable>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  block: { alignItems: 'center', gap: spacing.sm, padding: spacing.sm },
+  button: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    alignSelf: 'stretch',
+    gap: spacing.sm,
+    minHeight: 44,
+  },
+  badge: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.xs,
+    paddingHorizontal: spacing.smd,
+    paddingVertical: spacing.xs,
+    borderRadius: borderRadius.smd,
+  },
+  badgeText: { ...typography.caption1, flexShrink: 1 },
+});

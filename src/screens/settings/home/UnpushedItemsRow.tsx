@@ -1,0 +1,57 @@
+import { formatDistance } from 'date-fns';
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { typography } from '../../../components/theme/themeTokens';
+import { useSyncStore } from '../../../stores/useSyncStore';
+import { CardRow } from '../CardRow';
+import { UnpushedItemsModal } from '../unpushed/UnpushedItemsModal';
+import { usePendingChangesList } from '../unpushed/usePendingChangesList';
+
+const NOTE = 'Saved on this device, not yet on the server.';
+
+/** How many changes wait on this device, and which. */
+export function UnpushedItemsRow({ now }: { readonly now: Date }) {
+  const count = useSyncStore((state) => state.pendingChanges);
+  const palette = usePalette();
+  const [isOpen, setIsOpen] = useState(false);
+  const { rows, refused, refresh } = usePendingChangesList(isOpen);
+  const hasItems = count > 0;
+  return (
+    <>
+      <CardRow
+        testID="settings-unpushed-row"
+        icon="cloud-upload-outline"
+        accessibilityLabel={`Unpushed items: ${count}${hasItems ? `. ${NOTE}` : ''}`}
+        accessibilityHint="Double tap to see what is waiting to sync"
+        onPress={() => setIsOpen(true)}
+      >
+        <Text style={[typography.body, { color: palette.text }]}>Unpushed items</Text>
+        <Text
+          style={[
+            typography.subhead,
+            { color: hasItems ? palette.warningTextOnTint : palette.textSecondary },
+          ]}
+        >
+          {count}
+        </Text>
+        {hasItems ? (
+          <Text
+            testID="settings-unpushed-note"
+            style={[typography.caption1, { color: palette.textSecondary }]}
+          >
+            {NOTE}
+          </Text>
+        ) : null}
+      </CardRow>
+      <UnpushedItemsModal
+        visible={isOpen}
+        onClose={() => setIsOpen(false)}
+        rows={rows}
+        refused={refused}
+        onRetry={refresh}
+        formatAge={(createdAt) => formatDistance(new Date(createdAt), now, { addSuffix: true })}
+      />
+    </>
+  );
+}

@@ -1,0 +1,138 @@
+// Lists the changes that the server doesn't have yet, with what support needs to look the stuck ones up.
+import { StyleSheet, Text, View } from 'react-native';
+import { SelectableText } from '../../../components/controls/SelectableText';
+import { Spinner } from '../../../components/controls/Spinner';
+import { Touchable } from '../../../components/controls/Touchable';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
+import { DoneSheet } from '../../../components/modals/DoneSheet';
+import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import {
+  describePendingChanges,
+  PENDING_CHANGE_STATE_LABELS,
+  type PendingChangeListItem,
+  type PendingChangesDescription,
+} from '../../../shared/pendingChangeTexts';
+import { tinted } from '../../signIn/network/networkCheckTexts';
+import type { PendingChangesList } from './usePendingChangesList';
+
+export interface UnpushedItemsModalProps extends Pick<PendingChangesList, 'rows' | 'refused'> {
+  readonly visible: boolean;
+  readonly onClose: () => void;
+  readonly onRetry: () => void;
+  readonly formatAge: (createdAt: string) => string;
+}
+
+const STATE_ICONS = {
+  waiting: 'time-outline',
+  retrying: 'sync-outline',
+  failing: 'alert-circle',
+  refused: 'close-circle',
+} as const;
+
+const isStuck = ({ state }: PendingChangeListItem) => state === 'failing' || state === 'refused';
+
+export function UnpushedItemsModal(props: UnpushedItemsModalProps) {
+  return (
+    <DoneSheet
+      testID="unpushed-items-modal"
+      title="Unpushed items"
+      visible={props.visible}
+      onClose={props.onClose}
+    >
+      <View style={styles.content}>
+        <ModalBody {...props} />
+      </View>
+    </DoneSheet>
+  );
+}
+
+function ModalBody({ rows, refused, onRetry, formatAge }: UnpushedItemsModalProps) {
+  const palette = usePalette();
+  if (rows === undefined) {
+    return (
+      <View testID="unpushed-items-loading" style={styles.message}>
+        <Spinner color={palette.primary} />
+        <Text style={[typography.subhead, { color: palette.textSecondary }]}>
+          Checking what is waiting to sync…
+        </Text>
+      </View>
+    );
+  }
+  if (rows === null) {
+    return (
+      <View testID="unpushed-items-error" style={styles.message}>
+        <Text style={[typography.subhead, { color: palette.text }]}>
+          We could not read what is waiting on this device.
+        </Text>
+        <Touchable
+          accessibilityRole="button"
+          accessibilityLabel="Try again"
+          onPress={onRetry}
+          style={styles.retry}
+        >
+          <Text style={[typography.headline, { color: palette.primaryTextStrong }]}>Try again</Text>
+        </Touchable>
+      </View>
+    );
+  }
+  return <WaitingItems description={describePendingChanges(rows, formatAge, refused)} />;
+}
+
+function WaitingItems({ description }: { readonly description: PendingChangesDescription }) {
+  const { items, failingCount, headline } = description;
+  const palette = usePalette();
+  const backgroundColor = failingCount > 0 ? palette.warningBackgroundSoft : tinted(palette.success, '18');
+  return (
+    <>
+      <View testID="unpushed-items-headline" style={[styles.headline, { backgroundColor }]}>
+        <Text style={[typography.subhead, { color: palette.text }]}>{headline}</Text>
+      </View>
+      {items.length > 0 ? (
+        <GroupedList>
+          {items.map((item) => (
+            <ThemedListRow
+              key={item.key}
+              icon={STATE_ICONS[item.state]}
+              iconBackground={isStuck(item) ? palette.warning : palette.textTertiary}
+              label={item.label}
+              sublabel={`${item.age} · ${PENDING_CHANGE_STATE_LABELS[item.state]}`}
+              sublabelNumberOfLines={2}
+              accessibilityLabel={`${item.label}, ${PENDING_CHANGE_STATE_LABELS[item.state]}, ${item.age}`}
+            />
+          ))}
+        </GroupedList>
+      ) : null}
+      {failingCount > 0 ? <SupportReferences items={items.filter(isStuck)} /> : null}
+    </>
+  );
+}
+
+function SupportReferences({ items }: { readonly items: readonly PendingChangeListItem[] }) {
+  const palette = usePalette();
+  return (
+    <View style={styles.references}>
+      <Text accessibilityRole="header" style={[typography.callout, { color: palette.text }]}>
+        {items.length === 1 ? 'Reference for support' : 'References for support'}
+      </Text>
+      {items.map(({ key, reference }) => (
+        <SelectableText key={key} style={[typography.caption1, { color: palette.textSecondary }]}>
+          {reference}
+        </SelectableText>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingVertical: spacing.sm },
+  message: { alignItems: 'center', gap: spacing.smd, padding: spacing.lg },
+  retry: { justifyContent: 'center', minHeight: 44 },
+  headline: {
+    marginHorizontal: spacing.md,
+    marginVertical: spacing.sm,
+    padding: spacing.smd,
+    borderRadius: borderRadius.sm,
+  },
+  references: { gap: spacing.xs, paddingHorizontal: spacing.lg, paddingVertical: spacing.sm },
+});
