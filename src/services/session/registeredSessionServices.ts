@@ -3,5 +3,6 @@
 import '../dataCollection/observationUpdateCommands';
 import './inProgressAdoption';
 import './notes/drafts/SessionNotePersister';
+import './notes/InterventionTechniquesService';
 import './stopwatchStorage';
 import './TimeEditOutcomes';
