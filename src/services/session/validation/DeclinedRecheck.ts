@@ -1,0 +1,135 @@
+// Reads declined sessions again now and then: the organisation may have corrected one, or said why it declined it, without
+// the device having heard of it.
+import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
+import { databaseService } from '../../../database/databaseService';
+import { isGuid } from '../../../shared/ids';
+import {
+  parseValidationStatus,
+  type StoredOption,
+  toAssignmentStatusName,
+} from '../../../shared/optionLabels';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { brevanPushOrgIdIfEnabled } from '../../sync/push/brevanPushRoute';
+import { convergeStaleLocalRow } from './convergeStaleLocalRow';
+import { readDirtyColumnsNow, readLocalRows } from './localSessionRows';
+import { type LiveRead, readLiveStatuses } from './readLiveStatuses';
+import type { ServerStatus } from './SessionComparison';
+import { DECLINED_RECHECK_FIELDS, differingFields, ENCOUNTERS, SESSIONS } from './validationFields';
+import { isAwaitedStatus } from './validationStatuses';
+import { withoutLocalChanges } from './withoutLocalChanges';
+import { writeVerdicts } from './writeVerdicts';
+
+const RECHECK_EVERY_MS = 15 * 60_000;
+const MAX_SESSIONS = 20;
+/** There, every session is a request of its own. */
+const MAX_PLATFORM_SESSIONS = 5;
+
+const log = logger.child('OnlineValidationStatusService');
+
+export class DeclinedRecheck {
+  /** By session: when it was last read again. */
+  private readonly declinedRecheckedAt = new Map<string, number>();
+  private isInFlight = false;
+
+  /** Whether a local row was corrected. */
+  async run(ids: readonly string[]): Promise<boolean> {
+    if (this.isInFlight) return false;
+    const due = this.chooseDue(ids);
+    if (due.length === 0) return false;
+    for (const id of due) this.declinedRecheckedAt.set(id, Date.now());
+    this.isInFlight = true;
+    try {
+      return await recheck(due);
+    } finally {
+      this.isInFlight = false;
+    }
+  }
+
+  private chooseDue(ids: readonly string[]): string[] {
+    const max = brevanPushOrgIdIfEnabled() === null ? MAX_SESSIONS : MAX_PLATFORM_SESSIONS;
+    const isDue = (id: string) =>
+      Date.now() - (this.declinedRecheckedAt.get(id) ?? Number.NEGATIVE_INFINITY) >= RECHECK_EVERY_MS;
+    return [...new Set(ids)].filter((id) => isGuid(id) && isDue(id)).slice(0, max);
+  }
+}
+
+async function recheck(ids: readonly string[]): Promise<boolean> {
+  const checkGeneration = guardCurrentConnectionGeneration();
+  const read = await readLiveStatuses(ids, checkGeneration, true);
+  reportUnusable(read, ids.length);
+  const usable = await withoutLocalChanges(read);
+  const locals = await readLocalRows(
+    SESSIONS,
+    usable.map(({ encounterServiceId }) => encounterServiceId),
+  );
+  let corrections = read.convergedIds.size;
+  for (const status of usable) {
+    const { encounterServiceId: id, validationStatus, declinedReason } = status;
+    const local = locals.get(id.toLowerCase());
+    const server = read.remoteFields.get(id);
+    if (!local || !server) continue;
+    const isSettled = !isAwaitedStatus(validationStatus);
+    const fields = differingFields(DECLINED_RECHECK_FIELDS, server, local);
+    const isSubmitted = toAssignmentStatusName(server.statuscode as StoredOption) === 'Submitted';
+    if ((isSettled || isSubmitted) && fields.length > 0) {
+      const stale = { id: String(local.id), server, fields };
+      if (!(await convergeStaleLocalRow(stale, null, checkGeneration)).applied) continue;
+      corrections += 1;
+    }
+    const isNews =
+      parseValidationStatus(local.kvt_validationstatus as StoredOption) !== validationStatus ||
+      (declinedReason !== null && declinedReason !== local.kvt_form_reasondenied);
+    const encounterId = String(local.kvt_encounter_id ?? '');
+    if (isSettled && isNews && (await writeUnlessQueued(status, encounterId, checkGeneration))) {
+      corrections += 1;
+    }
+  }
+  if (corrections === 0) return false;
+  log.warn('[OVSS] declined re-check corrected a local row', { ...BREADCRUMB_ONLY, checked: ids.length });
+  return true;
+}
+
+function reportUnusable({ readFailed, skipped }: LiveRead, checked: number): void {
+  if (readFailed) {
+    log.warn('[OVSS] declined re-check: a live read failed — its rows wait for their next re-check', {
+      checked,
+    });
+  }
+  for (const [id, { reason }] of skipped) {
+    if (reason !== 'unrecognised-status') continue;
+    log.warn('[OVSS] declined re-check: blank or unrecognised server verdict — row left as is', {
+      ...BREADCRUMB_ONLY,
+      id,
+    });
+  }
+}
+
+/** Whether the verdict was written. */
+async function writeUnlessQueued(
+  status: ServerStatus,
+  encounterId: string,
+  checkGeneration: () => void,
+): Promise<boolean> {
+  let isWritten = false;
+  try {
+    await databaseService.transaction(async (tx) => {
+      checkGeneration();
+      const session = await readDirtyColumnsNow(SESSIONS, status.encounterServiceId);
+      const encounter = await readDirtyColumnsNow(ENCOUNTERS, encounterId);
+      if (session.size + encounter.size > 0) return;
+      await writeVerdicts([status], tx);
+      isWritten = true;
+    });
+    return isWritten;
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn(
+      '[OVSS] declined re-check: verdict write failed — the row keeps its local verdict',
+      error,
+      BREADCRUMB_ONLY,
+    );
+    return false;
+  }
+}
