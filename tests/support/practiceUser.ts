@@ -48,10 +48,13 @@ export async function leaveFor(page: Page, milliseconds: number): Promise<void> 
   }, milliseconds);
 }
 
+/** A row is named by its label alone; what else it says follows as its description. */
+const OTHER_RULES = { 'label-content-name-mismatch': { enabled: false } };
+
 /** No serious fault for people who use a keyboard or a screen reader, or who need contrast. */
 export async function expectAccessible(page: Page): Promise<void> {
   await page.evaluate(axe.source);
-  const found = (await page.evaluate('axe.run()')) as AxeResults;
+  const found = (await page.evaluate(`axe.run({ rules: ${JSON.stringify(OTHER_RULES)} })`)) as AxeResults;
   const serious = found.violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
   expect(
     serious.map(

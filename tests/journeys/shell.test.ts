@@ -1,0 +1,94 @@
+// The application's frame in its window: the gates from the first sign-in to the main tabs, the lock over everything that
+// is open, the next start behind the PIN, and a version that the server no longer allows.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { choosePin, expectAccessible, leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
+
+let server: PracticeServer;
+let app: DesktopApp;
+let userDataDir: string;
+
+const launch = async () => {
+  app = await launchDesktopApp({ practiceServer: server, userDataDir });
+  return app.page;
+};
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443' });
+});
+beforeEach(() => {
+  userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
+});
+afterEach(async () => {
+  await app.close();
+  rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 });
+  expect(server.control.problems()).toEqual([]);
+});
+afterAll(() => server.stop());
+
+test('from the first sign-in to the tabs, and at the next start through the PIN', async () => {
+  let page = await launch();
+  await signIn(app, 'Ada Moss');
+  await page.getByTestId('choose-pin').waitFor();
+  await expectAccessible(page);
+  await choosePin(page);
+  await page.getByTestId('tab-sessions').waitFor();
+  await expectAccessible(page);
+
+  await page.keyboard.press('Control+2');
+  await page.getByRole('tab', { name: 'Learners', selected: true }).waitFor();
+  await page.getByTestId('desktop-side-rail-toggle').click();
+  await expect.poll(async () => (await page.getByTestId('desktop-side-rail').boundingBox())?.width).toBe(64);
+
+  await app.close();
+  page = await launch();
+  await page.getByTestId('pin-input').fill(PIN);
+  await page.getByTestId('tab-sessions').waitFor();
+  await expect.poll(async () => (await page.getByTestId('desktop-side-rail').boundingBox())?.width).toBe(64);
+});
+
+test('two minutes away lock the app over an open dialog; the PIN gives back what was typed there', async () => {
+  const page = await launch();
+  await signInWithPin(app, 'Ada Moss');
+  await page.getByLabel('Share feedback').click();
+  const description = page.getByLabel('Feedback description');
+  await description.fill('The list is empty');
+
+  await leaveFor(page, 30_000);
+  await description.press('End');
+  await leaveFor(page, 121_000);
+  await page.getByText('Brevan Vima locked after two minutes in the background.').waitFor();
+  await expectAccessible(page);
+  expect(await page.evaluate('document.activeElement.dataset.testid')).toBe('pin-input');
+  expect(await description.evaluate((field) => field.closest('[inert]') !== null)).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+2');
+
+  await page.getByTestId('pin-input').fill('9999');
+  await page.getByText('Incorrect PIN. 4 attempts remaining.').waitFor();
+  await page.getByTestId('pin-input').fill(PIN);
+  await page.getByTestId('app-lock-overlay').waitFor({ state: 'detached' });
+  expect(await description.inputValue()).toBe('The list is empty');
+  expect(await page.getByTestId('tab-sessions').getAttribute('aria-selected')).toBe('true');
+
+  // One question at a time, above the dialog.
+  await page.getByRole('button', { name: 'Send feedback' }).click();
+  const alert = page.getByRole('alertdialog', { name: 'Choose a feedback type' });
+  await alert.getByRole('button', { name: 'OK' }).click();
+  await alert.waitFor({ state: 'detached' });
+});
+
+test('a version that the server blocks shows nothing but the update', async () => {
+  const rule = server.control.addRule({
+    match: { path: '/api/version/blacklist' },
+    do: { status: 200, body: ['3.13.1'] },
+  });
+  const page = await launch();
+  await page.getByText('Update Required').waitFor();
+  await expectAccessible(page);
+  server.control.removeRule(rule);
+});
