@@ -9,6 +9,11 @@ export { useDesktopEditLockStore } from '../services/platform/useDesktopEditLock
 export { useAuthStore } from './auth/useAuthStore';
 export { useEnvPickerStore } from './auth/useEnvPickerStore';
 export { useSupportSessionStore } from './auth/useSupportSessionStore';
+export {
+  IN_FLIGHT_SYNC_STATUSES,
+  loadMySessionsInRange,
+  useSessionsStore,
+} from './sessions/useSessionsStore';
 export { clearSidePaneMemory, createSidePaneMemory } from './sidePaneMemory';
 export {
   DROPPED_CLINICAL_DATA_MESSAGE,

@@ -1,8 +1,116 @@
-// The sessions store: the practitioner's sessions of the period that the calendar shows, and the session that runs on this
-// device. The actions come with the files beside this one; so far only the fields are there.
+// The sessions store: the practitioner's sessions of the period that the calendar shows, the session that runs on this
+// device, and everything a user does with a session. It follows the sync, and is emptied when the account goes away.
 import { create } from 'zustand';
-import { initialSessionsFields, type SessionsState } from './SessionsState';
+import { registerAccountStore } from '../../services/accounts/accountStores';
+import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
+import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
+import { resetValidationRearms } from '../../services/session/status/validationRearms';
+import { onSyncLanded } from '../../services/sync/onSyncLanded';
+import { syncService } from '../../services/sync/syncService';
+import { createSessionLookup } from './createSessionLookup';
+import { endSession } from './endSession';
+import { autoSyncUnsyncedNotice, followSyncStatus } from './hiddenSessions';
+import { loadInProgressSession } from './loadInProgressSession';
+import { loadSessions } from './loadSessions';
+import { markReadyToSubmit } from './markReadyToSubmit';
+import { fetchSessionById, fetchSessionsForPatient, readMySessionsInRange } from './readSessions';
+import { refreshSessionStatus } from './refreshSessionStatus';
+import {
+  initialSessionsFields,
+  type Session,
+  type SessionChangeActions,
+  type SessionListActions,
+  type SessionsState,
+  type SessionsStore,
+} from './SessionsState';
+import { createSession, submitSession, updateSession } from './saveSession';
+import { changeSession, forgetSessions, sessionsMemory } from './sessionsMemory';
+import { startSession } from './startSession';
+import {
+  cancelSession,
+  checkStatusChangeIntents,
+  clearRejectedStatusChange,
+  rescheduleSession,
+} from './statusChanges';
+import { createViewActions } from './viewActions';
 
-export const useSessionsStore = create<SessionsState>()(
-  () => ({ ...initialSessionsFields(), isLoading: true }) as SessionsState,
-);
+export { readSessionRows } from '../../services/session/list/readSessionRows';
+export { applyStatusPipeline } from '../../services/session/status/applyStatusPipeline';
+export { IN_FLIGHT_SYNC_STATUSES } from '../../services/sync/scheduler/SyncStatus';
+
+const createListActions = (store: SessionsStore): SessionListActions => ({
+  loadSessions: (options) => loadSessions(store, options),
+  getSessionById: createSessionLookup(store),
+  fetchSessionById: (id) => fetchSessionById(store, id),
+  fetchSessionsForPatient: (...query) => fetchSessionsForPatient(store, ...query),
+  loadInProgressSession: (options) => loadInProgressSession(store, options),
+  setPinnedSessionId: (pinnedSessionId) => store.setState({ pinnedSessionId }),
+  setSessionNarrative(id, narrativeText, narrativeJson) {
+    for (const { savedNotes } of sessionsMemory.runningLoads) savedNotes.add(id);
+    changeSession(store, id, { narrativeText, narrativeJson }, 'mirror');
+  },
+  reset() {
+    forgetSessions();
+    store.setState(initialSessionsFields());
+  },
+});
+
+const createChangeActions = (store: SessionsStore): SessionChangeActions => ({
+  startSession: (id, callbacks) => startSession(store, id, callbacks),
+  endSession: (id, options) => endSession(store, id, options),
+  cancelSession: (id, reason) => cancelSession(store, id, reason),
+  rescheduleSession: (id) => rescheduleSession(store, id),
+  markReadyToSubmit: (id) => markReadyToSubmit(store, id),
+  submitSession: (id, isOnline) => submitSession(store, id, isOnline),
+  createSession: (form) => createSession(store, form),
+  updateSession: (id, form) => updateSession(store, id, form),
+  refreshSessionStatus: (id) => refreshSessionStatus(store, id),
+  clearRejectedStatusChange: (id) => clearRejectedStatusChange(store, id),
+  getSessionActivityThresholdSnapshot: (id) => sessionsMemory.thresholdSnapshots.get(id) ?? null,
+  setSessionActivityThresholdSnapshot: (id, snapshot) =>
+    void sessionsMemory.thresholdSnapshots.set(id, snapshot),
+  clearSessionActivityThresholdSnapshot: (id) => void sessionsMemory.thresholdSnapshots.delete(id),
+});
+
+export const useSessionsStore = create<SessionsState>()((_set, _get, store) => ({
+  ...initialSessionsFields(),
+  isLoading: true,
+  ...createListActions(store),
+  ...createViewActions(store),
+  ...createChangeActions(store),
+  autoSyncUnsyncedNotice: () => autoSyncUnsyncedNotice(store),
+}));
+
+/**
+ * The practitioner's own sessions between the two times, with settled statuses. Null without a database or a user. Rejects
+ * when the read fails.
+ */
+export const loadMySessionsInRange = (start: Date, end: Date): Promise<Session[] | null> =>
+  readMySessionsInRange(useSessionsStore, start, end);
+
+async function followLandedSync(): Promise<void> {
+  const { loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
+  await Promise.all([load().then(() => checkStatusChangeIntents(useSessionsStore)), loadRunning()]);
+}
+
+onSyncLanded(() => void followLandedSync());
+syncService.onStatusChange((status) => followSyncStatus(useSessionsStore, status));
+
+// Once nothing is hidden any more, the next hidden session gets a notice with a sync of its own.
+useSessionsStore.subscribe((state, previous) => {
+  const isResolved = previous.unsyncedSessionCount > 0 && state.unsyncedSessionCount === 0;
+  if (isResolved && (state.unsyncedAutoSyncSpent || state.unsyncedStillHidden)) {
+    useSessionsStore.setState({ unsyncedAutoSyncSpent: false, unsyncedStillHidden: false });
+  }
+});
+
+registerAccountStore('sessions', {
+  getState: useSessionsStore.getState,
+  // It only ever empties the store.
+  setState: (patch) => useSessionsStore.setState(patch as Partial<SessionsState>),
+});
+registerFollowingStore('sessions', async () => useSessionsStore);
+registerStoreReset('sessionsStore', () => {
+  resetValidationRearms();
+  useSessionsStore.getState().reset();
+});

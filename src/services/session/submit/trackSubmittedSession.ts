@@ -5,8 +5,7 @@ import { errorMessage } from '../../logger/errorMessage';
 import { flowTracker } from '../../logger/flowTracker';
 import { logger } from '../../logger/logger';
 import { preferencesStorage } from '../../storage/preferencesStorage';
-
-const FLOW = 'clinical_session';
+import { CLINICAL_FLOW, clinicalFlowKey } from '../clinicalFlow';
 
 const log = logger.child('SubmitEncounterService');
 
@@ -15,14 +14,14 @@ export async function trackSubmittedSession(
   sessionId: string,
   { online, confirmed }: { online: boolean; confirmed: boolean },
 ): Promise<void> {
-  const key = `flow.clinical.${sessionId}`;
+  const key = clinicalFlowKey(sessionId);
   let flowId: string | null = null;
   try {
     flowId = await preferencesStorage.earlyGetString(key);
   } catch (error) {
     log.warn('flow id read failed (non-fatal):', errorMessage(error));
   }
-  const running = flowTracker.get(FLOW);
+  const running = flowTracker.get(CLINICAL_FLOW);
   follow(flowId);
   analyticsService.logEvent('session_submitted', {
     tags: { online: String(online), confirmed: String(confirmed) },
@@ -32,6 +31,6 @@ export async function trackSubmittedSession(
 }
 
 function follow(flowId: string | null | undefined): void {
-  if (flowId) flowTracker.start(FLOW, flowId);
-  else flowTracker.end(FLOW);
+  if (flowId) flowTracker.start(CLINICAL_FLOW, flowId);
+  else flowTracker.end(CLINICAL_FLOW);
 }

@@ -1,0 +1,154 @@
+// One load of the shown period. It writes the list twice: as the rows tell it, and again once the statuses are settled.
+// Only the latest load writes, and what the user changed meanwhile wins over what it read.
+import { databaseService } from '../../database/databaseService';
+import { featureFlagService } from '../../services/flags/featureFlagService';
+import { errorMessage } from '../../services/logger/errorMessage';
+import { logger } from '../../services/logger/logger';
+import { startSpanIfTracing } from '../../services/logger/tracing';
+import { readSessionRows } from '../../services/session/list/readSessionRows';
+import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../services/session/list/sessionListSql';
+import { sessionPassesFilters } from '../../services/session/list/sessionPassesFilters';
+import { getViewRange } from '../../services/session/list/sessionPeriods';
+import type { PeriodParams } from '../../services/session/patientChain/periodAssignments';
+import { applyStatusPipeline } from '../../services/session/status/applyStatusPipeline';
+import { sqlDayRangeParams } from '../../shared/dates';
+import { useAuthStore } from '../auth/useAuthStore';
+import { takeAccountGuard } from './accountGuard';
+import { findLeftOut, isNoticeOn } from './droppedSessions';
+import { type CountingLoad, followLoad } from './hiddenSessions';
+import { keepUnchanged, mergeRows, pickerLists } from './mergeRows';
+import { recheckDeclined } from './recheckDeclined';
+import type { Session, SessionsFields, SessionsMonthBody, SessionsStore } from './SessionsState';
+import { findSession, type RunningLoad, sessionsMemory } from './sessionsMemory';
+import { summarizeSavedNote } from './summarizeSavedNote';
+
+const NOT_READY_TEXT = 'Database not ready';
+const FAILED_TEXT = 'Could not load sessions. Please try again.';
+const SPAN_ERROR = 2;
+
+const log = logger.child('SessionsStore');
+
+/** Shown sessions stay, without an error. */
+export function shownError(store: SessionsStore): string | null {
+  if (store.getState().sessions.length > 0) return null;
+  return databaseService.isReady() ? FAILED_TEXT : NOT_READY_TEXT;
+}
+
+export const isGridMonth = (body: SessionsMonthBody): boolean =>
+  body === 'grid' && featureFlagService.isEnabled('enableSessionsMonthGrid');
+
+export class SessionLoad implements RunningLoad, CountingLoad {
+  readonly changes = new Map<string, Partial<Session>>();
+  readonly savedNotes = new Set<string>();
+  readonly guard = takeAccountGuard();
+  private readonly startedAt = Date.now();
+  private readonly span;
+
+  constructor(
+    private readonly store: SessionsStore,
+    readonly userId: string,
+    private readonly generation: number,
+  ) {
+    const { viewMode } = store.getState().filters;
+    this.span = startSpanIfTracing('sessions.load', 'db', { view_mode: viewMode });
+  }
+
+  readonly isLatest = (): boolean =>
+    sessionsMemory.loadGeneration === this.generation && this.guard.isSameUser();
+
+  /** Never rejects. */
+  async run(): Promise<void> {
+    sessionsMemory.runningLoads.add(this);
+    try {
+      await this.load();
+    } catch (error) {
+      this.span?.setStatus({ code: SPAN_ERROR, message: 'internal_error' });
+      if (this.isLatest()) {
+        log.warn(`loadSessions error: ${errorMessage(error, 'Unknown error loading sessions')}`);
+        this.store.setState({ isLoading: false, error: shownError(this.store) });
+      }
+    } finally {
+      this.span?.end();
+      sessionsMemory.runningLoads.delete(this);
+    }
+    for (const id of this.savedNotes) {
+      if (this.guard.holds()) await summarizeSavedNote(this.store, id);
+    }
+  }
+
+  private async load(): Promise<void> {
+    const params = this.params();
+    log.info(`+${this.elapsed()}ms executing main SQL…`);
+    const rows = await readSessionRows(`${OF_PRACTITIONER_SQL}${PERIOD_RANGE_SQL}`, params);
+    log.info(`+${this.elapsed()}ms main SQL returned ${rows.length} rows`);
+    if (!this.isLatest()) return this.giveUp('superseded after main SQL — skipping pipeline');
+
+    const listedIds = rows.map(({ id }) => id);
+    const leftOut = await findLeftOut(params, listedIds);
+    if (!this.isLatest()) return this.giveUp('superseded after main SQL — skipping pipeline');
+    const { sessions, inProgressSession } = this.store.getState();
+    const merged = mergeRows(rows, sessions, inProgressSession?.id);
+    const keepsCount = isNoticeOn() && (leftOut.willRecount || leftOut.isSyncRunning);
+    this.write(merged, keepsCount ? {} : { unsyncedSessionCount: 0 });
+    log.info(`loadSessions FAST (gen ${this.generation}) in ${this.elapsed()}ms — ${merged.length} sessions`);
+    void followLoad(this.store, this, leftOut);
+
+    // The list on the screen is not changed under its rows.
+    const settled = merged.map((session) => ({ ...session }));
+    await applyStatusPipeline(settled, inProgressSession?.id);
+    if (!this.isLatest()) {
+      return this.giveUp(`discarded (superseded by gen ${sessionsMemory.loadGeneration})`);
+    }
+    const shown = this.write(settled);
+    this.span?.setAttribute('rows', rows.length);
+    log.info(`loadSessions DONE (gen ${this.generation}) in ${this.elapsed()}ms — ${shown.length} sessions`);
+    void this.recheckDeclined(shown);
+  }
+
+  private params(): PeriodParams {
+    const { filters, monthBody } = this.store.getState();
+    const { weekStartsOn } = useAuthStore.getState();
+    const range = getViewRange(filters.date, filters.viewMode, weekStartsOn, isGridMonth(monthBody));
+    const bounds = sqlDayRangeParams(range.start, range.end);
+    log.info('loadSessions: range (UTC)', { start: bounds[2], end: bounds[3] });
+    return [this.userId, ...bounds];
+  }
+
+  private write(merged: readonly Session[], more: Partial<SessionsFields> = {}): Session[] {
+    const { filters, pinnedSessionId, sessions: previous } = this.store.getState();
+    const shown = merged.filter((session) => sessionPassesFilters(session, filters));
+    const pinned = merged.find(({ id }) => id === pinnedSessionId);
+    if (pinned && !shown.includes(pinned)) shown.push(pinned);
+    const sessions = keepUnchanged(
+      previous,
+      shown.map((session) => this.withChanges(session)),
+    );
+    sessionsMemory.loadWrites += 1;
+    this.store.setState({ sessions, isLoading: false, ...pickerLists(merged), ...more });
+    return sessions;
+  }
+
+  private withChanges(session: Session): Session {
+    const change = this.changes.get(session.id);
+    if (!change) return session;
+    // The load read the session without its new note: its status stays until it is derived with it.
+    const current = this.savedNotes.has(session.id) ? findSession(this.store, session.id) : null;
+    if (!current) return { ...session, ...change };
+    const { status, incompleteReason, assignmentStatus, validationStatus } = current;
+    return { ...session, status, incompleteReason, assignmentStatus, validationStatus, ...change };
+  }
+
+  private async recheckDeclined(shown: readonly Session[]): Promise<void> {
+    const ids = shown.filter(({ status }) => status === 'declined').map(({ id }) => id);
+    if (await recheckDeclined(ids)) await this.store.getState().loadSessions();
+  }
+
+  private giveUp(reason: string): void {
+    log.info(`loadSessions gen ${this.generation} ${reason}`);
+    this.span?.setStatus({ code: SPAN_ERROR, message: 'cancelled' });
+  }
+
+  private elapsed(): number {
+    return Date.now() - this.startedAt;
+  }
+}

@@ -1,0 +1,94 @@
+// Sessions of the shown period that the list could not show: how many a load left out, and why.
+
+import { featureFlagService } from '../../services/flags/featureFlagService';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { classifyDroppedAssignments } from '../../services/session/patientChain/classifyDroppedAssignments';
+import {
+  countPeriodAssignments,
+  type PeriodParams,
+  readPeriodAssignmentIds,
+} from '../../services/session/patientChain/periodAssignments';
+import { isUnrepairable } from '../../services/session/patientChain/repairPatientChains';
+import { landedPullCount } from '../../services/sync/cycle/pullCounters';
+import { isRunningStatus } from '../../services/sync/scheduler/SyncStatus';
+import { syncService } from '../../services/sync/syncService';
+import { sessionsMemory } from './sessionsMemory';
+
+export interface DroppedReport {
+  readonly ids: readonly string[];
+  /** To be called after the attempt to bring what is missing: it tells what was to be expected. */
+  writeLog(): void;
+}
+
+export interface LeftOut {
+  /** Reads which sessions were left out; null when none were, or a sync may be bringing them. */
+  readonly report: (() => Promise<DroppedReport>) | null;
+  /** The hidden sessions are to be counted anew. */
+  readonly willRecount: boolean;
+  readonly isSyncRunning: boolean;
+}
+
+const MAX_LOGGED_IDS = 20;
+
+const log = logger.child('SessionsStore');
+
+export const isNoticeOn = (): boolean => featureFlagService.isEnabled('enableUnsyncedSessionsNotice');
+
+/** Never rejects. */
+export async function findLeftOut(params: PeriodParams, listedIds: readonly string[]): Promise<LeftOut> {
+  try {
+    const count = await countPeriodAssignments(params);
+    const dropped = count - listedIds.length;
+    const status = syncService.getStatus();
+    const isInFlight = isRunningStatus(status);
+    if (!isInFlight) sessionsMemory.pullsSeenByLoad = landedPullCount();
+    else if (isNoticeOn()) sessionsMemory.isRecountOwed = true;
+    const hasReport = dropped > 0 && !isInFlight;
+    const rendered = `${count} in-range assignment(s)`;
+    if (!hasReport) {
+      log.info(`loadSessions: ${listedIds.length} session(s), ${rendered}, sync ${status}`, BREADCRUMB_ONLY);
+    }
+    return {
+      report: hasReport ? () => reportDropped(params, listedIds, dropped, count) : null,
+      willRecount: isNoticeOn() && !isInFlight,
+      isSyncRunning: isInFlight || syncService.syncInFlight,
+    };
+  } catch {
+    // The load itself goes on: it reports a database that fails.
+    return { report: null, willRecount: isNoticeOn(), isSyncRunning: false };
+  }
+}
+
+async function reportDropped(
+  params: PeriodParams,
+  listedIds: readonly string[],
+  dropped: number,
+  count: number,
+): Promise<DroppedReport> {
+  const status = syncService.getStatus();
+  const listed = new Set(listedIds);
+  const ids = (await readPeriodAssignmentIds(params)).filter((id) => !listed.has(id)).sort();
+  const { reasons, missingChainRowIds } = await classifyDroppedAssignments(dropped, ids);
+  const isUnexplained = reasons.missingEncounter + reasons.unknown > 0;
+  const writeLog = () => {
+    const isLoud = isUnexplained || missingChainRowIds.some((id) => !isUnrepairable(id));
+    const share = `loadSessions: ${dropped} of ${count} in-range assignment(s)`;
+    const details = { dropped, droppedAssignmentIds: ids.slice(0, MAX_LOGGED_IDS).join(','), ...reasons };
+    if (isLoud) {
+      log.warn(
+        `${share} did not survive the patient join (${listedIds.length} rendered), sync ${status}`,
+        details,
+      );
+    } else {
+      log.warn(
+        `${share} left out as expected (${listedIds.length} rendered), sync ${status}`,
+        details,
+        BREADCRUMB_ONLY,
+      );
+    }
+  };
+  const waitsForRepair = missingChainRowIds.length > 0 && !isUnexplained;
+  if (!waitsForRepair) writeLog();
+  return { ids, writeLog: waitsForRepair ? writeLog : () => undefined };
+}

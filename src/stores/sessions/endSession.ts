@@ -1,0 +1,108 @@
+// Ends a session on this device. The screen follows at once; whatever fails, the session does not stay in progress.
+import { databaseService } from '../../database/databaseService';
+import { analyticsService } from '../../services/logger/analyticsService';
+import { logger } from '../../services/logger/logger';
+import { EndObservationsService } from '../../services/session/EndObservationsService';
+import { notifySessionEnded } from '../../services/session/sessionEnded';
+import { floorToMinute } from '../../services/session/sessionTimes';
+import {
+  deriveSessionStatus,
+  presentReadyToSubmitStatus,
+} from '../../services/session/status/deriveSessionStatus';
+import { toAssignmentStatusName } from '../../shared/optionLabels';
+import type { EndSessionOptions, Session, SessionsStore } from './SessionsState';
+import { changeSession, findSession, sessionsMemory } from './sessionsMemory';
+
+const log = logger.child('SessionsStore');
+
+export function endSession(store: SessionsStore, id: string, options: EndSessionOptions = {}): Promise<void> {
+  const { endsInFlight } = sessionsMemory;
+  const running = endsInFlight.get(id);
+  if (running) {
+    log.info('endSession: already ending this session; joining that end');
+    return running;
+  }
+  analyticsService.track('session_end_requested');
+  const endedAt = new Date();
+  showEnded(store, id, endedAt);
+  const generation = databaseService.connectionGeneration;
+  const run = end(store, id, options, endedAt).finally(() => {
+    if (endsInFlight.get(id) === run) endsInFlight.delete(id);
+    sessionsMemory.thresholdSnapshots.delete(id);
+    notifySessionEnded(id, generation);
+    analyticsService.track('session_completed');
+  });
+  endsInFlight.set(id, run);
+  return run;
+}
+
+function showEnded(store: SessionsStore, id: string, endedAt: Date): void {
+  const { sessions, inProgressSession } = store.getState();
+  const isListed = sessions.some((session) => session.id === id);
+  if (!isListed && inProgressSession?.id === id)
+    store.setState({ sessions: [...sessions, inProgressSession] });
+  const change: Partial<Session> = {
+    status: 'incomplete',
+    actualEndTime: endedAt.toISOString(),
+    assignmentStatus: 'Incomplete',
+  };
+  changeSession(store, id, change, 'none');
+  store.setState({ inProgressSession: null });
+}
+
+async function end(
+  store: SessionsStore,
+  id: string,
+  { keepScheduledEnd, earlyEndAtIso, onEndGpsCaptureFailed }: EndSessionOptions,
+  endedAt: Date,
+): Promise<void> {
+  const change = (fields: Partial<Session>) => changeSession(store, id, fields, 'none');
+  try {
+    const result = await EndObservationsService.endObservations({
+      encounterServiceId: id,
+      keepScheduledEnd,
+      earlyEndAtIso,
+      onEndGpsCaptureFailed,
+      onEndTimeUpdated: (endDate) => change({ endDate }),
+      onActualEndTimeUpdated: (actualEndTime) => change({ actualEndTime }),
+      onValidationStatusReset(validationStatus) {
+        const session = findSession(store, id);
+        const assignmentStatus = session?.assignmentStatus ?? 'ReadytoSubmit';
+        const status = deriveSessionStatus(assignmentStatus, validationStatus, session?.cancellationReason);
+        change({ validationStatus, status });
+      },
+    });
+    const session = findSession(store, id);
+    // The session may have been sent to validation while it ended.
+    const validationStatus =
+      session?.validationStatus === 'Pending'
+        ? 'Pending'
+        : (result.validationStatus ?? session?.validationStatus);
+    const status = deriveSessionStatus(result.status, validationStatus, session?.cancellationReason);
+    change({
+      validationStatus,
+      status: presentReadyToSubmitStatus(status, validationStatus),
+      assignmentStatus: result.status,
+      ...(result.timingUpdated && {
+        endDate: floorToMinute(earlyEndAtIso ? new Date(earlyEndAtIso) : endedAt).toISOString(),
+      }),
+    });
+  } catch (error) {
+    log.warn('endSession failed:', error);
+    await leaveProgress(id);
+  }
+}
+
+/** The end of a session without its final data: they can still be completed. */
+async function leaveProgress(id: string): Promise<void> {
+  try {
+    const row = await databaseService.getAssignmentStatusForEncounter(id);
+    const status = row && toAssignmentStatusName(row.statuscode);
+    if (row && (!status || status === 'InProgress')) {
+      await databaseService.updateEncounterAssignment(id, { statuscode: 'Incomplete' });
+    }
+    await databaseService.clearInProgressSessionId(id);
+  } catch (error) {
+    log.warn('endSession: could not take the session out of progress', error);
+  }
+}

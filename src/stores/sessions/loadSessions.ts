@@ -1,0 +1,42 @@
+// Starts a load of the shown period, when there is a database to read and a user whose sessions to show.
+import { databaseService } from '../../database/databaseService';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { useAuthStore } from '../auth/useAuthStore';
+import { SessionLoad, shownError } from './SessionLoad';
+import type { ReloadOptions, SessionsStore } from './SessionsState';
+import { sessionsMemory } from './sessionsMemory';
+
+const log = logger.child('SessionsStore');
+
+export async function loadSessions(
+  store: SessionsStore,
+  { force = false }: ReloadOptions = {},
+): Promise<void> {
+  const { isFastEnvSwitch, isAuthenticated, userId } = useAuthStore.getState();
+  if (isFastEnvSwitch && !force) return;
+  sessionsMemory.loadGeneration += 1;
+  const generation = sessionsMemory.loadGeneration;
+  const isReady = databaseService.isReady();
+  log.info(`loadSessions START (gen ${generation}) — DB ready: ${isReady}`);
+  if (!isReady) {
+    log.warn('loadSessions: DB not ready, aborting', BREADCRUMB_ONLY);
+    store.setState({ isLoading: false, error: shownError(store) });
+    return;
+  }
+  if (!userId) {
+    if (isAuthenticated) log.warn('loadSessions: authenticated session has no practitioner id — skipping');
+    else log.warn('loadSessions: no authenticated user — skipping', BREADCRUMB_ONLY);
+    store.setState({
+      sessions: [],
+      inProgressSession: null,
+      pinnedSessionId: null,
+      unsyncedSessionCount: 0,
+      error: null,
+      isLoading: false,
+    });
+    return;
+  }
+  store.setState({ isLoading: true, error: null });
+  await new SessionLoad(store, userId, generation).run();
+}

@@ -1,0 +1,94 @@
+// Marks a session whose data are complete as ready to submit, and has the server validate it.
+import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { databaseService } from '../../database/databaseService';
+import type { RecordFields } from '../../database/recordedWrites';
+import {
+  deriveSessionStatus,
+  presentReadyToSubmitStatus,
+} from '../../services/session/status/deriveSessionStatus';
+import { isSessionOpen, resolveDisplayStatus } from '../../services/session/status/sessionStatusRules';
+import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { syncService } from '../../services/sync/syncService';
+import type { Session, SessionsStore } from './SessionsState';
+import { changeSession, findSession } from './sessionsMemory';
+import { runTrackedSessionWrite } from './trackedWrites';
+
+/** What the session's verdict allows. */
+interface Readiness {
+  /** The server validates the session while it still runs: its status stays until then. */
+  readonly isHeld: boolean;
+  /** The stored verdict is missing or from before the session was ready. */
+  readonly needsValidation: boolean;
+}
+
+export function markReadyToSubmit(store: SessionsStore, id: string): void {
+  const session = findSession(store, id);
+  if (session) mark(store, session);
+  else void markUnlisted(store, id);
+}
+
+/** The rules need to know how the session stands. */
+async function markUnlisted(store: SessionsStore, id: string): Promise<void> {
+  const session = await store.getState().fetchSessionById(id);
+  if (session) mark(store, session);
+}
+
+function mark(store: SessionsStore, session: Session): void {
+  const { id, cancellationReason } = session;
+  const readiness = readinessOf(session);
+  if (!readiness.isHeld && !mayBecomeReady(session)) return;
+  if (!readiness.isHeld) {
+    const validationStatus = readiness.needsValidation ? 'Pending' : session.validationStatus;
+    const status = deriveSessionStatus('ReadytoSubmit', validationStatus, cancellationReason);
+    const change: Partial<Session> = {
+      assignmentStatus: 'ReadytoSubmit',
+      validationStatus,
+      status: presentReadyToSubmitStatus(status, validationStatus),
+    };
+    changeSession(store, id, change, 'mirror');
+  }
+  const beforeWrite = guardCurrentConnectionGeneration();
+  runTrackedSessionWrite('markReadyToSubmit', () => write(session, readiness, beforeWrite));
+}
+
+const isNotEnded = ({ assignmentStatus }: Session): boolean =>
+  assignmentStatus === 'Scheduled' || assignmentStatus === 'InProgress';
+
+const hasNoVerdict = ({ validationStatus }: Session): boolean =>
+  !validationStatus || validationStatus === 'null';
+
+function readinessOf(session: Session): Readiness {
+  const { validationStatus = '', assignmentStatus } = session;
+  const isHeld = validationStatus === 'Validating' && isNotEnded(session);
+  const isOutdated =
+    !isHeld &&
+    assignmentStatus !== 'ReadytoSubmit' &&
+    ['Validating', 'Passed', 'Error'].includes(validationStatus);
+  return { isHeld, needsValidation: hasNoVerdict(session) || isOutdated };
+}
+
+function mayBecomeReady(session: Session): boolean {
+  const status = resolveDisplayStatus(session);
+  const isWaiting = status === 'pending-validation' || status === 'validating';
+  return isSessionOpen(status) || (isWaiting && !session.validationStatus);
+}
+
+async function write(
+  session: Session,
+  { isHeld, needsValidation }: Readiness,
+  beforeWrite: () => void,
+): Promise<void> {
+  const { id, validationStatus } = session;
+  // A visit that is verified by location becomes ready only by its end.
+  const keepsStatus = isHeld || (isNotEnded(session) && (await databaseService.isEvvSession(id)) !== false);
+  const fields: RecordFields = keepsStatus
+    ? {}
+    : { statuscode: 'ReadytoSubmit', ...(needsValidation && { kvt_validationstatus: 'Pending' }) };
+  if (validationStatus === 'Validating') fields.kvt_validationstatus = 'Pending';
+  if (Object.keys(fields).length === 0) return;
+  await databaseService.updateEncounterAssignment(id, fields, beforeWrite);
+  syncService.pushAfterMutation();
+  if ((hasNoVerdict(session) || validationStatus === 'Failed') && syncService.getIsOnline()) {
+    onlineValidationStatusService.enqueue(id);
+  }
+}

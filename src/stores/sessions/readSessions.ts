@@ -1,0 +1,95 @@
+// Reads single sessions and lists of sessions for screens that don't show the calendar's own list.
+import { databaseService } from '../../database/databaseService';
+import type { SqlValue } from '../../database/types';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { explainMissingSession } from '../../services/session/list/explainMissingSession';
+import { readSessionRows } from '../../services/session/list/readSessionRows';
+import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../services/session/list/sessionListSql';
+import { getViewRange } from '../../services/session/list/sessionPeriods';
+import { isHiddenDraftSession, isListableSession, toSession } from '../../services/session/list/toSession';
+import { applyStatusPipeline } from '../../services/session/status/applyStatusPipeline';
+import { sqlDayRangeParams } from '../../shared/dates';
+import { useAuthStore } from '../auth/useAuthStore';
+import type { ListedSession, Session, SessionsStore, SessionsViewMode } from './SessionsState';
+
+const log = logger.child('SessionsStore');
+
+/** Null when the session can't be shown, whatever the reason: the log tells it. */
+export async function fetchSessionById(store: SessionsStore, assignmentId: string): Promise<Session | null> {
+  if (!databaseService.isReady()) {
+    log.warn('fetchSessionById: database not ready', { assignmentId }, BREADCRUMB_ONLY);
+    return null;
+  }
+  try {
+    const [row] = await readSessionRows(' AND ea.id = ? LIMIT 1', [assignmentId]);
+    if (!row) {
+      await explainMissingSession(assignmentId);
+      return null;
+    }
+    const session: Session = toSession(row);
+    if (!isListableSession(session)) {
+      warnHidden(session);
+      return null;
+    }
+    await applyStatusPipeline([session], store.getState().inProgressSession?.id);
+    return session;
+  } catch (error) {
+    log.warn('fetchSessionById error:', error);
+    return null;
+  }
+}
+
+export async function fetchSessionsForPatient(
+  store: SessionsStore,
+  patientId: string,
+  date: Date,
+  viewMode: SessionsViewMode,
+): Promise<Session[]> {
+  if (!databaseService.isReady()) return [];
+  try {
+    const { start, end } = getViewRange(date, viewMode, useAuthStore.getState().weekStartsOn);
+    return await readPeriod(store, ' AND c.id = ?', patientId, start, end);
+  } catch (error) {
+    log.warn('fetchSessionsForPatient error:', error);
+    return [];
+  }
+}
+
+/** Null without a database or a user. Rejects when the read fails. */
+export async function readMySessionsInRange(
+  store: SessionsStore,
+  start: Date,
+  end: Date,
+): Promise<Session[] | null> {
+  const { userId } = useAuthStore.getState();
+  if (!databaseService.isReady() || !userId) return null;
+  return readPeriod(store, OF_PRACTITIONER_SQL, userId, start, end);
+}
+
+async function readPeriod(
+  store: SessionsStore,
+  condition: string,
+  param: SqlValue,
+  start: Date,
+  end: Date,
+): Promise<Session[]> {
+  const rows = await readSessionRows(`${condition}${PERIOD_RANGE_SQL}`, [
+    param,
+    ...sqlDayRangeParams(start, end),
+  ]);
+  const sessions: Session[] = rows.map(toSession).filter(isListableSession);
+  await applyStatusPipeline(sessions, store.getState().inProgressSession?.id);
+  return sessions;
+}
+
+function warnHidden(session: ListedSession): void {
+  const details = { assignmentId: session.id };
+  if (session.validationStatus === 'Generating') {
+    log.warn('fetchSessionById: hiding a session whose note is still generating', details);
+  } else if (isHiddenDraftSession(session)) {
+    log.warn('fetchSessionById: hiding a Draft session', details, BREADCRUMB_ONLY);
+  } else {
+    log.warn('fetchSessionById: hiding a session marked for deletion', details);
+  }
+}

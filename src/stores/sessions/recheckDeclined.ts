@@ -1,0 +1,20 @@
+// Asks the server again about declined sessions: the organisation may have corrected its verdict.
+
+import { errorMessage } from '../../services/logger/errorMessage';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { syncService } from '../../services/sync/syncService';
+
+const log = logger.child('SessionsStore');
+
+/** Gives whether a stored session was corrected. Never rejects. */
+export async function recheckDeclined(sessionIds: readonly string[]): Promise<boolean> {
+  if (sessionIds.length === 0 || !syncService.getIsOnline()) return false;
+  try {
+    return await onlineValidationStatusService.recheckDeclinedSessions(sessionIds);
+  } catch (error) {
+    log.warn('declined re-check failed', { message: errorMessage(error) }, BREADCRUMB_ONLY);
+    return false;
+  }
+}

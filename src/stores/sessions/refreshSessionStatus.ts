@@ -1,0 +1,156 @@
+// Derives the status of one session anew, as its screen opens: from its row, from the server's verdict where that may have
+// changed, and from its data. A session that is ready but was never validated is sent to validation.
+import { databaseService } from '../../database/databaseService';
+import type { SessionObservationData } from '../../queries/sessionDataState';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import {
+  presentReadyToSubmitStatus,
+  ROW_DECIDED_STATUSES,
+} from '../../services/session/status/deriveSessionStatus';
+import { noteCompleteness, statusFromData } from '../../services/session/status/noteCompleteness';
+import { readStoredStatus, type StoredStatus } from '../../services/session/status/readStoredStatus';
+import type { SessionStatus } from '../../services/session/status/sessionStatusTypes';
+import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { syncService } from '../../services/sync/syncService';
+import { useAuthStore } from '../auth/useAuthStore';
+import { recheckDeclined } from './recheckDeclined';
+import { requestValidation } from './requestValidation';
+import type { Session, SessionsStore } from './SessionsState';
+import { findSession, patchSession } from './sessionsMemory';
+
+const WAITING_STATUSES: readonly SessionStatus[] = ['pending-validation', 'validating'];
+const TOUCHED_STATUSES: readonly SessionStatus[] = ['incomplete', 'ready-to-submit', 'in-progress'];
+/** The server has yet to decide. */
+const OPEN_VERDICTS: readonly (string | undefined)[] = ['Pending', 'Validating', 'Generating'];
+
+const log = logger.child('SessionsStore');
+
+/** Never rejects: the shown status stays when the session can't be read. */
+export async function refreshSessionStatus(store: SessionsStore, id: string): Promise<void> {
+  try {
+    await refresh(store, id);
+  } catch (error) {
+    log.warn('refreshSessionStatus failed', error);
+  }
+}
+
+async function refresh(store: SessionsStore, id: string): Promise<void> {
+  if (!findSession(store, id)) return;
+  const stored = await readStoredStatus(id);
+  if (!stored) return store.getState().loadSessions();
+  const row = await leftProgress(store, id, stored);
+  if (!row) return;
+  if (row.isDecided) return showDecided(store, id, row);
+
+  const asksServer = !OPEN_VERDICTS.includes(row.validationStatus) && syncService.getIsOnline();
+  const newer = asksServer && (await pollVerdict(id)) ? await readStoredStatus(id) : null;
+  if (newer?.isDecided) {
+    watchVerdict(id, newer);
+    patchSession(store, id, verdictOf(newer), 'mirror');
+    return;
+  }
+  await showDerived(store, id, newer && newer.status !== 'in-progress' ? newer : row);
+}
+
+/** Null for the session that runs here. One that runs on no device, or on another one, is incomplete. */
+async function leftProgress(
+  store: SessionsStore,
+  id: string,
+  row: StoredStatus,
+): Promise<StoredStatus | null> {
+  const { inProgressSession } = store.getState();
+  if (inProgressSession?.id === id) return null;
+  if (row.status !== 'in-progress') return row;
+  const adoptingUserId = inProgressSession ? null : useAuthStore.getState().userId;
+  if ((await databaseService.getInProgressSessionId(adoptingUserId)) === id) return null;
+  return { ...row, status: 'incomplete', assignmentStatus: 'Incomplete' };
+}
+
+/** Whether the server's answer changed the stored session. */
+async function pollVerdict(id: string): Promise<boolean> {
+  try {
+    return await onlineValidationStatusService.updateLocalPendingValidationStatusSessions([id]);
+  } catch (error) {
+    log.warn('could not ask for the verdict on a session', error, BREADCRUMB_ONLY);
+    return false;
+  }
+}
+
+function watchVerdict(id: string, { status, validationStatus }: StoredStatus): void {
+  const isOpen = WAITING_STATUSES.includes(status) && OPEN_VERDICTS.includes(validationStatus);
+  if (isOpen && syncService.getIsOnline()) onlineValidationStatusService.enqueue(id);
+}
+
+const verdictOf = ({ status, validationStatus, declinedReason }: StoredStatus): Partial<Session> => ({
+  status,
+  validationStatus,
+  ...(status === 'declined' && declinedReason && { declinedReason }),
+});
+
+// --- Decided by the row ---------------------------------------------------------------------------
+
+async function showDecided(store: SessionsStore, id: string, stored: StoredStatus): Promise<void> {
+  watchVerdict(id, stored);
+  const isReasonMissing = stored.status === 'declined' && !stored.declinedReason;
+  const isAnswered = isReasonMissing && syncService.getIsOnline() && (await pollVerdict(id));
+  const reread = isAnswered ? await readStoredStatus(id) : null;
+  const row = reread?.isDecided ? reread : stored;
+  const hasNote = Boolean(findSession(store, id)?.narrativeText);
+  const note = hasNote
+    ? {}
+    : noteOf((await databaseService.getObservationDataForEncounters([id], [])).get(id));
+  patchChanged(store, id, { ...verdictOf(row), ...note });
+  if (row.status === 'declined' && (await recheckDeclined([id]))) await refreshAgain(store, id);
+}
+
+async function refreshAgain(store: SessionsStore, id: string): Promise<void> {
+  try {
+    await refresh(store, id);
+  } catch (error) {
+    log.warn('refresh after a declined re-check failed', error, BREADCRUMB_ONLY);
+  }
+}
+
+// --- Derived from the data ------------------------------------------------------------------------
+
+async function showDerived(store: SessionsStore, id: string, row: StoredStatus): Promise<void> {
+  const shown = findSession(store, id);
+  if (!shown || !isOpenToData(shown.status)) return;
+  const data = (await databaseService.getObservationDataForEncounters([id])).get(id);
+  const session = findSession(store, id);
+  // Started while its data were read.
+  if (!session || store.getState().inProgressSession?.id === id) return;
+  const isTouched = TOUCHED_STATUSES.includes(row.status);
+  const derived = session.serviceChainGap
+    ? { status: row.status, reason: session.incompleteReason }
+    : statusFromData(session.startDate, noteCompleteness(session.class, data), isTouched);
+  const status = presentReadyToSubmitStatus(derived.status, row.validationStatus);
+  const isRequested = status === 'pending-validation' && (await requestValidation(session, row));
+  const note = noteOf(data);
+  const isNewNote = !session.narrativeText || note.narrativeJson !== session.narrativeJson;
+  patchChanged(store, id, {
+    status,
+    assignmentStatus: row.assignmentStatus,
+    validationStatus: isRequested ? 'Pending' : row.validationStatus,
+    incompleteReason: status === 'incomplete' ? derived.reason : undefined,
+    ...(isNewNote && note),
+  });
+}
+
+/** The data may change what is shown, also where the row is no longer waiting for a verdict. */
+const isOpenToData = (status: SessionStatus): boolean =>
+  !ROW_DECIDED_STATUSES.includes(status) || status === 'in-progress' || WAITING_STATUSES.includes(status);
+
+function noteOf(data: SessionObservationData | undefined): Partial<Session> {
+  if (!data?.narrativeText) return {};
+  return { narrativeText: data.narrativeText, narrativeJson: data.narrativeJson ?? undefined };
+}
+
+function patchChanged(store: SessionsStore, id: string, change: Partial<Session>): void {
+  const session = findSession(store, id);
+  const fields = Object.keys(change) as (keyof Session)[];
+  if (session && fields.some((field) => session[field] !== change[field])) {
+    patchSession(store, id, change, 'mirror');
+  }
+}

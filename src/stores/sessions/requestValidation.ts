@@ -1,0 +1,56 @@
+// Sends a session that is ready back to validation: one without a verdict, and, once in a run, one whose validation failed
+// with an error.
+import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { databaseService } from '../../database/databaseService';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { readStoredStatus, type StoredStatus } from '../../services/session/status/readStoredStatus';
+import {
+  clearValidationRearmed,
+  markValidationRearmed,
+  mayRearmValidation,
+} from '../../services/session/status/validationRearms';
+import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { syncService } from '../../services/sync/syncService';
+import { idsEqual } from '../../shared/measures';
+import { useAuthStore } from '../auth/useAuthStore';
+import type { Session } from './SessionsState';
+
+const log = logger.child('SessionsStore');
+
+/** Gives whether the session now waits for a new verdict. Never rejects. */
+export async function requestValidation(
+  { id, practitionerId }: Session,
+  row: StoredStatus,
+): Promise<boolean> {
+  const isOwner = idsEqual(practitionerId, useAuthStore.getState().userId);
+  if (!row.validationStatus) {
+    if (row.assignmentStatus !== 'ReadytoSubmit' || !isOwner) return false;
+    return writePending(id, row, 'validation kick DB write failed:');
+  }
+  if (row.validationStatus !== 'Error' || !mayRearmValidation(id, row.assignmentStatus, isOwner))
+    return false;
+  markValidationRearmed(id);
+  const isWritten = await writePending(id, row, 'Error re-arm DB write failed:');
+  if (isWritten) log.warn('re-armed server validation over an Error verdict', BREADCRUMB_ONLY);
+  else clearValidationRearmed(id);
+  return isWritten;
+}
+
+async function writePending(id: string, row: StoredStatus, failureText: string): Promise<boolean> {
+  const beforeWrite = guardCurrentConnectionGeneration();
+  try {
+    const now = await readStoredStatus(id);
+    // Submitted or judged since the row was read.
+    const isSame =
+      now?.assignmentStatus === row.assignmentStatus && now?.validationStatus === row.validationStatus;
+    if (!isSame) return false;
+    await databaseService.updateEncounterAssignment(id, { kvt_validationstatus: 'Pending' }, beforeWrite);
+    syncService.pushAfterMutation();
+    if (syncService.getIsOnline()) onlineValidationStatusService.enqueue(id);
+    return true;
+  } catch (error) {
+    log.warn(failureText, error);
+    return false;
+  }
+}

@@ -1,0 +1,82 @@
+// Saves what the scheduling form holds, and hands sessions in. Whatever keeps a session from being saved rejects, so that
+// the form stays open with its values.
+import { addDays, set } from 'date-fns';
+import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { databaseService } from '../../database/databaseService';
+import { logger } from '../../services/logger/logger';
+import { createEncounterService } from '../../services/session/createEncounterService';
+import { editEncounterService } from '../../services/session/editEncounterService';
+import { UnknownLocationError } from '../../services/session/LocationGuard';
+import { SubmitEncounterService } from '../../services/session/submit/SubmitEncounterService';
+import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { syncService } from '../../services/sync/syncService';
+import { SyncCancelledError } from '../../shared/SyncCancelledError';
+import type { SessionForm, SessionsStore } from './SessionsState';
+import { changeSession } from './sessionsMemory';
+
+const MISSING_DETAILS_TEXT =
+  'This session’s details are missing on this device. Please sync the app and try again.';
+
+const log = logger.child('SessionsStore');
+
+export async function submitSession(store: SessionsStore, id: string, isOnline = false): Promise<void> {
+  await SubmitEncounterService.submit({ encounterServiceId: id, isOnline });
+  changeSession(store, id, { status: 'submitted', validationStatus: 'Passed' }, 'clearIfMatch');
+}
+
+export async function createSession(store: SessionsStore, form: SessionForm): Promise<string> {
+  const id = await reportingFailure('createSession', () =>
+    createEncounterService.create({
+      ...timesOf(form),
+      isBCBASupervisionViaTelecare: form.isTelecare ?? false,
+      episodeOfCareId: '',
+      carePlanActivityId: form.serviceId ?? '',
+      locationId: form.locationId ?? '',
+      practitionerId: form.practitionerId ?? '',
+      driveTimeRoute: form.driveTimeRoute,
+    }),
+  );
+  syncService.pushAfterMutation();
+  await store.getState().loadSessions();
+  return id;
+}
+
+export async function updateSession(store: SessionsStore, id: string, form: SessionForm): Promise<void> {
+  const check = guardCurrentConnectionGeneration();
+  await reportingFailure('updateSession', async () => {
+    const row = await databaseService.getRecordById('kvt_encounterassignment', id);
+    if (typeof row?.kvt_encounter_id !== 'string') throw new Error(MISSING_DETAILS_TEXT);
+    const edit = {
+      ...timesOf(form),
+      sessionId: id,
+      encounterId: row.kvt_encounter_id,
+      isBCBASupervisionViaTelecare: form.isTelecare ?? false,
+      locationId: form.locationId ?? '',
+      carePlanActivityId: form.serviceId ?? '',
+      driveTimeRoute: form.driveTimeRoute,
+    };
+    await editEncounterService.edit(edit, check);
+  });
+  onlineValidationStatusService.enqueue(id);
+  syncService.pushAfterMutation();
+  await store.getState().loadSessions();
+}
+
+function timesOf({ date, startTime, endTime }: SessionForm): { startTimeLocal: Date; endTimeLocal: Date } {
+  const onDay = (time: Date) =>
+    set(date, { hours: time.getHours(), minutes: time.getMinutes(), seconds: 0, milliseconds: 0 });
+  const start = onDay(startTime);
+  const end = onDay(endTime);
+  return { startTimeLocal: start, endTimeLocal: end > start ? end : addDays(end, 1) };
+}
+
+/** The form tells the user; a place that can't be used and a closing account are no faults. */
+async function reportingFailure<T>(name: string, save: () => Promise<T>): Promise<T> {
+  try {
+    return await save();
+  } catch (error) {
+    const isExpected = error instanceof UnknownLocationError || error instanceof SyncCancelledError;
+    if (!isExpected) log.warn(`${name} error:`, error);
+    throw error;
+  }
+}

@@ -1,0 +1,307 @@
+import { addDays, addMinutes, startOfDay } from 'date-fns';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
+import { databaseService } from '../../database/databaseService';
+import { resetAllStores } from '../../services/platform/StoreResetRegistry';
+import { type DevicePosition, deviceLocationService } from '../../services/session/deviceLocationService';
+import { EndObservationsService } from '../../services/session/EndObservationsService';
+import { onSessionEnded } from '../../services/session/sessionEnded';
+import { SubmitEncounterService } from '../../services/session/submit/SubmitEncounterService';
+import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { syncService } from '../../services/sync/syncService';
+import { toSqlUtcDateTime } from '../../shared/dates';
+import { useAuthStore } from '../auth/useAuthStore';
+import type { SessionForm } from './SessionsState';
+import { checkStatusChangeIntents } from './statusChanges';
+import { useSessionsStore } from './useSessionsStore';
+
+const clinical = setUpClinicalDb();
+const store = () => useSessionsStore.getState();
+const noon = addMinutes(startOfDay(new Date()), 12 * 60);
+const fromNoon = (minutes: number) => toSqlUtcDateTime(addMinutes(noon, minutes));
+const sessionId = () => clinical.id('session-today-1300');
+const shown = () => store().getSessionById(sessionId());
+const stored = () => databaseService.getAssignmentById(sessionId());
+const change = (values: Record<string, string | number | null>) =>
+  databaseService.updateRecordFields('kvt_encounterassignment', sessionId(), values);
+const queuedWrites = async () => (await clinical.queuedChanges()).length;
+
+const setClock = (minutesFromNoon: number) =>
+  vi.setSystemTime(addMinutes(noon, minutesFromNoon).getTime() + 40_000);
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  setClock(5);
+  vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  vi.spyOn(syncService, 'getIsOnline' as never).mockReturnValue(true as never);
+  vi.spyOn(onlineValidationStatusService, 'enqueue').mockReturnValue();
+  vi.spyOn(onlineValidationStatusService, 'recheckDeclinedSessions').mockResolvedValue(false);
+  await clinical.reset();
+  await databaseService.ensureAppSessionsTable();
+  await clinical.rows('DELETE FROM AppLocalVariable');
+  // From noon to one o'clock
+  await change({ kvt_periodstart: fromNoon(0), kvt_periodend: fromNoon(60), kvt_duration: 60 });
+  resetAllStores();
+  useAuthStore.setState({ userId: clinical.id('clinician'), isAuthenticated: true });
+  await store().setViewMode('day');
+});
+afterEach(() => {
+  vi.useRealTimers();
+  useAuthStore.setState({ userId: null });
+});
+
+describe('the start of a session', () => {
+  it('marks the session as the one that runs here', async () => {
+    const result = await store().startSession(sessionId());
+    expect(result).toEqual({ started: true, capturesStartLocation: false });
+    expect(store().inProgressSession).toMatchObject({ id: sessionId(), status: 'in-progress' });
+    expect(await stored()).toMatchObject({
+      statuscode: 'InProgress',
+      actualPeriodStart: fromNoon(5),
+      periodStart: fromNoon(0),
+      validationStatus: 'Pending',
+    });
+    expect(await databaseService.getInProgressSessionId()).toBe(sessionId());
+  });
+
+  it.each([
+    [5, { periodStart: 5, periodEnd: 60, scheduledPeriodEnd: null, duration: 55 }],
+    [70, { periodStart: 70, periodEnd: 130, scheduledPeriodEnd: 60, duration: 60 }],
+  ])('moves the period %i minutes after its start where real times count', async (minutes, expected) => {
+    vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+    setClock(minutes);
+    await store().startSession(sessionId());
+    expect(await stored()).toMatchObject({
+      periodStart: fromNoon(expected.periodStart),
+      periodEnd: fromNoon(expected.periodEnd),
+      scheduledPeriodStart: fromNoon(0),
+      scheduledPeriodEnd: expected.scheduledPeriodEnd === null ? null : fromNoon(expected.scheduledPeriodEnd),
+      duration: expected.duration,
+    });
+    expect(shown()?.startDate).toBe(addMinutes(noon, minutes).toISOString());
+  });
+
+  it('is refused on another day, and written nowhere', async () => {
+    await store().setDate(addDays(new Date(), 1));
+    const tomorrow = clinical.id('session-tomorrow');
+    expect(await store().startSession(tomorrow)).toEqual({ started: false, capturesStartLocation: false });
+    // Also when the calendar shows another period
+    await store().setDate(new Date());
+    expect((await store().startSession(tomorrow)).started).toBe(false);
+    expect(await queuedWrites()).toBe(0);
+  });
+
+  it('is taken back when it could not be written', async () => {
+    vi.spyOn(databaseService, 'updateEncounterAssignment').mockRejectedValue(new Error('disk I/O error'));
+    expect(await store().startSession(sessionId())).toMatchObject({
+      started: false,
+      failure: 'write-failed',
+    });
+    expect(shown()).toMatchObject({ status: 'scheduled', assignmentStatus: 'Scheduled' });
+    expect(store().inProgressSession).toBeNull();
+  });
+});
+
+describe('the place where a verified visit starts', () => {
+  const at = (latitude: number, longitude: number): DevicePosition => ({
+    latitude,
+    longitude,
+    accuracy: 5,
+    source: 'web',
+    timestamp: 0,
+    mocked: false,
+  });
+  const start = (provisional: DevicePosition | null, final: DevicePosition | Error, isConfirmed = false) =>
+    new Promise<string>((resolve) => {
+      vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+      vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
+      vi.spyOn(deviceLocationService, 'getCurrentPosition').mockImplementation(async (request) => {
+        if (provisional) request?.onProvisionalFix?.(provisional);
+        if (final instanceof Error) throw final;
+        return final;
+      });
+      void store().startSession(sessionId(), {
+        onStartLocationCaptured: ({ latitude }, options) => {
+          if (!options.provisional) resolve(`captured ${latitude}`);
+          else if (isConfirmed) resolve(`confirmed ${latitude}`);
+        },
+        onStartGpsCaptureFailed: () => resolve('failed'),
+        isStartLocationConfirmed: () => isConfirmed,
+      });
+    });
+
+  it('comes with the real times of the visit', async () => {
+    expect(await start(at(0, -70), at(41, -74))).toBe('captured 41');
+    expect(await stored()).toMatchObject({
+      startLatitude: 41,
+      startLongitude: -74,
+      periodStart: fromNoon(5),
+      scheduledPeriodStart: fromNoon(0),
+      duration: 55,
+    });
+    expect(shown()).toMatchObject({ startLatitude: 41, startDate: addMinutes(noon, 5).toISOString() });
+  });
+
+  it('stays the one that the clinician confirmed', async () => {
+    expect(await start(at(40, -73), at(41, -74), true)).toBe('confirmed 40');
+    await vi.waitFor(async () => expect((await stored())?.periodStart).toBe(fromNoon(5)));
+    expect((await stored())?.startLatitude).toBe(40);
+  });
+
+  it('is the provisional one when no other is found', async () => {
+    expect(await start(at(40, -73), new Error('no fix'))).toBe('captured 40');
+    expect(await start(null, new Error('no fix'))).toBe('failed');
+    expect(await start(null, at(0, 0))).toBe('failed');
+  });
+});
+
+describe('the end of a session', () => {
+  beforeEach(async () => {
+    await store().startSession(sessionId());
+    setClock(30);
+  });
+
+  it('runs once, however often it is asked for', async () => {
+    const end = vi.spyOn(EndObservationsService, 'endObservations');
+    const listener = vi.fn();
+    onSessionEnded(listener);
+    const first = store().endSession(sessionId(), { earlyEndAtIso: addMinutes(noon, 30).toISOString() });
+    expect(store().inProgressSession).toBeNull();
+    expect(shown()?.status).toBe('incomplete');
+    expect(store().endSession(sessionId())).toBe(first);
+    await first;
+    expect(end).toHaveBeenCalledOnce();
+    expect(shown()).toMatchObject({
+      status: 'incomplete',
+      assignmentStatus: 'Incomplete',
+      endDate: addMinutes(noon, 30).toISOString(),
+    });
+    expect(listener).toHaveBeenCalledExactlyOnceWith(sessionId(), databaseService.connectionGeneration);
+  });
+
+  it('leaves no session in progress when it fails', async () => {
+    vi.spyOn(EndObservationsService, 'endObservations').mockRejectedValue(new Error('no data'));
+    await store().endSession(sessionId());
+    expect((await stored())?.statuscode).toBe('Incomplete');
+    expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
+  });
+});
+
+describe('a cancellation', () => {
+  it('shows at once, and is reported when the organisation did not keep it', async () => {
+    await change({ kvt_validationstatus: 'Validating' });
+    store().cancelSession(sessionId(), 'Holiday');
+    expect(shown()).toMatchObject({ status: 'canceled', cancellationReason: 'Holiday' });
+    await store().loadSessions();
+    expect(shown()?.status).toBe('canceled');
+    expect(await stored()).toMatchObject({ statuscode: 'Canceled', validationStatus: 'Pending' });
+
+    await change({ statuscode: 'Scheduled', kvt_cancellationreason: null });
+    await store().loadSessions();
+    checkStatusChangeIntents(useSessionsStore);
+    expect(store().rejectedStatusChanges).toEqual({ [sessionId()]: 'canceled' });
+    store().clearRejectedStatusChange(sessionId());
+    expect(store().rejectedStatusChanges).toEqual({});
+  });
+
+  it('can be undone', async () => {
+    store().cancelSession(sessionId(), 'Holiday');
+    store().rescheduleSession(sessionId());
+    await store().loadSessions();
+    expect(shown()).toMatchObject({ status: 'scheduled', cancellationReason: undefined });
+    expect((await stored())?.statuscode).toBe('Scheduled');
+    checkStatusChangeIntents(useSessionsStore);
+    expect(store().rejectedStatusChanges).toEqual({});
+  });
+});
+
+describe('a session that is ready', () => {
+  const markReady = async (values: Record<string, string | null>, isEvv = false) => {
+    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(isEvv);
+    await change(values);
+    await store().loadSessions();
+    store().markReadyToSubmit(sessionId());
+    // A read waits for the write.
+    await store().fetchSessionById(sessionId());
+    const row = await stored();
+    return `${row?.statuscode} ${row?.validationStatus}`;
+  };
+
+  it.each([
+    ['Incomplete', null, false, 'ReadytoSubmit Pending'],
+    ['Incomplete', 'Passed', false, 'ReadytoSubmit Pending'],
+    ['Incomplete', 'Failed', false, 'ReadytoSubmit Failed'],
+    ['Submitted', 'Passed', false, 'Submitted Passed'],
+    ['InProgress', null, true, 'InProgress null'],
+    ['Scheduled', 'Validating', false, 'Scheduled Pending'],
+  ])('%s with verdict %s (verified by location: %s) becomes %s', async (status, verdict, isEvv, expected) => {
+    expect(await markReady({ statuscode: status, kvt_validationstatus: verdict }, isEvv)).toBe(expected);
+  });
+
+  it('is sent back to validation once after an error', async () => {
+    await change({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Error' });
+    await store().loadSessions();
+    await store().refreshSessionStatus(sessionId());
+    expect((await stored())?.validationStatus).toBe('Error');
+
+    // Complete, so that only the verdict is missing
+    vi.spyOn(databaseService, 'getObservationDataForEncounters').mockImplementation(
+      async (ids) =>
+        new Map(
+          ids.map((id) => [
+            id,
+            {
+              hasCompletedComponent: true,
+              hasAnyData: true,
+              narrativeLength: 200,
+              narrativeText: 'A note',
+              narrativeJson: null,
+            },
+          ]),
+        ),
+    );
+    await store().refreshSessionStatus(sessionId());
+    expect((await stored())?.validationStatus).toBe('Pending');
+    expect(shown()).toMatchObject({ status: 'pending-validation', validationStatus: 'Pending' });
+    await change({ kvt_validationstatus: 'Error' });
+    await store().refreshSessionStatus(sessionId());
+    expect((await stored())?.validationStatus).toBe('Error');
+  });
+
+  it('shows as submitted only when the submit stands', async () => {
+    const submit = vi.spyOn(SubmitEncounterService, 'submit');
+    submit.mockRejectedValueOnce(new Error('Cannot submit session: …'));
+    await expect(store().submitSession(sessionId(), true)).rejects.toThrow('Cannot submit');
+    expect(shown()?.status).toBe('scheduled');
+    submit.mockResolvedValueOnce();
+    await store().submitSession(sessionId(), true);
+    expect(shown()).toMatchObject({ status: 'submitted', validationStatus: 'Passed' });
+  });
+});
+
+describe('a saved form', () => {
+  const form = (changes: Partial<SessionForm> = {}): SessionForm => ({
+    date: new Date(),
+    startTime: new Date(2000, 0, 1, 23, 0, 12),
+    endTime: new Date(2000, 0, 1, 1, 0),
+    practitionerId: clinical.id('clinician'),
+    serviceId: clinical.id('mia-activity-direct'),
+    locationId: clinical.id('mia-home'),
+    ...changes,
+  });
+
+  it('makes a session that may end after midnight', async () => {
+    const id = await store().createSession(form());
+    expect(await databaseService.getAssignmentById(id)).toMatchObject({ duration: 120 });
+  });
+
+  it('that could not be saved tells why', async () => {
+    await expect(store().createSession(form({ serviceId: 'gone' }))).rejects.toThrow('gone');
+    await expect(store().updateSession('gone', form())).rejects.toThrow('details are missing');
+    expect(await queuedWrites()).toBe(0);
+    await store().updateSession(sessionId(), form({ startTime: new Date(2000, 0, 1, 22) }));
+    expect(await stored()).toMatchObject({ duration: 180, validationStatus: 'Pending' });
+    expect(onlineValidationStatusService.enqueue).toHaveBeenCalledWith(sessionId());
+  });
+});

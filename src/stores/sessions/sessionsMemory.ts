@@ -1,0 +1,91 @@
+// What the actions of the sessions store share and screens never see, and the ways in which they change one session.
+import type { RequestedStatus, Session, SessionsFields, SessionsStore } from './SessionsState';
+
+/** A load of the list that has not written its last answer yet. */
+export interface RunningLoad {
+  /** What the user changed since it began, by session: newer than what it read. */
+  readonly changes: Map<string, Partial<Session>>;
+  /** Sessions whose note was saved since it began. */
+  readonly savedNotes: Set<string>;
+}
+
+export interface StatusChangeIntent {
+  readonly requested: RequestedStatus;
+  readonly wantCanceled: boolean;
+}
+
+export const sessionsMemory = {
+  /** A start is being written: the running session is not read meanwhile, nor while one ends. */
+  isStartPending: false,
+  /** Raised by every load: only the latest may write the list. */
+  loadGeneration: 0,
+  /** How often loads have written the list. */
+  loadWrites: 0,
+  /** Raised by every reset: work that began before belongs to another account. */
+  resetCount: 0,
+  /** Raised by every explicit choice of a view. */
+  viewModeEpoch: 0,
+  runningLoads: new Set<RunningLoad>(),
+  /** Cancellations and their undoing, until a sync shows whether the server kept them. */
+  statusChangeIntents: new Map<string, StatusChangeIntent>(),
+  endsInFlight: new Map<string, Promise<void>>(),
+  thresholdSnapshots: new Map<string, unknown>(),
+  /** The landed pulls that the last load without a running sync knew of. */
+  pullsSeenByLoad: 0,
+  /** The hidden sessions are to be counted once the running sync has ended. */
+  isRecountOwed: false,
+  /** A sync has completed and they were not counted since. */
+  hasUncountedSync: false,
+};
+
+/** Forgets what belongs to the account. The counters go on: they tell old work from new. */
+export function forgetSessions(): void {
+  sessionsMemory.resetCount += 1;
+  sessionsMemory.viewModeEpoch += 1;
+  sessionsMemory.isStartPending = false;
+  sessionsMemory.isRecountOwed = false;
+  sessionsMemory.hasUncountedSync = false;
+  sessionsMemory.statusChangeIntents.clear();
+  sessionsMemory.endsInFlight.clear();
+  sessionsMemory.thresholdSnapshots.clear();
+}
+
+/** What happens to the running session when it is the changed one. */
+export type InProgressRule = 'mirror' | 'clearIfMatch' | 'none';
+
+export function findSession(store: SessionsStore, id: string): Session | null {
+  const { sessions, inProgressSession } = store.getState();
+  const listed = sessions.find((session) => session.id === id);
+  return listed ?? (inProgressSession?.id === id ? inProgressSession : null);
+}
+
+/** For what was read: a load that runs may know better. */
+export function patchSession(
+  store: SessionsStore,
+  id: string,
+  change: Partial<Session>,
+  rule: InProgressRule,
+): void {
+  const { sessions, inProgressSession } = store.getState();
+  const patch: Partial<SessionsFields> = {};
+  if (sessions.some((session) => session.id === id)) {
+    patch.sessions = sessions.map((session) => (session.id === id ? { ...session, ...change } : session));
+  }
+  if (inProgressSession?.id === id && rule !== 'none') {
+    patch.inProgressSession = rule === 'mirror' ? { ...inProgressSession, ...change } : null;
+  }
+  if (patch.sessions || 'inProgressSession' in patch) store.setState(patch);
+}
+
+/** For what the user did: it also wins over the answers of loads that began before. */
+export function changeSession(
+  store: SessionsStore,
+  id: string,
+  change: Partial<Session>,
+  rule: InProgressRule,
+): void {
+  for (const { changes } of sessionsMemory.runningLoads) {
+    changes.set(id, { ...changes.get(id), ...change });
+  }
+  patchSession(store, id, change, rule);
+}

@@ -1,0 +1,127 @@
+// Starts a session on this device. The screen follows at once; a start that could not be written is taken back.
+import { isToday } from 'date-fns';
+import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { databaseService } from '../../database/databaseService';
+import { isDatabaseClosedError } from '../../database/openFailures';
+import { analyticsService } from '../../services/logger/analyticsService';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { startClinicalFlow } from '../../services/session/clinicalFlow';
+import {
+  askForStartLocation,
+  captureStartLocation,
+  type StartLocationCallbacks,
+} from '../../services/session/start/captureStartLocation';
+import { type SessionStart, writeSessionStart } from '../../services/session/start/writeSessionStart';
+import { parseDateMs } from '../../shared/dates';
+import { takeAccountGuard } from './accountGuard';
+import type { Session, SessionsStore, StartSessionResult } from './SessionsState';
+import { changeSession, sessionsMemory } from './sessionsMemory';
+
+type Failure = NonNullable<StartSessionResult['failure']>;
+
+const NOT_STARTED: StartSessionResult = { started: false, capturesStartLocation: false };
+
+const log = logger.child('SessionsStore');
+
+export async function startSession(
+  store: SessionsStore,
+  id: string,
+  callbacks: StartLocationCallbacks = {},
+): Promise<StartSessionResult> {
+  const askedAt = Date.now();
+  if (isRefused(findListed(store, id))) return NOT_STARTED;
+  if (!databaseService.isReady()) {
+    log.warn(`startSession: database not ready, start refused for ${id}`, BREADCRUMB_ONLY);
+    return { ...NOT_STARTED, failure: 'database-not-ready' };
+  }
+  const beforeWrite = guardCurrentConnectionGeneration();
+  const isLocationGranted = await askForStartLocation(id);
+
+  const takeBack = showStarted(store, id);
+  const outcome = await write(id);
+  if (typeof outcome === 'string' || !outcome) {
+    takeBack();
+    return outcome ? { ...NOT_STARTED, failure: outcome } : NOT_STARTED;
+  }
+  showWritten(store, id, outcome);
+  if (isLocationGranted) {
+    void captureStartLocation({
+      ...outcome,
+      sessionId: id,
+      callbacks,
+      beforeWrite,
+      onWritten: (change) => changeSession(store, id, change, 'mirror'),
+    });
+  }
+  void startClinicalFlow(id);
+  analyticsService.logEvent('session_started', { data: { durationMs: Date.now() - askedAt } });
+  return { started: true, capturesStartLocation: isLocationGranted };
+}
+
+const findListed = (store: SessionsStore, id: string): Session | undefined =>
+  store.getState().sessions.find((session) => session.id === id);
+
+function isRefused(listed: Session | undefined): boolean {
+  if (!listed) return false;
+  if (!isToday(parseDateMs(listed.startDate))) {
+    log.warn(`startSession: skipping DB write for non-same-day session ${listed.id}`);
+    return true;
+  }
+  if (listed.status === 'draft' || listed.assignmentStatus === 'Draft') {
+    log.warn(`startSession: refusing to start Draft session ${listed.id}`);
+    return true;
+  }
+  return false;
+}
+
+/** Gives what shows the session as it was. */
+function showStarted(store: SessionsStore, id: string): () => void {
+  const guard = takeAccountGuard();
+  const { inProgressSession: previous } = store.getState();
+  const listed = findListed(store, id);
+  if (listed) {
+    const actualStartTime = new Date().toISOString();
+    const started = { status: 'in-progress', actualStartTime, assignmentStatus: 'InProgress' } as const;
+    changeSession(store, id, started, 'none');
+  }
+  store.setState({ inProgressSession: findListed(store, id) ?? null });
+  return () => {
+    if (!guard.isSameUser()) return;
+    if (listed) {
+      const { status, actualStartTime, assignmentStatus } = listed;
+      changeSession(store, id, { status, actualStartTime, assignmentStatus }, 'none');
+    }
+    store.setState({ inProgressSession: previous });
+  };
+}
+
+/** Null when the session can't start now. */
+async function write(id: string): Promise<SessionStart | Failure | null> {
+  sessionsMemory.isStartPending = true;
+  try {
+    return await writeSessionStart(id);
+  } catch (error) {
+    const isClosed = isDatabaseClosedError(error);
+    log.warn('startSession DB write failed:', error, isClosed ? BREADCRUMB_ONLY : {});
+    return isClosed ? 'database-not-ready' : 'write-failed';
+  } finally {
+    sessionsMemory.isStartPending = false;
+  }
+}
+
+function showWritten(
+  store: SessionsStore,
+  id: string,
+  { startedAt, isTimingOn, newEnd }: SessionStart,
+): void {
+  const start = startedAt.toISOString();
+  const change: Partial<Session> = {
+    actualStartTime: start,
+    ...(isTimingOn && { startDate: start }),
+    ...(newEnd && { endDate: newEnd.toISOString() }),
+  };
+  changeSession(store, id, change, 'mirror');
+  // A session of another period was not there to be shown as running.
+  if (!store.getState().inProgressSession) void store.getState().loadInProgressSession();
+}

@@ -1,0 +1,69 @@
+// Cancels a session and undoes it. The next sync shows whether the organisation kept the change; if not, the user is told.
+import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { databaseService } from '../../database/databaseService';
+import { analyticsService } from '../../services/logger/analyticsService';
+import { flowTracker } from '../../services/logger/flowTracker';
+import { logger } from '../../services/logger/logger';
+import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/session/clinicalFlow';
+import { sessionLeftHereKey } from '../../services/session/inProgressAdoption';
+import { preferencesStorage } from '../../services/storage/preferencesStorage';
+import { isValidatingStatus } from '../../shared/optionLabels';
+import type { RequestedStatus, SessionsStore } from './SessionsState';
+import { changeSession, findSession, sessionsMemory } from './sessionsMemory';
+import { runTrackedSessionWrite, writeStatusChange } from './trackedWrites';
+
+const log = logger.child('SessionsStore');
+
+export function cancelSession(store: SessionsStore, id: string, reason: string): void {
+  const beforeWrite = guardCurrentConnectionGeneration();
+  sessionsMemory.thresholdSnapshots.delete(id);
+  analyticsService.logEvent('session_canceled');
+  if (store.getState().inProgressSession?.id === id) flowTracker.end(CLINICAL_FLOW);
+  preferencesStorage.remove(clinicalFlowKey(id));
+  const change = { status: 'canceled', assignmentStatus: 'Canceled', cancellationReason: reason } as const;
+  changeSession(store, id, change, 'clearIfMatch');
+  runTrackedSessionWrite('cancelSession', async () => {
+    const fields = { statuscode: 'Canceled', kvt_cancellationreason: reason };
+    await writeStatusChange(id, fields, beforeWrite);
+    sessionsMemory.statusChangeIntents.set(id, { requested: 'canceled', wantCanceled: true });
+    await databaseService.clearInProgressSessionId(id);
+  });
+}
+
+export function rescheduleSession(store: SessionsStore, id: string): void {
+  const beforeWrite = guardCurrentConnectionGeneration();
+  const isHeld = isValidatingStatus(findSession(store, id)?.validationStatus);
+  const change = {
+    status: 'scheduled',
+    assignmentStatus: 'Scheduled',
+    cancellationReason: undefined,
+    ...(isHeld && { validationStatus: 'Pending' }),
+  } as const;
+  changeSession(store, id, change, 'none');
+  runTrackedSessionWrite('rescheduleSession', async () => {
+    await writeStatusChange(id, { statuscode: 'Scheduled', kvt_cancellationreason: null }, beforeWrite);
+    sessionsMemory.statusChangeIntents.set(id, { requested: 'scheduled', wantCanceled: false });
+    // The session may run on this device again.
+    await databaseService.deleteLocalVariable(sessionLeftHereKey(id));
+  });
+}
+
+/** To be called when the list was loaded after a sync. */
+export function checkStatusChangeIntents(store: SessionsStore): void {
+  const intents = [...sessionsMemory.statusChangeIntents];
+  sessionsMemory.statusChangeIntents.clear();
+  const rejected: Record<string, RequestedStatus> = {};
+  for (const [sessionId, { requested, wantCanceled }] of intents) {
+    const actual = findSession(store, sessionId)?.status;
+    if (!actual || (actual === 'canceled') === wantCanceled) continue;
+    rejected[sessionId] = requested;
+    log.warn('status change did not take effect', { sessionId, requested, actual });
+  }
+  if (Object.keys(rejected).length === 0) return;
+  store.setState({ rejectedStatusChanges: { ...store.getState().rejectedStatusChanges, ...rejected } });
+}
+
+export function clearRejectedStatusChange(store: SessionsStore, id: string): void {
+  const { [id]: _cleared, ...others } = store.getState().rejectedStatusChanges;
+  store.setState({ rejectedStatusChanges: others });
+}

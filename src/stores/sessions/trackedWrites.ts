@@ -1,0 +1,32 @@
+// Session writes that no screen waits for. Every later read of sessions does.
+import { acquireBusyHold } from '../../database/busyHolds';
+import { databaseService } from '../../database/databaseService';
+import type { RecordFields } from '../../database/recordedWrites';
+import { logger } from '../../services/logger/logger';
+import { trackSessionWrite } from '../../services/session/list/readSessionRows';
+import { syncService } from '../../services/sync/syncService';
+import { isValidatingStatus } from '../../shared/optionLabels';
+
+const log = logger.child('SessionsStore');
+
+export function runTrackedSessionWrite(name: string, write: () => Promise<void>): void {
+  const release = acquireBusyHold();
+  trackSessionWrite(
+    write()
+      .catch((error) => log.warn(`${name} DB write failed:`, error))
+      .finally(release),
+  );
+}
+
+/** The server takes no changes of a session while it validates it: the session then asks to be validated anew. */
+export async function writeStatusChange(
+  id: string,
+  fields: RecordFields,
+  beforeWrite: () => void,
+): Promise<void> {
+  const row = await databaseService.getAssignmentStatusForEncounter(id);
+  const isHeld = isValidatingStatus(row?.validationStatus);
+  const written = isHeld ? { ...fields, kvt_validationstatus: 'Pending' } : fields;
+  await databaseService.updateEncounterAssignment(id, written, beforeWrite);
+  syncService.pushAfterMutation();
+}
