@@ -16,17 +16,17 @@ import {
 } from './noteDraftOwners';
 import {
   draftKey,
+  getRegistry,
   parseDraft,
   parseReviewDraft,
   type ReviewDraftEntry,
-  readDraftRegistry,
   registerDraftOf,
-  removeDraftRegistry,
   removeDrafts,
+  removeRegistry,
   reviewDraftKey,
   type SessionNoteDraft,
+  updateRegistry,
   writeDraft,
-  writeDraftRegistry,
   writeReviewDraft,
 } from './sessionNoteDrafts';
 
@@ -37,7 +37,7 @@ export interface DraftOwner {
   readonly askedAt?: number;
 }
 
-interface UnsavedDraft {
+interface UnsavedDraftEntry {
   readonly draft: SessionNoteDraft;
   readonly accountKey: AccountKey;
   readonly askedAt: number | undefined;
@@ -51,9 +51,9 @@ const log = logger.child('SessionNotePersister');
 
 export class SessionNotePersister {
   private readonly inOrder = createSerialQueue();
-  private readonly reviewQueues = new Map<string, SerialQueue>();
+  private readonly reviewTails = new Map<string, SerialQueue>();
   /** By session: drafts whose last write failed. */
-  private readonly unsaved = new Map<string, UnsavedDraft>();
+  private readonly unsaved = new Map<string, UnsavedDraftEntry>();
   private retryTimer: ReturnType<typeof setTimeout> | null = null;
   private isRetrying = false;
   private retryDelayMs = FIRST_RETRY_MS;
@@ -151,7 +151,7 @@ export class SessionNotePersister {
   clearAllDrafts(): Promise<void> {
     return this.serialized(async () => {
       for (const sessionId of [...this.unsaved.keys()]) this.dropUnsaved(sessionId);
-      const registry = await readDraftRegistry();
+      const registry = await getRegistry();
       const removals = await Promise.allSettled(registry.map(removeDrafts));
       const left = registry.filter((_sessionId, index) => {
         const removal = removals[index];
@@ -159,14 +159,14 @@ export class SessionNotePersister {
         log.warn('Failed to clear draft on logout:', removal.reason);
         return true;
       });
-      if (left.length > 0) await writeDraftRegistry(left);
-      else await removeDraftRegistry();
+      if (left.length > 0) await updateRegistry(left);
+      else await removeRegistry();
     });
   }
 
   // --- Writing ----------------------------------------------------------------------------------------
 
-  private async write(unsaved: UnsavedDraft, isRetry = false): Promise<boolean> {
+  private async write(unsaved: UnsavedDraftEntry, isRetry = false): Promise<boolean> {
     const { accountKey, askedAt } = unsaved;
     const sessionId = unsaved.draft.encounterAssignmentId;
     if (isGone(accountKey, askedAt)) {
@@ -181,13 +181,17 @@ export class SessionNotePersister {
     } catch (error) {
       if (isRetry) log.warn('Failed to save draft again:', error, BREADCRUMB_ONLY);
       else log.warn('Failed to save draft:', error);
-      this.unsaved.set(sessionId, { draft, accountKey, askedAt });
-      this.armRetry();
+      this.keepUnsaved({ draft, accountKey, askedAt });
     }
     if (askedAt === undefined || !wipedSince(accountKey, askedAt)) return true;
     this.dropUnsaved(sessionId);
     await removeEntry(draftKey(sessionId), 'Failed to take back a draft saved during a wipe:');
     return false;
+  }
+
+  private keepUnsaved(entry: UnsavedDraftEntry): void {
+    this.unsaved.set(entry.draft.encounterAssignmentId, entry);
+    this.armRetry();
   }
 
   private dropUnsaved(sessionId: string): void {
@@ -232,8 +236,8 @@ export class SessionNotePersister {
   }
 
   private inReviewOrder<T>(sessionId: string, work: () => Promise<T>): Promise<T> {
-    const queue = this.reviewQueues.get(sessionId) ?? createSerialQueue();
-    this.reviewQueues.set(sessionId, queue);
+    const queue = this.reviewTails.get(sessionId) ?? createSerialQueue();
+    this.reviewTails.set(sessionId, queue);
     return queue(work);
   }
 }

@@ -6,14 +6,14 @@ import { hashedIdentity } from '../../../accounts/accountMarks';
 import type { SessionLookup } from '../../../accounts/sessionServices';
 import { preferencesStorage } from '../../../storage/preferencesStorage';
 import {
+  getRegistry,
   readDraft,
-  readDraftRegistry,
   readReviewDraft,
   removeDrafts,
   type SessionNoteDraft,
   type StoredReviewDraft,
+  updateRegistry,
   writeDraft,
-  writeDraftRegistry,
   writeReviewDraft,
 } from './sessionNoteDrafts';
 
@@ -34,7 +34,7 @@ const isUntagged = (drafts: SessionDrafts) => Boolean(drafts.draft ?? drafts.rev
 
 async function readUntagged(): Promise<SessionDrafts[]> {
   const untagged: SessionDrafts[] = [];
-  for (const sessionId of await readDraftRegistry()) {
+  for (const sessionId of await getRegistry()) {
     const drafts = await readSessionDrafts(sessionId);
     if (isUntagged(drafts)) untagged.push(drafts);
   }
@@ -62,7 +62,7 @@ export async function attributeUntaggedDrafts(accountKey: AccountKey, lookup: Se
 export async function removeDraftsOfAccount(accountKey: AccountKey, includeUntagged: boolean): Promise<void> {
   const kept: string[] = [];
   let hasUntaggedLeft = false;
-  for (const sessionId of await readDraftRegistry()) {
+  for (const sessionId of await getRegistry()) {
     const drafts = await readSessionDrafts(sessionId);
     const owner = ownerOf(drafts);
     if (!drafts.draft && !drafts.review) continue;
@@ -73,7 +73,7 @@ export async function removeDraftsOfAccount(accountKey: AccountKey, includeUntag
       hasUntaggedLeft ||= !owner;
     }
   }
-  await writeDraftRegistry(kept);
+  await updateRegistry(kept);
 
   const hashedOwner = hashedIdentity(accountKey);
   const checked = readCheckedOwners();

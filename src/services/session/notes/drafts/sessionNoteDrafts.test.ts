@@ -8,6 +8,7 @@ import { SessionNotePersister } from './SessionNotePersister';
 
 const OWN = 'production~own@practice.example';
 const OTHER = 'production~other@practice.example';
+const REVIEWED = { index: 0, title: null, built: 'Generated', text: 'Edited' };
 const draft = (encounterAssignmentId: string, narrative = 'Text') => ({ encounterAssignmentId, narrative });
 
 let persister: SessionNotePersister;
@@ -60,7 +61,7 @@ test('nothing is kept for an account that was wiped since the screen opened', as
   expect(await persister.saveDraft(draft('a'), askedAt)).toBe(false);
   set.mockRestore();
   expect(await persister.restoreDraft('a')).toBeNull();
-  expect(await persister.saveReviewDraft('a', [{ text: 'x' }], { askedAt })).toBe(false);
+  expect(await persister.saveReviewDraft('a', [REVIEWED], { askedAt })).toBe(false);
   expect(await persister.restoreReviewDraft('a')).toBeNull();
 });
 
@@ -68,8 +69,8 @@ test("an account's drafts go with it; older ones only once it is known whose the
   await persister.saveDraft(draft('own'));
   await persister.saveDraft({ ...draft('other'), accountKey: OTHER });
   await persister.saveReviewDraft('older', []);
-  await secureStorage.set('session_note_draft_review_older', '[{"text":"x"}]');
-  expect(await persister.restoreReviewDraft('older')).toEqual([{ text: 'x' }]);
+  await secureStorage.set('session_note_draft_review_older', JSON.stringify([REVIEWED]));
+  expect(await persister.restoreReviewDraft('older')).toEqual([REVIEWED]);
 
   await expect(persister.clearDraftsForAccount(OWN)).rejects.toThrow('may still be on the device');
   expect(await persister.restoreDraft('own')).toBeNull();

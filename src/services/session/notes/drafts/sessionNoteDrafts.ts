@@ -3,12 +3,22 @@
 import type { AccountKey } from '../../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../../config/storageKeys';
 import { secureStorage } from '../../../storage/secureStorage';
+import type { NoteResponses } from '../fields/noteResponses';
+import type {
+  AdditionalActivity,
+  BarriersAnswer,
+  CheckedEntry,
+  ParticipantEntry,
+} from '../narrative/noteFormTypes';
 
-export interface DraftEntry {
+/** What a draft keeps of a checklist item; its wording comes from the form. */
+export interface DraftChecklistItem {
   readonly id: string;
-  readonly name?: string;
-  readonly label?: string;
   readonly checked: boolean;
+  readonly textValue?: string;
+  readonly children?: readonly DraftChecklistItem[];
+  readonly autoPopulatedChildren?: readonly { readonly id: string; readonly checked: boolean }[];
+  readonly userAddedChildren?: readonly CheckedEntry[];
 }
 
 export interface SessionNoteDraft {
@@ -21,25 +31,33 @@ export interface SessionNoteDraft {
   readonly templateType?: string;
   readonly templateId?: string;
   readonly templateRevision?: string | null;
-  /** The template as it was when the draft was begun. */
+  /** The template as it was when the draft was begun; read it with `templateFromDraft`. */
   readonly templateSections?: unknown;
   readonly participantIds?: readonly string[];
-  readonly participantEntries?: readonly DraftEntry[];
+  readonly participantEntries?: readonly ParticipantEntry[];
   readonly interventionTechniqueIds?: readonly string[];
   readonly deselectedInterventionTechniqueIds?: readonly string[];
-  readonly interventionTechniqueEntries?: readonly unknown[];
-  readonly additionalActivities?: readonly DraftEntry[];
+  /** Techniques that the clinician added. */
+  readonly interventionTechniqueEntries?: readonly ParticipantEntry[];
+  readonly additionalActivities?: readonly AdditionalActivity[];
+  /** The setting events. */
   readonly additionalNotes?: string;
-  readonly barriersAnswer?: unknown;
+  readonly preferences?: string;
+  readonly barriersAnswer?: BarriersAnswer;
   readonly barriersText?: string;
-  readonly checklistState?: readonly unknown[];
-  /** By field of the template. */
-  readonly sectionFieldResponses?: Readonly<Record<string, unknown>>;
-  /** The note screens may keep more; it comes back as it was saved. */
-  readonly [field: string]: unknown;
+  readonly checklistState?: readonly DraftChecklistItem[];
+  readonly sectionFieldResponses?: NoteResponses;
 }
 
-export type ReviewDraftEntry = Readonly<Record<string, unknown>>;
+/** A section whose text was edited on the review sheet. */
+export interface ReviewDraftEntry {
+  /** Its position. */
+  readonly index: number;
+  readonly title: string | null;
+  /** The text as it was generated. */
+  readonly built: string;
+  readonly text: string;
+}
 
 export interface StoredReviewDraft {
   readonly accountKey?: AccountKey;
@@ -82,7 +100,7 @@ export async function removeDrafts(sessionId: string): Promise<void> {
 }
 
 /** In the order in which the sessions first got a draft. */
-export async function readDraftRegistry(): Promise<string[]> {
+export async function getRegistry(): Promise<string[]> {
   const text = await secureStorage.getStrict(SESSION_NOTE_DRAFT_REGISTRY);
   const registry: unknown = text === null ? [] : JSON.parse(text);
   if (!Array.isArray(registry) || registry.some((id) => typeof id !== 'string')) {
@@ -91,12 +109,12 @@ export async function readDraftRegistry(): Promise<string[]> {
   return registry;
 }
 
-export const writeDraftRegistry = (sessionIds: readonly string[]): Promise<void> =>
+export const updateRegistry = (sessionIds: readonly string[]): Promise<void> =>
   secureStorage.set(SESSION_NOTE_DRAFT_REGISTRY, JSON.stringify(sessionIds));
 
-export const removeDraftRegistry = (): Promise<void> => secureStorage.remove(SESSION_NOTE_DRAFT_REGISTRY);
+export const removeRegistry = (): Promise<void> => secureStorage.remove(SESSION_NOTE_DRAFT_REGISTRY);
 
 export async function registerDraftOf(sessionId: string): Promise<void> {
-  const registry = await readDraftRegistry();
-  if (!registry.includes(sessionId)) await writeDraftRegistry([...registry, sessionId]);
+  const registry = await getRegistry();
+  if (!registry.includes(sessionId)) await updateRegistry([...registry, sessionId]);
 }
