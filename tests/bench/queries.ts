@@ -5,7 +5,6 @@ import '../support/installedBrowserGlobals';
 import { addDays, subDays } from 'date-fns';
 import type { SeedSize } from '../../practice-server/seed/loadSeed';
 import { databaseService } from '../../src/database/databaseService';
-import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../src/database/sessionSqlFragments';
 import {
   carePlanScopeParams,
   carePlanScopeSql,
@@ -19,7 +18,12 @@ import { loadSessionObservationAggregates } from '../../src/queries/sessionObser
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../../src/queries/sessionTargets';
 import { fetchTargetCommentMarksForPatient } from '../../src/queries/targetComments';
 import { loadTargetHistoryItems } from '../../src/queries/targetHistory';
-import { sqlDayRangeParams, sqlNormalizedDateTimeExpr } from '../../src/shared/dates';
+import '../../src/services/session/inProgressAdoption';
+import { readSessionRows } from '../../src/services/session/list/readSessionRows';
+import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../src/services/session/list/sessionListSql';
+import { toSession } from '../../src/services/session/list/toSession';
+import { applyStatusPipeline } from '../../src/services/session/status/applyStatusPipeline';
+import { sqlDayRangeParams } from '../../src/shared/dates';
 
 export const name = 'Clinical queries';
 
@@ -58,9 +62,11 @@ async function readsOf(clinical: ClinicalDb): Promise<Record<string, Read>> {
   const now = new Date();
   const statusDate = now.toISOString();
   return {
-    'sessions of a month': (round) => {
-      const start = subDays(now, (round % 12) * 30);
-      return clinical.rows(SESSIONS_SQL, clinician, ...sqlDayRangeParams(start, addDays(start, 30)));
+    'sessions of a month': (round) => readMonth(clinician, subDays(now, (round % 12) * 30)),
+    'sessions of a month, with their statuses': async (round) => {
+      const sessions = (await readMonth(clinician, subDays(now, (round % 12) * 30))).map(toSession);
+      await applyStatusPipeline(sessions, null);
+      return sessions;
     },
     'learner list': () => databaseService.getStudentsForList(clinician),
     "a learner's care plan": (round) => {
@@ -87,12 +93,11 @@ async function readsOf(clinical: ClinicalDb): Promise<Record<string, Read>> {
   };
 }
 
-const SESSIONS_SQL = `SELECT ea.id, ea.kvt_periodstart, ea.statuscode, c.fullname, hs_svc.msemr_name
-  ${ENCOUNTER_FROM} ${PATIENT_JOINS} ${HS_SVC_JOIN}
-  WHERE c.id IS NOT NULL AND ea.kvt_encounterpractitioner_id = ?
-    AND ea.kvt_periodstart >= ? AND ea.kvt_periodstart < ?
-    AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} >= ? AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodend')} < ?
-  ORDER BY ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')}`;
+const readMonth = (clinician: string, start: Date) =>
+  readSessionRows(`${OF_PRACTITIONER_SQL}${PERIOD_RANGE_SQL}`, [
+    clinician,
+    ...sqlDayRangeParams(start, addDays(start, 30)),
+  ]);
 
 const CARE_PLAN_SQL = `SELECT cp.id, cp.msemr_title, g.id AS targetId, g.msemr_name,
     ${LATEST_LIFECYCLE_STATUS_SQL} AS status, ${TARGET_CONFIG_SQL.fields}
