@@ -122,6 +122,11 @@ describe('a stored outline', () => {
     ]);
   });
 
+  test('is read as far as it can be', () => {
+    const stored = '{"sections":[null,{"title":"A"},{"title":"B","fields":[null,{"value":"x"}]}]}';
+    expect(parseNoteOutline(stored)).toEqual({ sections: [{ title: 'B', fields: [{ value: 'x' }] }] });
+  });
+
   test('drops what is needed least until it fits', () => {
     const reduced = (detailLength: number, valueLength: number, sections = 1) =>
       serializeNoteOutline({

@@ -1,5 +1,5 @@
 // The outline as it is stored: JSON of a limited length. What doesn't fit is left out in steps, the least needed first.
-import { isDataEntry, type NoteOutline, type OutlineField } from './NoteOutline';
+import { isDataEntry, type NoteOutline, type OutlineField, type OutlineSection } from './NoteOutline';
 
 const LONGEST_OUTLINE = 4_000;
 
@@ -39,10 +39,15 @@ export function serializeNoteOutline(outline: NoteOutline | null | undefined): s
   return forms.map((form) => JSON.stringify(form)).find((text) => text.length <= LONGEST_OUTLINE) ?? null;
 }
 
-/** Null for a text that is no full outline. */
+/** Null for a text that is no full outline. Entries that can't be read are left out: their text is in the narrative. */
 export function parseNoteOutline(text: string | null | undefined): NoteOutline | null {
   const stored = parseRecord(text);
-  return stored && Array.isArray(stored.sections) ? (stored as unknown as NoteOutline) : null;
+  if (!Array.isArray(stored?.sections)) return null;
+  const sections = stored.sections.filter(isOutlineSection).map((section) => ({
+    ...section,
+    fields: section.fields.filter(hasText('value')),
+  }));
+  return { ...stored, sections };
 }
 
 /** Also reads the titles and labels of an outline that had to be cut down to them. */
@@ -94,6 +99,9 @@ function parseRecord(text: string | null | undefined): Record<string, unknown> |
     return null;
   }
 }
+
+const isOutlineSection = (entry: unknown): entry is OutlineSection =>
+  hasText('title')(entry) && Array.isArray(entry.fields);
 
 const hasText =
   <Key extends string>(key: Key) =>
