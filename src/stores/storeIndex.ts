@@ -5,10 +5,17 @@ import { registerStoreReset } from '../services/platform/StoreResetRegistry';
 import { clearSidePaneMemory } from './sidePaneMemory';
 import { useDesktopRailStore } from './useDesktopRailStore';
 
+export { buildListItems } from '../services/dataCollection/buildListItems';
+export { goalPassesCareTeamFilter } from '../services/dataCollection/loading/loadFromBundledDb';
+export { saveTargetObservationNoteEdit } from '../services/dataCollection/persistence/targetNotes';
+export { isGroup, isTarget } from '../services/dataCollection/TargetListItem';
+export { isUnconfirmedZeroBehavior } from '../services/dataCollection/targetRules';
+export { UnstorableTaskAnalysisAnswersError } from '../services/dataCollection/UnstorableTaskAnalysisAnswersError';
 export { useDesktopEditLockStore } from '../services/platform/useDesktopEditLockStore';
 export { useAuthStore } from './auth/useAuthStore';
 export { useEnvPickerStore } from './auth/useEnvPickerStore';
 export { useSupportSessionStore } from './auth/useSupportSessionStore';
+export { useDataCollectionStore } from './dataCollection/useDataCollectionStore';
 export {
   IN_FLIGHT_SYNC_STATUSES,
   loadMySessionsInRange,

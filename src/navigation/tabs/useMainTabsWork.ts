@@ -7,9 +7,12 @@ import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { renewAgingSessionWhenOnline } from '../../services/auth/renewAgingSessionWhenOnline';
 import { logger } from '../../services/logger/logger';
 import { shellCollaborator } from '../../services/platform/shellCollaborators';
+import { SubmitConfirmation } from '../../services/session/submit/SubmitConfirmation';
+import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
 import { subscribeSyncNotices } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
-import { signatureNoticeVariant } from '../../shared/signatureNotices';
+import { deliveryNoticeVariant } from '../../shared/signatureNotices';
+import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 
 const NOTICE_DURATION_MS = 8000;
 /** A notice is gone before the next one comes. */
@@ -47,19 +50,20 @@ function runPeriodicSync(): (() => void) | undefined {
 /** A sync may have brought sessions to follow, or left a submit unanswered. */
 function followValidation(): () => void {
   log.info('starting');
-  const polling = shellCollaborator('validationPolling');
-  polling?.start(() => void shellCollaborator('sessions')?.loadSessions());
+  onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;
-    polling?.seedFromDatabase().catch((error: unknown) => log.warn('post-sync seed error:', error));
-    shellCollaborator('submitConfirmation')
-      ?.sweep()
-      .catch((error: unknown) => log.warn('post-sync submit-confirmation sweep error:', error));
+    onlineValidationStatusService
+      .seedFromDatabase()
+      .catch((error: unknown) => log.warn('post-sync seed error:', error));
+    SubmitConfirmation.sweep().catch((error: unknown) =>
+      log.warn('post-sync submit-confirmation sweep error:', error),
+    );
   });
   return () => {
     log.info('stopping');
     unsubscribe();
-    polling?.stop();
+    onlineValidationStatusService.stop();
   };
 }
 
@@ -92,7 +96,7 @@ function showSyncNotices({ showToast }: ToastApi): () => void {
     pause = undefined;
     const message = waiting.shift();
     if (message === undefined) return;
-    const variant = signatureNoticeVariant(message) ?? 'warning';
+    const variant = deliveryNoticeVariant(message) ?? 'warning';
     showToast({ message, variant, duration: NOTICE_DURATION_MS, numberOfLines: 0 });
     pause = setTimeout(showNext, NOTICE_SPACING_MS);
   };

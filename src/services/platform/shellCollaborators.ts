@@ -10,23 +10,6 @@ export interface StepChangeNotice {
 }
 
 export interface ShellCollaborators {
-  sessions: {
-    /** Reads the list of sessions again. */
-    loadSessions(): Promise<void>;
-  };
-
-  /** Follows sessions that the server still validates. */
-  validationPolling: {
-    start(onUpdated: () => void): void;
-    seedFromDatabase(): Promise<void>;
-    stop(): void;
-  };
-
-  submitConfirmation: {
-    /** Asks the server about submits that it never confirmed. */
-    sweep(): Promise<boolean>;
-  };
-
   dataCollection: {
     /** Never rejects. */
     awaitPendingWrites(): Promise<void>;

@@ -3,6 +3,7 @@
 import { create } from 'zustand';
 import { registerAccountStore } from '../../services/accounts/accountStores';
 import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
+import { registerWorkCheck } from '../../services/desktopUpdate/workChecks';
 import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
 import { resetValidationRearms } from '../../services/session/status/validationRearms';
 import { onSyncLanded } from '../../services/sync/onSyncLanded';
@@ -114,3 +115,4 @@ registerStoreReset('sessionsStore', () => {
   resetValidationRearms();
   useSessionsStore.getState().reset();
 });
+registerWorkCheck('sessionInProgress', () => useSessionsStore.getState().inProgressSession !== null);

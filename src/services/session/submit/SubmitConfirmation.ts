@@ -16,7 +16,6 @@ import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { dataTrace } from '../../logger/dataTrace';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { registerShellCollaborator } from '../../platform/shellCollaborators';
 import { chunkIds, readServerRecords, recordEntries } from '../../sync/push/readServerRecords';
 import { syncService } from '../../sync/syncService';
 
@@ -189,5 +188,3 @@ function escalateIfStranded(submit: SubmitLedgerRow, checkedAt: string): void {
     log.warn('escalation stamp failed — the alarm may repeat:', error);
   });
 }
-
-registerShellCollaborator('submitConfirmation', SubmitConfirmation);

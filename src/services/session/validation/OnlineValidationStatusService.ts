@@ -11,7 +11,6 @@ import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { registerSessionServices } from '../../accounts/sessionServices';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { registerShellCollaborator } from '../../platform/shellCollaborators';
 import { probeReachable } from '../../sync/probeReachable';
 import { brevanPushOrgIdIfEnabled } from '../../sync/push/brevanPushRoute';
 import { registerSyncCallbacks } from '../../sync/syncCallbacks';
@@ -310,4 +309,3 @@ export const onlineValidationStatusService = new OnlineValidationStatusService()
 
 registerSyncCallbacks({ enqueueValidationPolling: (id) => onlineValidationStatusService.enqueue(id) });
 registerSessionServices({ onlineValidationStatusService });
-registerShellCollaborator('validationPolling', onlineValidationStatusService);
