@@ -19,7 +19,7 @@ export const alreadySignedMessage = (): string =>
   'This caregiver signature wasn’t saved. A caregiver signature was already recorded for this note.';
 
 /** How a notice about signatures is shown; null for any other text. */
-export function signatureNoticeVariant(text: string): 'success' | 'error' | null {
+export function deliveryNoticeVariant(text: string): 'success' | 'error' | null {
   if (text.startsWith('Signatures sent')) return 'success';
   return text.startsWith('Signatures not accepted') ? 'error' : null;
 }

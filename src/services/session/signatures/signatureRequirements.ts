@@ -4,9 +4,9 @@ import { loadConfiguredSections, loadTemplateSignatureRequirements } from '../..
 import type { StoredOption } from '../../../shared/optionLabels';
 import { featureFlagService } from '../../flags/featureFlagService';
 import { logger } from '../../logger/logger';
+import { sessionNotePersister } from '../notes/drafts/SessionNotePersister';
 import { getTemplateType } from '../notes/template/noteTemplateType';
 import { isConfigurableTemplateType, resolveNoteTemplate } from '../notes/template/resolveNoteTemplate';
-import { sessionNotePersister } from '../notes/drafts/SessionNotePersister';
 
 const SIGNATURE_TYPES = ['service_provider_live', 'supervising_bcba', 'caregiver'] as const;
 
