@@ -1,9 +1,8 @@
 // One change of a stored observation: read, rewritten and queued in one transaction, so that no other change is lost.
 // Only the named columns count as changed; the row before goes along for a merge with the server's copy.
 import type { DbValue } from '../../host/contract';
-import { quoteIdentifier } from '../database/quoteIdentifier';
 import type { SqlRow, SqlTransaction } from '../database/types';
-import { inTransaction } from './queuedWrites';
+import { inTransaction, updateFields } from './queuedWrites';
 
 type Fields = Record<string, DbValue>;
 type Change = (stored: SqlRow, tx: SqlTransaction) => Fields | null | Promise<Fields | null>;
@@ -16,13 +15,6 @@ export function changeObservation(observationId: string, change: Change): Promis
     ]);
     const fields = stored ? await change(stored, tx) : null;
     if (!fields) return false;
-    const columns = Object.keys(fields);
-    await tx.executeSql(
-      `UPDATE msemr_observation SET ${columns.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
-       WHERE id = ?`,
-      [...Object.values(fields), observationId],
-    );
-    await tx.enqueueChange('msemr_observation', observationId, 'update', columns, JSON.stringify(stored));
-    return true;
+    return updateFields(tx, 'msemr_observation', observationId, fields);
   });
 }

@@ -46,21 +46,30 @@ export async function insertRow(
 }
 
 /** False, and nothing queued, when there is no such row. */
-export async function updateRow(
+export function updateRow(
   db: QueuedWriter,
   table: string,
   id: string,
   fields: RowFields,
   now: string = sqlNow(),
 ): Promise<boolean> {
+  return updateFields(db, table, id, { ...fields, UpdatedAt: now });
+}
+
+/** As `updateRow`, but only the given columns change. */
+export async function updateFields(
+  db: QueuedWriter,
+  table: string,
+  id: string,
+  fields: RowFields,
+): Promise<boolean> {
   const [before] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
   if (!before) return false;
-  const changed: RowFields = { ...fields, UpdatedAt: now };
-  const columns = Object.keys(changed);
+  const columns = Object.keys(fields);
   await db.executeSql(
     `UPDATE ${quoteIdentifier(table)} SET ${columns.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
      WHERE id = ?`,
-    [...Object.values(changed).map(storedForm), id],
+    [...Object.values(fields).map(storedForm), id],
   );
   const base = PUSH_ORDERED_TABLES.has(table) ? JSON.stringify(before) : null;
   await db.enqueueChange(table, id, 'update', columns, base);
