@@ -1,0 +1,73 @@
+// Stores one data point of a target: its entry, and the summary of the session with it. Both rows and their queue
+// entries are written whole or not at all.
+import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { warnAbcTargetHasNoValue } from '../../../shared/abcMeasureRules';
+import { combineGuids } from '../../../shared/ids';
+import type { ObservationComponent } from '../../../shared/scores';
+import { logger } from '../../logger/logger';
+import { syncService } from '../../sync/syncService';
+import {
+  entryValuesOf,
+  firstSummaryStatus,
+  isMeasured,
+  type MeasuredTarget,
+  type SummaryStatus,
+  summaryCodeOf,
+  summaryValuesOf,
+  type TrialTotals,
+} from './measuredValues';
+import { type DataOwner, insertEntry, resolveSessionStartIso, upsertSummary } from './summaryObservation';
+
+export interface ObservationWrite extends DataOwner {
+  readonly target: MeasuredTarget;
+  readonly component: ObservationComponent;
+  /** With the new data point. */
+  readonly totals: TrialTotals;
+}
+
+const log = logger.child('DataCollectionPersistence');
+
+export async function persistObservationToDbAsync(write: ObservationWrite): Promise<void> {
+  if (!isMeasured(write.target)) {
+    warnAbcTargetHasNoValue('persistObservationToDbAsync');
+    return;
+  }
+  try {
+    const startedAt = await resolveSessionStartIso(write.sessionId);
+    await inTransaction((tx) => writeDataPoint(tx, write, startedAt));
+  } catch (error) {
+    log.error('persistObservationToDbAsync failed:', error);
+    throw error;
+  }
+  syncService.pushAfterMutation();
+}
+
+/** A status is given for data that are corrected after the session. */
+export async function writeDataPoint(
+  tx: QueuedWriter,
+  { target, component, totals, ...owner }: ObservationWrite,
+  startedAt: string | null,
+  status?: SummaryStatus,
+): Promise<void> {
+  const codeId = summaryCodeOf(target);
+  if (!codeId)
+    throw new Error(`No data can be stored for a target measured as ${target.formOfMeasureDetail}`);
+  await upsertSummary(tx, {
+    ...owner,
+    targetId: target.id,
+    categoryId: target.observationCategoryId,
+    codeId,
+    status: status ?? firstSummaryStatus(target),
+    rewritesStatus: status !== undefined,
+    effectiveAt: startedAt ?? component.timestamp,
+    values: summaryValuesOf(target, component, totals),
+  });
+  await insertEntry(tx, 'msemr_observationcomponent', component.id, {
+    msemr_observation_id: combineGuids(target.id, owner.sessionId),
+    kvt_sequence: component.sequence,
+    msemr_valuedatetime: component.timestamp,
+    ...entryValuesOf(target, component),
+    kvt_addedaftersession: component.addedAfterSession ?? false,
+    statuscode: 'Completed',
+  });
+}

@@ -1,0 +1,98 @@
+// Stores what was corrected on a target after its session: all of it or nothing. The summary of the session is scored
+// anew afterwards.
+import { inTransaction, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import type { ObservationComponent } from '../../../shared/scores';
+import { syncService } from '../../sync/syncService';
+import { observationUpdateCommands } from '../observationUpdateCommands';
+import type { TargetListItem } from '../TargetListItem';
+import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
+import { meetsMinimumTrials } from '../targetRules';
+import { entryValuesOf } from './measuredValues';
+import { writeDataPoint } from './recordObservation';
+import { type DataOwner, resolveSessionStartIso } from './summaryObservation';
+import { planTrialEdits, trialsAsSaved, writeTrialEdits } from './taskAnalysisEdits';
+import { deleteEntry } from './undoObservation';
+
+export interface ObservationData {
+  readonly components: readonly ObservationComponent[];
+  readonly trials: readonly TaskAnalysisTrial[];
+}
+
+export interface ObservationEdits {
+  readonly owner: DataOwner;
+  readonly target: TargetListItem;
+  readonly before: ObservationData;
+  readonly after: ObservationData;
+}
+
+/** Gives the trials as they are stored. */
+export async function saveObservationEdits(edits: ObservationEdits): Promise<TaskAnalysisTrial[]> {
+  const { owner, target, before, after } = edits;
+  const plan = await planTrialEdits({ owner, target, before: before.trials, after: after.trials });
+  const startedAt = await resolveSessionStartIso(owner.sessionId);
+  await inTransaction(async (tx) => {
+    await writeComponentEdits(tx, edits, startedAt);
+    await writeTrialEdits(tx, plan, startedAt);
+  });
+  await updateSummary(edits);
+  syncService.pushAfterMutation();
+  return trialsAsSaved(plan);
+}
+
+async function writeComponentEdits(
+  tx: QueuedWriter,
+  { owner, target, before, after }: ObservationEdits,
+  startedAt: string | null,
+): Promise<void> {
+  const findIn = ({ components }: ObservationData, id: string) =>
+    components.find((component) => component.id === id);
+  for (const { id } of before.components) if (!findIn(after, id)) await deleteEntry(tx, id);
+  const totals = {
+    correct: after.components.filter(({ isCorrect }) => isCorrect).length,
+    total: after.components.length,
+  };
+  for (const component of after.components) {
+    const previous = findIn(before, component.id);
+    if (!previous) {
+      await writeDataPoint(tx, { ...owner, target, component, totals }, startedAt);
+    } else if (!hasSameValues(previous, component)) {
+      await updateFields(tx, 'msemr_observationcomponent', component.id, {
+        msemr_valuedatetime: new Date().toISOString(),
+        ...entryValuesOf(target, component),
+      });
+    }
+  }
+}
+
+/** Taking one entry away numbers the others anew: that changes none of them. */
+function hasSameValues(first: ObservationComponent, second: ObservationComponent): boolean {
+  return JSON.stringify({ ...first, sequence: 0 }) === JSON.stringify({ ...second, sequence: 0 });
+}
+
+/** Never rejects: the end of a session and the next edit score it again. */
+async function updateSummary({ owner, target, after }: ObservationEdits): Promise<void> {
+  const { id: targetId, minTrials } = target;
+  const { sessionId } = owner;
+  const scored = [{ targetId, minimumTrials: minTrials ?? 0 }];
+  if (target.formOfMeasure === 'taskAnalysis') {
+    if (after.trials.length === 0) return;
+    await observationUpdateCommands.updateTaskAnalysisObservationDetails(sessionId, scored);
+    return;
+  }
+  if (after.components.length === 0) return;
+  switch (target.formOfMeasure) {
+    case 'dtt':
+      return observationUpdateCommands.updateDttObservationDetails(sessionId, scored);
+    case 'prompt':
+      return observationUpdateCommands.updatePromptObservationDetails(sessionId, scored);
+    case 'rate':
+      return observationUpdateCommands.updateRateObservationDetails(sessionId, [targetId]);
+    case 'duration': {
+      const isObservationFinalized =
+        target.type === 'behavior' || meetsMinimumTrials(minTrials, after.components.length);
+      return observationUpdateCommands.updateDurationObservationDetails(sessionId, [
+        { targetId, isObservationFinalized },
+      ]);
+    }
+  }
+}

@@ -1,0 +1,140 @@
+// The one observation that holds a target's data in a session. Every device gives it the same id, so that the data of
+// all meet in one row. It lives as long as it has entries or carries a comment.
+import type { DbValue } from '../../../../host/contract';
+import { databaseService } from '../../../database/databaseService';
+import { quoteIdentifier } from '../../../database/quoteIdentifier';
+import { keepExcludedStatusSql } from '../../../queries/exclusionStatus';
+import { requirePerformerId } from '../../../queries/observations';
+import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
+import { localDayStartMs, toIsoUtc } from '../../../shared/dates';
+import { combineGuids } from '../../../shared/ids';
+import { observationNoteText, VALUE_TEXT_COLUMN } from '../../../shared/observationNotes';
+import { isSqlTimeout } from '../../logger/failureShapes';
+import { logger } from '../../logger/logger';
+import type { SummaryStatus } from './measuredValues';
+
+/** Whose data they are, and who records them. */
+export interface DataOwner {
+  readonly sessionId: string;
+  readonly patientId: string | null;
+  /** The signed-in practitioner; nothing is written without one. */
+  readonly performerId: string | null;
+}
+
+export interface SummaryWrite extends DataOwner {
+  readonly targetId: string;
+  readonly categoryId: string | null | undefined;
+  readonly codeId: string;
+  readonly status: SummaryStatus;
+  /** Otherwise a stored status stays. An excluded observation stays excluded in any case. */
+  readonly rewritesStatus?: boolean;
+  readonly effectiveAt: string;
+  readonly values: RowFields;
+}
+
+const log = logger.child('DataCollectionPersistence');
+
+const EFFECTIVE_AT = 'msemr_effectivetypedatetime';
+const STATUS = 'msemr_status';
+
+export async function upsertSummary(tx: QueuedWriter, write: SummaryWrite): Promise<void> {
+  const id = combineGuids(write.targetId, write.sessionId);
+  const row: RowFields = {
+    id,
+    kvt_encounterservice_id: write.sessionId,
+    msemr_subjecttypepatient_id: write.patientId || null,
+    kvt_target_id: write.targetId,
+    msemr_code_id: write.codeId,
+    kvt_category_id: write.categoryId ?? null,
+    [STATUS]: write.status,
+    [EFFECTIVE_AT]: write.effectiveAt,
+    ...write.values,
+    kvt_performer_id: requirePerformerId(write.performerId),
+    statecode: 'Active',
+    Deleted: 0,
+  };
+  const rewritten = [EFFECTIVE_AT, ...Object.keys(write.values)].map((name) => `${name} = excluded.${name}`);
+  if (write.rewritesStatus) {
+    rewritten.push(
+      `${STATUS} = ${keepExcludedStatusSql(`msemr_observation.${STATUS}`, `excluded.${STATUS}`)}`,
+    );
+  }
+  await tx.executeSql(
+    `${insertSql('msemr_observation', row)} ON CONFLICT (id) DO UPDATE SET ${rewritten.join(', ')}`,
+    storedValues(row),
+  );
+  await tx.enqueueChange('msemr_observation', id, 'insert');
+}
+
+/** A row with this id takes over the values: the same entry written again is no second one. */
+export async function insertEntry(
+  tx: QueuedWriter,
+  table: 'msemr_observation' | 'msemr_observationcomponent' | 'kvt_goaltargetobservation',
+  id: string,
+  fields: RowFields,
+): Promise<void> {
+  const row = { id, ...fields, Deleted: 0 };
+  const rewritten = Object.keys(row).map((name) => `${name} = excluded.${name}`);
+  await tx.executeSql(
+    `${insertSql(table, row)} ON CONFLICT (id) DO UPDATE SET ${rewritten.join(', ')}`,
+    storedValues(row),
+  );
+  await tx.enqueueChange(table, id, 'insert');
+}
+
+/** For a summary that may have lost its last entry. */
+export async function pruneObservationIfEmpty(tx: QueuedWriter, summaryId: string): Promise<void> {
+  const [entry] = await tx.executeSql(
+    'SELECT 1 FROM msemr_observationcomponent WHERE msemr_observation_id = ? LIMIT 1',
+    [summaryId],
+  );
+  if (!entry) await clearOrDeleteSummaryObservation(tx, summaryId);
+}
+
+/** With a comment the row stays, without values. */
+export async function clearOrDeleteSummaryObservation(tx: QueuedWriter, summaryId: string): Promise<void> {
+  const [summary] = await tx.executeSql<{ text: unknown }>(
+    `SELECT ${VALUE_TEXT_COLUMN} AS text FROM msemr_observation WHERE id = ?`,
+    [summaryId],
+  );
+  if (!summary) return;
+  if (observationNoteText(summary.text).trim() === '') {
+    await deleteRow(tx, 'msemr_observation', summaryId);
+    return;
+  }
+  await updateFields(tx, 'msemr_observation', summaryId, NO_VALUES);
+}
+
+export const NO_VALUES = {
+  msemr_valuerationumeratorvalue: null,
+  msemr_valueratiodenominatorvalue: null,
+  msemr_valuetypequantityvalue: null,
+  kvtemr_valueinteger: null,
+  msemr_valuecodeableconcept_id: null,
+} as const;
+
+/** Null when the session has none. Rejects when the database doesn't answer in time: nothing may guess the time then. */
+export async function resolveSessionStartIso(sessionId: string): Promise<string | null> {
+  try {
+    const session = await databaseService.getEncounterAssignmentById(sessionId);
+    return toIsoUtc(session?.periodStart) ?? null;
+  } catch (error) {
+    if (isSqlTimeout(error)) {
+      log.warn('resolveSessionStartIso timed out — refusing to stamp the tap time:', error);
+      throw error;
+    }
+    log.warn('resolveSessionStartIso error:', error);
+    return null;
+  }
+}
+
+export const localMidnightIso = (isoTime: string): string => new Date(localDayStartMs(isoTime)).toISOString();
+
+function insertSql(table: string, row: RowFields): string {
+  const columns = Object.keys(row);
+  return `INSERT INTO ${table} (${columns.map(quoteIdentifier).join(', ')})
+    VALUES (${columns.map(() => '?').join(', ')})`;
+}
+
+const storedValues = (row: RowFields): DbValue[] =>
+  Object.values(row).map((value) => (typeof value === 'boolean' ? Number(value) : (value ?? null)));

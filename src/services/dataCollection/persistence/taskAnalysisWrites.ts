@@ -1,0 +1,191 @@
+// Stores the trials of a task analysis: a trial is an entry of the session's summary, with a row for the answer to each
+// step. A trial counts as completed only once all its answers are stored.
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { taStepConceptId } from '../../../config/taskAnalysis';
+import { IN_ID_LIST, idList } from '../../../database/idList';
+import { requirePerformerId } from '../../../queries/observations';
+import { deleteRow, inTransaction, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import { combineGuids } from '../../../shared/ids';
+import { summarizeTaTrials, type TaStepResult, type TaTrialStatus } from '../../../shared/scores';
+import { logger } from '../../logger/logger';
+import { syncService } from '../../sync/syncService';
+import type { TargetListItem } from '../TargetListItem';
+import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from '../TaskAnalysisTrial';
+import { goalTargetIdOfStep } from '../taskAnalysisSteps';
+import {
+  type DataOwner,
+  insertEntry,
+  localMidnightIso,
+  pruneObservationIfEmpty,
+  resolveSessionStartIso,
+  upsertSummary,
+} from './summaryObservation';
+
+export interface TrialWrite extends DataOwner {
+  readonly target: Pick<TargetListItem, 'id' | 'observationCategoryId' | 'taskAnalysisSteps'>;
+  readonly trial: TaskAnalysisTrial;
+  /** The target's trials in the session, this one among them. */
+  readonly allTrials: readonly TaskAnalysisTrial[];
+  readonly addedAfterSession?: boolean;
+}
+
+const log = logger.child('DataCollectionPersistence');
+
+/** Stores answers to steps of the trial, and with the first ones the trial. */
+export async function recordTaskAnalysisAnswers(
+  write: TrialWrite,
+  answers: readonly TaskAnalysisStepAnswer[],
+): Promise<void> {
+  const { trial, target } = write;
+  const isIncomplete = trial.status === 'incomplete';
+  try {
+    const startedAt = await resolveSessionStartIso(write.sessionId);
+    await inTransaction(async (tx) => {
+      const [stored] = await tx.executeSql('SELECT 1 FROM msemr_observationcomponent WHERE id = ?', [
+        trial.id,
+      ]);
+      if (!stored) {
+        const status = isIncomplete ? 'incomplete' : 'in-progress';
+        await persistTaskAnalysisTrialToDb(tx, withTrialStatus(write, status), startedAt);
+      }
+      for (const step of answers) await persistTaskAnalysisStepToDb(tx, trial.id, step, target);
+      const stepIds = trial.steps.map((step) => goalTargetIdOfStep(step, target.taskAnalysisSteps) ?? '');
+      if (isIncomplete || (await countAnsweredGoalTargets(tx, trial.id, stepIds)) < stepIds.length) return;
+      await persistTaskAnalysisTrialToDb(tx, withTrialStatus(write, 'completed'), startedAt);
+    });
+  } catch (error) {
+    log.error('recordTaskAnalysisAnswers failed:', error);
+    throw error;
+  }
+  syncService.pushAfterMutation();
+}
+
+/** `trial` and `allTrials` are as they stand without the answers. */
+export async function undoTaskAnalysisStepsFromDb(
+  write: TrialWrite,
+  answerIds: readonly string[],
+): Promise<void> {
+  const { trial, target, sessionId } = write;
+  const startedAt = await resolveSessionStartIso(sessionId);
+  await inTransaction(async (tx) => {
+    await upsertTaskAnalysisSummary(tx, write, startedAt);
+    for (const id of answerIds) await deleteRow(tx, 'kvt_goaltargetobservation', id);
+    const [answer] = await tx.executeSql(
+      'SELECT 1 FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ? LIMIT 1',
+      [trial.id],
+    );
+    if (answer) {
+      const statuscode = componentStatusCode(trial.status);
+      await updateFields(tx, 'msemr_observationcomponent', trial.id, { statuscode });
+      return;
+    }
+    await deleteRow(tx, 'msemr_observationcomponent', trial.id);
+    await pruneObservationIfEmpty(tx, combineGuids(target.id, sessionId));
+  });
+  syncService.pushAfterMutation();
+}
+
+/** Does nothing for a trial that has no answers yet. */
+export async function markTrialIncompleteInDb(trialId: string): Promise<void> {
+  const statuscode = componentStatusCode('incomplete');
+  await inTransaction((tx) => updateFields(tx, 'msemr_observationcomponent', trialId, { statuscode }));
+  syncService.pushAfterMutation();
+}
+
+export async function persistTaskAnalysisTrialToDb(
+  tx: QueuedWriter,
+  write: TrialWrite,
+  startedAt: string | null,
+): Promise<void> {
+  const { trial, target } = write;
+  await upsertTaskAnalysisSummary(tx, write, startedAt);
+  const fields = {
+    msemr_observation_id: combineGuids(target.id, write.sessionId),
+    kvt_sequence: trial.trialNumber,
+    statuscode: componentStatusCode(trial.status),
+    msemr_valuedatetime: trial.timestamp,
+    kvt_addedaftersession: write.addedAfterSession ?? false,
+  };
+  if (await updateFields(tx, 'msemr_observationcomponent', trial.id, fields)) return;
+  await insertEntry(tx, 'msemr_observationcomponent', trial.id, fields);
+}
+
+export async function persistTaskAnalysisStepToDb(
+  tx: QueuedWriter,
+  trialId: string,
+  step: TaskAnalysisStepAnswer,
+  target: Pick<TargetListItem, 'taskAnalysisSteps'>,
+): Promise<void> {
+  const goalTargetId = goalTargetIdOfStep(step, target.taskAnalysisSteps);
+  if (!goalTargetId) throw new Error('A task-analysis answer has no step to be stored against');
+  await insertEntry(tx, 'kvt_goaltargetobservation', step.id, {
+    kvt_observationcomponent_id: trialId,
+    kvt_goaltarget_id: goalTargetId,
+    kvt_valuecodeableconcept_id: stepConceptIdOf(step.result),
+    kvt_datetime: step.answeredAt ?? new Date().toISOString(),
+    ...(step.promptLevelId && { kvt_promptlevel_id: step.promptLevelId }),
+  });
+}
+
+/** How many of the target's steps the trial has an answer for. */
+export async function countAnsweredGoalTargets(
+  tx: QueuedWriter,
+  trialId: string,
+  goalTargetIds: readonly string[],
+): Promise<number> {
+  if (goalTargetIds.length === 0) return 0;
+  const [answered] = await tx.executeSql<{ count: number }>(
+    `SELECT count(DISTINCT kvt_goaltarget_id) AS count FROM kvt_goaltargetobservation
+     WHERE kvt_observationcomponent_id = ? AND kvt_goaltarget_id ${IN_ID_LIST}`,
+    [trialId, idList(goalTargetIds)],
+  );
+  return answered?.count ?? 0;
+}
+
+export function componentStatusCode(status: TaTrialStatus): 'Completed' | 'Incomplete' | 'InProgress' {
+  if (status === 'completed') return 'Completed';
+  return status === 'incomplete' ? 'Incomplete' : 'InProgress';
+}
+
+/** A step that was done with a prompt counts as not done. */
+export const stepConceptIdOf = (result: TaStepResult): string =>
+  taStepConceptId(result === 'prompted' || result === 'notAttempted' ? 'notCompleted' : result);
+
+/** Scores the completed trials. */
+async function upsertTaskAnalysisSummary(
+  tx: QueuedWriter,
+  { target, trial, allTrials, ...owner }: TrialWrite,
+  startedAt: string | null,
+): Promise<void> {
+  const { completedTrials, correct, scored } = summarizeTaTrials(allTrials);
+  const effectiveAt = startedAt ? localMidnightIso(startedAt) : trial.timestamp;
+  const values = {
+    msemr_valuerationumeratorvalue: completedTrials > 0 ? correct : null,
+    msemr_valueratiodenominatorvalue: completedTrials > 0 ? scored : null,
+  };
+  if (completedTrials === 0) {
+    // A score that is gone has to reach the server as a change: a new row leaves out what is empty.
+    const cleared = { msemr_effectivetypedatetime: effectiveAt, ...values };
+    requirePerformerId(owner.performerId);
+    const summaryId = combineGuids(target.id, owner.sessionId);
+    if (await updateFields(tx, 'msemr_observation', summaryId, cleared)) return;
+  }
+  await upsertSummary(tx, {
+    ...owner,
+    targetId: target.id,
+    categoryId: target.observationCategoryId,
+    codeId: OBSERVATION_CODE_IDS.TaskAnalysis,
+    status: 'preliminary',
+    effectiveAt,
+    values,
+  });
+}
+
+function withTrialStatus(write: TrialWrite, status: TaTrialStatus): TrialWrite {
+  const trial = { ...write.trial, status };
+  return {
+    ...write,
+    trial,
+    allTrials: write.allTrials.map((other) => (other.id === trial.id ? trial : other)),
+  };
+}
