@@ -1,0 +1,22 @@
+// Some data of a session stand only in summaries without entries: those of older devices and of other programs.
+import type { ObservationAggregate } from '../../../queries/sessionObservationTotals';
+import type { MeasureDetail } from '../../../shared/scores';
+import type { TrialTotals } from '../persistence/measuredValues';
+
+export function combineWithSummaryTotals(
+  detail: MeasureDetail,
+  { total, correct }: TrialTotals,
+  aggregate: ObservationAggregate | undefined,
+): TrialTotals {
+  if (!aggregate) return { total, correct };
+  switch (detail) {
+    case 'dtt':
+    case 'dtt_prompting':
+      return { total: total + aggregate.parentOnlyRatioDen, correct: correct + aggregate.parentOnlyRatioNum };
+    case 'count':
+    case 'rate_session_duration':
+      return { total: total + aggregate.countSum, correct };
+    default:
+      return { total: Math.max(total, aggregate.total), correct };
+  }
+}

@@ -1,0 +1,42 @@
+// Everything that a session holds for one target: its entries, and the summary that the list shows, to which data
+// without entries add.
+import { loadSessionObservationAggregates } from '../../../queries/sessionObservationTotals';
+import { type ObservationComponent, percentScore } from '../../../shared/scores';
+import type { SessionSummary, TargetListItem } from '../TargetListItem';
+import { combineWithSummaryTotals } from './combineWithSummaryTotals';
+import { loadTargetComponents } from './loadTargetComponents';
+import { confirmedZeroSummary, totalsFromComponents } from './totalsFromComponents';
+
+export interface RecordedTarget {
+  /** The newest first. */
+  readonly components: ObservationComponent[];
+  readonly summary: SessionSummary;
+}
+
+export async function loadRecordedTarget(sessionId: string, target: TargetListItem): Promise<RecordedTarget> {
+  const [components, aggregates] = await Promise.all([
+    loadTargetComponents(sessionId, target),
+    loadSessionObservationAggregates(sessionId),
+  ]);
+  const aggregate = aggregates.get(target.id);
+  const ofComponents = totalsFromComponents(target, components);
+  const { total, correct } = combineWithSummaryTotals(
+    target.formOfMeasureDetail,
+    { total: ofComponents.totalTrials, correct: ofComponents.correctTrials },
+    aggregate,
+  );
+  const isConfirmedZero = components.length === 0 && (aggregate?.confirmedZeroCnt ?? 0) > 0;
+  if (isConfirmedZero) return { components, summary: confirmedZeroSummary(target) };
+  const isRatio = ['dtt', 'dtt_prompting'].includes(target.formOfMeasureDetail);
+  return {
+    components,
+    summary: {
+      ...ofComponents,
+      totalTrials: total,
+      correctTrials: correct,
+      ...(isRatio && { score: percentScore(correct, total) }),
+      hasObservations: total > 0,
+      confirmedZero: false,
+    },
+  };
+}

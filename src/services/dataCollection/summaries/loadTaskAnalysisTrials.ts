@@ -1,0 +1,160 @@
+// The trials of a task analysis in a session, in the order in which screens show them. Reads both forms of storage: an
+// entry of the session's summary for each trial, or an observation of its own.
+import { OBSERVATION_COMPONENT_STATUS_CODES } from '../../../config/optionSets';
+import { type TaStepAnswer, taStepAnswerFromConceptId } from '../../../config/taskAnalysis';
+import { databaseService } from '../../../database/databaseService';
+import type { StepAnswerRow, TaskAnalysisTrialRow } from '../../../queries/observations';
+import { generateId } from '../../../shared/ids';
+import { idsEqual } from '../../../shared/measures';
+import { optionLabel } from '../../../shared/optionLabels';
+import {
+  countStepResults,
+  type ObservationComponent,
+  percentScore,
+  type TaTrialStatus,
+} from '../../../shared/scores';
+import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';
+import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from '../TaskAnalysisTrial';
+import { isAnswered, trialNumberFromLabel } from '../taskAnalysisSteps';
+
+export interface TaskAnalysisData {
+  /** The highest number first. */
+  readonly trials: TaskAnalysisTrial[];
+  /** The stored answers to steps. */
+  readonly stepComponents: ObservationComponent[];
+}
+
+type RowOfShape<Shape extends TaskAnalysisTrialRow['shape']> = Extract<
+  TaskAnalysisTrialRow,
+  { shape: Shape }
+>;
+
+export async function loadTaskAnalysisTrials(
+  sessionId: string,
+  { id: targetId, taskAnalysisSteps: steps = [] }: Pick<TargetListItem, 'id' | 'taskAnalysisSteps'>,
+): Promise<TaskAnalysisData> {
+  const rows = await databaseService.getTaskAnalysisTrialRows(sessionId, targetId);
+  const current = rows.filter((row) => row.shape === 'v2');
+  const older = rows.filter((row) => row.shape === 'v1');
+  const { trials, stepComponents } =
+    current.length > 0
+      ? await readTrials(current, targetId, steps)
+      : { trials: await readOlderTrials(older, targetId, steps), stepComponents: [] };
+  trials.sort((first, second) => second.trialNumber - first.trialNumber);
+  return { trials: withPreviousResults(trials), stepComponents };
+}
+
+async function readTrials(
+  rows: readonly RowOfShape<'v2'>[],
+  targetId: string,
+  steps: readonly TaskAnalysisStep[],
+): Promise<TaskAnalysisData> {
+  const answers = await Promise.all(
+    rows.map(({ id }) => databaseService.getGoalTargetObservationsForTrialComponent(id)),
+  );
+  const trials = rows.map((row, index) => {
+    const trialSteps = steps.map((step) => {
+      const answer = answers[index]?.find((other) => idsEqual(other.kvt_goaltarget_id, step.id));
+      return answer ? answeredStep(step, answer) : openStep(step);
+    });
+    const label = optionLabel(row.statuscode, OBSERVATION_COMPONENT_STATUS_CODES);
+    return {
+      id: row.id,
+      observationId: targetId,
+      trialNumber: row.trialNumber ?? 1,
+      ...trialState(trialSteps, label?.toLowerCase() === 'incomplete' ? 'incomplete' : statusOf(trialSteps)),
+      timestamp: row.msemr_effectivetypedatetime ?? new Date().toISOString(),
+    };
+  });
+  const stepComponents = answers.flat().map((answer, index) => {
+    const isCorrect = answerOf(answer) === 'independent';
+    return {
+      id: answer.id,
+      observationId: targetId,
+      timestamp: answer.kvt_datetime ?? new Date().toISOString(),
+      sequence: index,
+      value: isCorrect ? 1 : 0,
+      isCorrect,
+    };
+  });
+  return { trials, stepComponents };
+}
+
+async function readOlderTrials(
+  rows: readonly RowOfShape<'v1'>[],
+  targetId: string,
+  steps: readonly TaskAnalysisStep[],
+): Promise<TaskAnalysisTrial[]> {
+  const entries = await databaseService.getObservationComponentsForTrials(rows.map(({ id }) => id));
+  return rows.map((row) => {
+    const trialSteps = steps.map((step): TaskAnalysisStepAnswer => {
+      const entry = entries.find(
+        (other) => other.msemr_observation_id === row.id && (other.kvt_sequence ?? 0) === step.stepNumber,
+      );
+      if (!entry) return openStep(step);
+      const isIndependent = (entry.msemr_valuequantityvalue ?? 0) > 0;
+      return { ...openStep(step), id: entry.id, result: isIndependent ? 'independent' : 'notCompleted' };
+    });
+    return {
+      id: row.id,
+      observationId: targetId,
+      trialNumber: trialNumberFromLabel(row.msemr_valuestring),
+      // Such a trial may have been stored without its steps.
+      ...trialState(trialSteps, trialSteps.length === 0 ? 'completed' : statusOf(trialSteps)),
+      timestamp: row.msemr_effectivetypedatetime ?? new Date().toISOString(),
+    };
+  });
+}
+
+const answerOf = (answer: StepAnswerRow): TaStepAnswer =>
+  taStepAnswerFromConceptId(answer.kvt_valuecodeableconcept_id?.toLowerCase());
+
+const openStep = (step: TaskAnalysisStep): TaskAnalysisStepAnswer => ({
+  id: generateId(),
+  goalTargetId: step.id,
+  stepNumber: step.stepNumber,
+  description: step.description,
+  result: 'notAttempted',
+});
+
+const answeredStep = (step: TaskAnalysisStep, answer: StepAnswerRow): TaskAnalysisStepAnswer => ({
+  ...openStep(step),
+  id: answer.id,
+  result: answerOf(answer),
+  answeredAt: answer.kvt_datetime ?? undefined,
+  ...(answer.kvt_promptlevel_id && {
+    promptLevelId: answer.kvt_promptlevel_id,
+    promptLevelName: answer.promptLevelName ?? undefined,
+  }),
+});
+
+function statusOf(steps: readonly TaskAnalysisStepAnswer[]): TaTrialStatus {
+  if (!steps.some(isAnswered)) return 'empty';
+  return steps.every(isAnswered) ? 'completed' : 'in-progress';
+}
+
+function trialState(steps: readonly TaskAnalysisStepAnswer[], status: TaTrialStatus) {
+  const { correct, scored } = countStepResults(steps);
+  const score = status === 'completed' ? percentScore(correct, scored) : null;
+  return { steps, status, ...(score !== null && { score }) };
+}
+
+/** The trial that is under way shows how each step went in the first completed one. */
+function withPreviousResults(trials: readonly TaskAnalysisTrial[]): TaskAnalysisTrial[] {
+  const source = trials.findLast(({ status }) => status === 'completed');
+  const open = trials.find(({ status }) => status === 'in-progress' || status === 'empty');
+  if (!source || !open) return [...trials];
+  return trials.map((trial) =>
+    trial === open ? { ...trial, steps: withHints(trial.steps, source) } : trial,
+  );
+}
+
+export function withHints(
+  steps: readonly TaskAnalysisStepAnswer[],
+  source: TaskAnalysisTrial,
+): TaskAnalysisStepAnswer[] {
+  return steps.map((step) => ({
+    ...step,
+    previousResult: source.steps.find(({ stepNumber }) => stepNumber === step.stepNumber)?.result,
+  }));
+}
