@@ -181,32 +181,38 @@ export interface DataCollectionStore {
   setState(patch: Partial<DataCollectionState>): void;
 }
 
-export function initialDataCollectionFields(): DataCollectionFields {
-  return {
-    listItems: [],
-    isLoading: false,
-    error: null,
-    encounterAssignmentId: null,
-    encounterServiceId: null,
-    patientId: null,
-    sessionStatus: null,
-    targetInclusion: null,
-    listLoadedAtWriteEpoch: null,
-    currentTarget: null,
-    currentTargetEncounterAssignmentId: null,
-    targetLoadFailed: false,
-    isTargetDetailLoading: false,
-    taSettings: 'ready',
-    currentComponents: [],
-    currentTrials: [],
-    currentNoteDraft: '',
-    savedNoteText: '',
-    targetCommentEditedThisVisit: false,
-    targetCommentIncludeInNarrative: false,
-    targetCommentsVersion: 0,
-    isEditMode: false,
-    editComponents: [],
-    editTrials: [],
-    originalEditSnapshot: '',
-  };
-}
+export const NO_OPEN_TARGET = {
+  currentTarget: null,
+  currentTargetEncounterAssignmentId: null,
+  targetLoadFailed: false,
+  isTargetDetailLoading: false,
+  currentComponents: [],
+  currentTrials: [],
+  currentNoteDraft: '',
+  savedNoteText: '',
+  targetCommentEditedThisVisit: false,
+  targetCommentIncludeInNarrative: false,
+} satisfies Partial<DataCollectionFields>;
+
+export const NO_EDITS = {
+  isEditMode: false,
+  editComponents: [],
+  editTrials: [],
+  originalEditSnapshot: '',
+} satisfies Partial<DataCollectionFields>;
+
+export const INITIAL_FIELDS: DataCollectionFields = {
+  listItems: [],
+  isLoading: false,
+  error: null,
+  encounterAssignmentId: null,
+  encounterServiceId: null,
+  patientId: null,
+  sessionStatus: null,
+  targetInclusion: null,
+  listLoadedAtWriteEpoch: null,
+  taSettings: 'ready',
+  targetCommentsVersion: 0,
+  ...NO_OPEN_TARGET,
+  ...NO_EDITS,
+};

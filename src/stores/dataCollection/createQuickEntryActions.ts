@@ -1,0 +1,68 @@
+// Data points on rows of the list, and the statement that a behaviour did not occur.
+
+import { persistConfirmedZero } from '../../services/dataCollection/persistence/confirmZero';
+import { enqueueDataCollectionWrite } from '../../services/dataCollection/persistence/dataCollectionWrites';
+import { confirmedZeroSummary } from '../../services/dataCollection/summaries/totalsFromComponents';
+import { isSkillCountTarget } from '../../services/dataCollection/targetRules';
+import { logger } from '../../services/logger/logger';
+import { isAbcObservationMeasure, warnAbcTargetHasNoValue } from '../../shared/abcMeasureRules';
+import type { DataCollectionStore, QuickEntryActions } from './DataCollectionState';
+import { recordDataPoint, undoDataPoint } from './dataPoints';
+import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
+import { recordDuration, refuseWithoutDurationType } from './recordDuration';
+import { admitDataCollectionCommand, dataOwner, refuseIfAccountClosing } from './writeGuard';
+
+const log = logger.child('DataCollectionStore');
+
+export function createQuickEntryActions(store: DataCollectionStore): QuickEntryActions {
+  /** False while the account closes. */
+  const unlessClosing = (action: () => unknown): boolean => {
+    if (refuseIfAccountClosing()) return false;
+    action();
+    return true;
+  };
+  const undoLast = (targetId: string) => void unlessClosing(() => undoDataPoint(store, targetId));
+  const confirmZeroBehaviors = (targetId: string) =>
+    admitDataCollectionCommand(undefined, () => confirmZero(store, targetId));
+  return {
+    addInlineCountObservation: (targetId) =>
+      void unlessClosing(() => recordDataPoint(store, targetId, { value: 1 })),
+    addInlineDurationObservation: (targetId, durationMs) =>
+      unlessClosing(() => recordDuration(store, targetId, durationMs)),
+    addInlineDttObservation: (targetId, isCorrect) =>
+      void unlessClosing(() => recordDataPoint(store, targetId, { isCorrect })),
+    addInlineRateOpObservation: (targetId, value, durationMs) =>
+      unlessClosing(() => recordDataPoint(store, targetId, { value, durationMs })),
+    undoInlineCountObservation: undoLast,
+    undoInlineDurationObservation: undoLast,
+    undoInlineDttObservation: undoLast,
+    undoInlineRateOpObservation: undoLast,
+    confirmZeroBehaviors,
+    async markNoResponseForTarget(targetId) {
+      const target = findListRow(store, targetId);
+      if (target && isSkillCountTarget(target)) await confirmZeroBehaviors(targetId);
+    },
+  };
+}
+
+async function confirmZero(store: DataCollectionStore, targetId: string): Promise<void> {
+  const owner = dataOwner(store);
+  const target = findListRow(store, targetId);
+  if (!owner || !target) return;
+  if (isAbcObservationMeasure(target.formOfMeasureDetail)) {
+    warnAbcTargetHasNoValue('confirmZeroBehaviors');
+    return;
+  }
+  if (refuseWithoutDurationType(target)) return;
+  try {
+    await enqueueDataCollectionWrite(() => persistConfirmedZero(owner, target));
+  } catch (error) {
+    log.warn('Failed to confirm zero behaviors:', error);
+    return;
+  }
+  if (store.getState().encounterServiceId !== owner.sessionId) return;
+  const summary = confirmedZeroSummary(target);
+  setListRowSummary(store, targetId, summary);
+  const open = findOpenTarget(store, targetId);
+  if (open) store.setState({ currentTarget: { ...open, ...summary } });
+}
