@@ -1,9 +1,5 @@
-// The one module through which screens reach the stores. It only passes on; the resets it registers are those of pieces
-// that don't register their own.
-import { resetPermissions } from '../services/auth/brevanPermissions';
-import { registerStoreReset } from '../services/platform/StoreResetRegistry';
-import { clearSidePaneMemory } from './sidePaneMemory';
-import { useDesktopRailStore } from './useDesktopRailStore';
+// The one module through which screens reach the stores. It only passes on; what it passes on imports the defining
+// modules, never this one.
 
 export { buildListItems } from '../services/dataCollection/buildListItems';
 export { goalPassesCareTeamFilter } from '../services/dataCollection/loading/loadFromBundledDb';
@@ -33,8 +29,3 @@ export { APPEARANCE_OPTIONS, useAppearanceStore } from './useAppearanceStore';
 export { useDesktopRailCollapsed, useDesktopRailStore } from './useDesktopRailStore';
 export { conversationId, totalUnread, useMessagesStore } from './useMessagesStore';
 export { useSyncStore } from './useSyncStore';
-
-/** The stored choice stays: the rail reads it again when it next mounts. */
-registerStoreReset('desktopRailStore', () => useDesktopRailStore.setState({ collapsedOverride: null }));
-registerStoreReset('brevanPermissions', resetPermissions);
-registerStoreReset('desktopSidePaneMemory', clearSidePaneMemory);

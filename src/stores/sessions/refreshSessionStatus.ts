@@ -43,6 +43,8 @@ async function refresh(store: SessionsStore, id: string): Promise<void> {
   if (!row) return;
   if (row.isDecided) return showDecided(store, id, row);
 
+  // What the device knows is shown before the server is asked: its answer may take long.
+  await showDerived(store, id, row);
   const asksServer = !OPEN_VERDICTS.includes(row.validationStatus) && syncService.getIsOnline();
   const newer = asksServer && (await pollVerdict(id)) ? await readStoredStatus(id) : null;
   if (newer?.isDecided) {
@@ -50,7 +52,9 @@ async function refresh(store: SessionsStore, id: string): Promise<void> {
     patchSession(store, id, verdictOf(newer), 'mirror');
     return;
   }
-  await showDerived(store, id, newer && newer.status !== 'in-progress' ? newer : row);
+  const isNewer = newer !== null && newer.status !== 'in-progress';
+  if (isNewer) await showDerived(store, id, newer);
+  await sendToValidation(store, id, isNewer ? newer : row);
 }
 
 /** Null for the session that runs here. One that runs on no device, or on another one, is incomplete. */
@@ -126,16 +130,23 @@ async function showDerived(store: SessionsStore, id: string, row: StoredStatus):
     ? { status: row.status, reason: session.incompleteReason }
     : statusFromData(session.startDate, noteCompleteness(session.class, data), isTouched);
   const status = presentReadyToSubmitStatus(derived.status, row.validationStatus);
-  const isRequested = status === 'pending-validation' && (await requestValidation(session, row));
   const note = noteOf(data);
   const isNewNote = !session.narrativeText || note.narrativeJson !== session.narrativeJson;
   patchChanged(store, id, {
     status,
     assignmentStatus: row.assignmentStatus,
-    validationStatus: isRequested ? 'Pending' : row.validationStatus,
+    validationStatus: row.validationStatus,
     incompleteReason: status === 'incomplete' ? derived.reason : undefined,
     ...(isNewNote && note),
   });
+}
+
+async function sendToValidation(store: SessionsStore, id: string, row: StoredStatus): Promise<void> {
+  const session = findSession(store, id);
+  if (session?.status !== 'pending-validation' || store.getState().inProgressSession?.id === id) return;
+  if (await requestValidation(session, row)) {
+    patchSession(store, id, { validationStatus: 'Pending' }, 'mirror');
+  }
 }
 
 /** The data may change what is shown, also where the row is no longer waiting for a verdict. */

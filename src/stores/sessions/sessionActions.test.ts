@@ -36,6 +36,9 @@ beforeEach(async () => {
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
   vi.spyOn(syncService, 'getIsOnline' as never).mockReturnValue(true as never);
   vi.spyOn(onlineValidationStatusService, 'enqueue').mockReturnValue();
+  vi.spyOn(onlineValidationStatusService, 'updateLocalPendingValidationStatusSessions').mockResolvedValue(
+    false,
+  );
   vi.spyOn(onlineValidationStatusService, 'recheckDeclinedSessions').mockResolvedValue(false);
   await clinical.reset();
   await databaseService.ensureAppSessionsTable();
@@ -267,6 +270,29 @@ describe('a session that is ready', () => {
     await change({ kvt_validationstatus: 'Error' });
     await store().refreshSessionStatus(sessionId());
     expect((await stored())?.validationStatus).toBe('Error');
+  });
+
+  it('follows its data at once, and the server’s verdict when that comes', async () => {
+    await change({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Passed' });
+    await store().loadSessions();
+    expect(shown()?.status).toBe('incomplete');
+    const poll = vi.mocked(onlineValidationStatusService.updateLocalPendingValidationStatusSessions);
+    poll.mockImplementationOnce(async () => {
+      expect(shown()?.narrativeText).toBe('Later');
+      await change({ kvt_validationstatus: 'Failed', kvt_form_reasondenied: 'Too long' });
+      return true;
+    });
+    const data = {
+      hasCompletedComponent: true,
+      hasAnyData: true,
+      narrativeLength: 5,
+      narrativeText: 'Later',
+    };
+    vi.spyOn(databaseService, 'getObservationDataForEncounters').mockImplementation(
+      async (ids) => new Map(ids.map((id) => [id, { ...data, narrativeJson: null }])),
+    );
+    await store().refreshSessionStatus(sessionId());
+    expect(shown()).toMatchObject({ status: 'declined', declinedReason: 'Too long' });
   });
 
   it('shows as submitted only when the submit stands', async () => {
