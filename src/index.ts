@@ -9,7 +9,7 @@ import './services/session/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
 import { initErrorReporting } from './startup/initErrorReporting';
 import { startAppearanceSync } from './stores/AppearanceSync';
-import './stores/storeIndex';
+import './stores/frameResets';
 
 const APP_KEY = 'BrevanVima';
 

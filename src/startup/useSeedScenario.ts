@@ -5,7 +5,6 @@ import { databaseService } from '../database/databaseService';
 import { logger } from '../services/logger/logger';
 import { shellCollaborator } from '../services/platform/shellCollaborators';
 import { useAuthStore } from '../stores/auth/useAuthStore';
-import { useSessionsStore } from '../stores/sessions/useSessionsStore';
 
 const DATABASE_POLL_MS = 5_000;
 const MAX_POLLS = 24;
@@ -42,6 +41,7 @@ async function seed(scenario: string): Promise<void> {
     const seeding = shellCollaborator('seeding');
     if (!seeding) throw new Error(`Nothing here can run the seed scenario "${scenario}"`);
     await seeding.runSeedScenario(scenario, { userId: useAuthStore.getState().userId });
+    const { useSessionsStore } = await import('../stores/sessions/useSessionsStore');
     await useSessionsStore.getState().loadSessions();
   } catch (error) {
     log.warn('E2E seed scenario failed', error);

@@ -1,17 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type InstallerCollaborators, UnattendedUpdateInstaller } from './UnattendedUpdateInstaller';
+import { UnattendedUpdateInstaller } from './UnattendedUpdateInstaller';
 
 const MINUTE_MS = 60_000;
 
-function createInstaller(overrides: Partial<InstallerCollaborators> = {}) {
+function createInstaller({ hasWork = false } = {}) {
   const skips: string[] = [];
   const app = {
     isUpdateReady: vi.fn(() => true),
-    hasWorkInProgress: vi.fn(async () => false),
+    hasWorkInProgress: vi.fn(async () => hasWork),
     flush: vi.fn(async () => true),
     isRestartUnderWay: vi.fn(() => false),
     install: vi.fn(async () => {}),
-    ...overrides,
     skip: (trigger: string, reason: string) => void skips.push(`${trigger}: ${reason}`),
   };
   return { app, skips, installer: new UnattendedUpdateInstaller(app) };
@@ -34,7 +33,7 @@ test('installs 15 seconds after a lock, and not for an update that arrives later
 });
 
 test('work in progress is asked about 31 times a lock, and no more once the user is back', async () => {
-  const { app, skips, installer } = createInstaller({ hasWorkInProgress: vi.fn(async () => true) });
+  const { app, skips, installer } = createInstaller({ hasWork: true });
   installer.onPowerEvent('lock-screen');
   await vi.advanceTimersByTimeAsync(60 * MINUTE_MS);
   expect(skips).toHaveLength(31);
@@ -67,7 +66,7 @@ test('stops when the user comes back, or work begins, while the database is save
 });
 
 test('an install owed when the machine fell asleep is tried once as it wakes', async () => {
-  const { app, skips, installer } = createInstaller({ hasWorkInProgress: vi.fn(async () => true) });
+  const { app, skips, installer } = createInstaller({ hasWork: true });
   installer.onPowerEvent('suspend');
   installer.onPowerEvent('lock-screen');
   installer.onPowerEvent('resume');
