@@ -12,6 +12,13 @@ export { useAuthStore } from './auth/useAuthStore';
 export { useEnvPickerStore } from './auth/useEnvPickerStore';
 export { useSupportSessionStore } from './auth/useSupportSessionStore';
 export { useDataCollectionStore } from './dataCollection/useDataCollectionStore';
+export type {
+  Session,
+  SessionFilters,
+  SessionForm,
+  SessionsMonthBody,
+  SessionsViewMode,
+} from './sessions/SessionsState';
 export {
   IN_FLIGHT_SYNC_STATUSES,
   loadMySessionsInRange,

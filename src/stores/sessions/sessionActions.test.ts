@@ -34,7 +34,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   setClock(5);
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
-  vi.spyOn(syncService, 'getIsOnline' as never).mockReturnValue(true as never);
+  vi.spyOn(syncService, 'getIsOnline').mockReturnValue(true);
   vi.spyOn(onlineValidationStatusService, 'enqueue').mockReturnValue();
   vi.spyOn(onlineValidationStatusService, 'updateLocalPendingValidationStatusSessions').mockResolvedValue(
     false,
