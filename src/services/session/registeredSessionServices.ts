@@ -6,3 +6,7 @@ import './notes/drafts/SessionNotePersister';
 import './notes/InterventionTechniquesService';
 import './stopwatchStorage';
 import './TimeEditOutcomes';
+import './series/SeriesGenerationTracker';
+import './signatures/drainSignatureUploads';
+import './submit/SubmitConfirmation';
+import './validation/OnlineValidationStatusService';
