@@ -1,4 +1,4 @@
-// What a centred form is about: an icon in a round badge, a heading and a line of explanation.
+// What a centred form is about: an icon in a round badge, a heading and lines of explanation.
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
@@ -7,7 +7,8 @@ import { spacing, typography, withAlpha } from '../../components/theme/themeToke
 export interface ScreenIntroProps {
   readonly icon: string;
   readonly heading: string;
-  readonly subtitle: string;
+  /** Lines that are empty are left out. */
+  readonly subtitle: string | readonly (string | null)[];
 }
 
 const BADGE_SIZE = 80;
@@ -22,7 +23,13 @@ export function ScreenIntro({ icon, heading, subtitle }: ScreenIntroProps) {
       <Text accessibilityRole="header" style={[styles.heading, { color: palette.text }]}>
         {heading}
       </Text>
-      <Text style={[styles.subtitle, { color: palette.textSecondary }]}>{subtitle}</Text>
+      {[subtitle].flat().map((line) =>
+        line ? (
+          <Text key={line} style={[styles.subtitle, { color: palette.textSecondary }]}>
+            {line}
+          </Text>
+        ) : null,
+      )}
     </View>
   );
 }

@@ -7,12 +7,13 @@ export interface TextButtonProps {
   readonly label: string;
   readonly onPress: () => void;
   readonly disabled?: boolean;
+  readonly destructive?: boolean;
   readonly accessibilityLabel?: string;
   readonly testID?: string;
 }
 
 /** The quiet way past a screen's other choices. */
-export function TextButton({ label, disabled = false, ...props }: TextButtonProps) {
+export function TextButton({ label, disabled = false, destructive = false, ...props }: TextButtonProps) {
   const palette = usePalette();
   return (
     <Touchable
@@ -24,7 +25,14 @@ export function TextButton({ label, disabled = false, ...props }: TextButtonProp
       onPress={props.onPress}
       style={[styles.button, disabled && styles.disabled]}
     >
-      <Text style={[typography.callout, { color: palette.primaryTextStrong }]}>{label}</Text>
+      <Text
+        style={[
+          typography.callout,
+          { color: destructive ? palette.errorTextStrong : palette.primaryTextStrong },
+        ]}
+      >
+        {label}
+      </Text>
     </Touchable>
   );
 }

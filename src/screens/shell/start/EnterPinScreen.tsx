@@ -10,20 +10,19 @@ import { Spinner } from '../../../components/controls/Spinner';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
-import { Icon } from '../../../components/icons/Icon';
 import { NARROW_MAX_WIDTH } from '../../../components/theme/layoutConstants';
-import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../components/theme/themeTokens';
 import { triggerDeviceJobsPoll } from '../../../services/deviceJobs/deviceJobsService';
 import { analyticsService } from '../../../services/logger/analyticsService';
 import { logger } from '../../../services/logger/logger';
 import { lockReasonMessage } from '../../../services/platform/deviceLockService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { ScreenIntro } from '../../signIn/ScreenIntro';
 import { AccountErrorArea } from '../notices/AccountErrorArea';
 import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
 import { PinAlternatives } from './PinAlternatives';
 
 const MAX_PIN_ATTEMPTS = 5;
-const BADGE_SIZE = 80;
 
 const log = logger.child('EnterPinScreen');
 
@@ -49,19 +48,7 @@ export function EnterPinScreen() {
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
           <View style={styles.column}>
             <RemovedAccessBanner />
-            <View style={[styles.badge, { backgroundColor: withAlpha(palette.primary, 0.12) }]}>
-              <Icon name="keypad-outline" size={36} color={palette.primary} />
-            </View>
-            <Text accessibilityRole="header" style={[styles.title, { color: palette.text }]}>
-              Enter Your PIN
-            </Text>
-            {[reason, userEmail].map((line) =>
-              line ? (
-                <Text key={line} style={[styles.line, { color: palette.textSecondary }]}>
-                  {line}
-                </Text>
-              ) : null,
-            )}
+            <ScreenIntro icon="keypad-outline" heading="Enter Your PIN" subtitle={[reason, userEmail]} />
             <PinSlots
               ref={field}
               value={pin}
@@ -126,14 +113,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: spacing.smd,
   },
-  badge: {
-    width: BADGE_SIZE,
-    height: BADGE_SIZE,
-    borderRadius: BADGE_SIZE / 2,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  title: { ...typography.title2, textAlign: 'center' },
   line: { ...typography.subhead, textAlign: 'center' },
   field: { marginVertical: spacing.sm },
 });

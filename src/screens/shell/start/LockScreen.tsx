@@ -1,23 +1,21 @@
 // Unlocks a locked session with biometrics, or leads to the PIN, the password or a sign-out.
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { Alert, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Alert, ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { Icon } from '../../../components/icons/Icon';
 import { NARROW_MAX_WIDTH } from '../../../components/theme/layoutConstants';
-import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { spacing } from '../../../components/theme/themeTokens';
 import { biometryIconName, biometryLabel } from '../../../services/auth/biometryTexts';
 import { triggerDeviceJobsPoll } from '../../../services/deviceJobs/deviceJobsService';
 import { analyticsService } from '../../../services/logger/analyticsService';
 import { errorMessage } from '../../../services/logger/errorMessage';
 import { lockReasonMessage } from '../../../services/platform/deviceLockService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { ScreenIntro } from '../../signIn/ScreenIntro';
+import { TextButton } from '../../signIn/TextButton';
 import { AccountErrorArea } from '../notices/AccountErrorArea';
 import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
-
-const BADGE_SIZE = 96;
 
 export function LockScreen() {
   const { biometryType, isBiometricEnabled, isPinEnabled, lockReason, error } = useAuthStore();
@@ -25,7 +23,6 @@ export function LockScreen() {
   const offersBiometrics = isBiometricEnabled && biometryType !== null;
   const biometry = biometryLabel(biometryType);
   const { isUnlocking, unlock } = useBiometricUnlock(offersBiometrics);
-  const reason = lockReasonMessage(lockReason);
 
   useEffect(() => {
     triggerDeviceJobsPoll('lock-screen');
@@ -37,16 +34,14 @@ export function LockScreen() {
       <ScrollView contentContainerStyle={styles.scroll}>
         <View style={styles.column}>
           <RemovedAccessBanner />
-          <View style={[styles.badge, { backgroundColor: withAlpha(palette.primary, 0.12) }]}>
-            <Icon name="lock-closed-outline" size={48} color={palette.primary} />
-          </View>
-          <Text accessibilityRole="header" style={[styles.title, { color: palette.text }]}>
-            Session Locked
-          </Text>
-          {reason ? <Text style={[styles.line, { color: palette.textSecondary }]}>{reason}</Text> : null}
-          <Text style={[styles.line, { color: palette.textSecondary }]}>
-            {offersBiometrics ? `Use ${biometry} to continue` : 'Sign in to continue'}
-          </Text>
+          <ScreenIntro
+            icon="lock-closed-outline"
+            heading="Session Locked"
+            subtitle={[
+              lockReasonMessage(lockReason),
+              offersBiometrics ? `Use ${biometry} to continue` : 'Sign in to continue',
+            ]}
+          />
           <AccountErrorArea error={error} />
           {offersBiometrics ? (
             <>
@@ -58,8 +53,8 @@ export function LockScreen() {
                 onPress={unlock}
                 style={styles.primary}
               />
-              {isPinEnabled ? <LinkButton label="Use PIN instead" onPress={usePinInstead} /> : null}
-              <LinkButton label="Sign in with password" onPress={signInWithPassword} />
+              {isPinEnabled ? <TextButton label="Use PIN instead" onPress={usePinInstead} /> : null}
+              <TextButton label="Sign in with password" onPress={signInWithPassword} />
             </>
           ) : (
             <PrimaryActionButton
@@ -69,10 +64,10 @@ export function LockScreen() {
               style={styles.primary}
             />
           )}
-          <LinkButton
+          <TextButton
             label="Sign Out"
             accessibilityLabel="Sign out of the app"
-            isDestructive
+            destructive
             onPress={askToSignOut}
           />
         </View>
@@ -129,34 +124,6 @@ async function signOut(): Promise<void> {
   }
 }
 
-interface LinkButtonProps {
-  readonly label: string;
-  readonly accessibilityLabel?: string;
-  readonly isDestructive?: boolean;
-  readonly onPress: () => void;
-}
-
-function LinkButton({ label, accessibilityLabel = label, isDestructive = false, onPress }: LinkButtonProps) {
-  const palette = usePalette();
-  return (
-    <Touchable
-      accessibilityRole="button"
-      accessibilityLabel={accessibilityLabel}
-      onPress={onPress}
-      style={styles.link}
-    >
-      <Text
-        style={[
-          typography.callout,
-          { color: isDestructive ? palette.errorTextStrong : palette.primaryTextStrong },
-        ]}
-      >
-        {label}
-      </Text>
-    </Touchable>
-  );
-}
-
 const styles = StyleSheet.create({
   screen: { flex: 1 },
   scroll: { flexGrow: 1, justifyContent: 'center', padding: spacing.lg },
@@ -167,16 +134,5 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: spacing.sm,
   },
-  badge: {
-    width: BADGE_SIZE,
-    height: BADGE_SIZE,
-    marginBottom: spacing.sm,
-    borderRadius: BADGE_SIZE / 2,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  title: { ...typography.title2, textAlign: 'center' },
-  line: { ...typography.subhead, textAlign: 'center' },
   primary: { alignSelf: 'stretch', marginVertical: spacing.md },
-  link: { minHeight: 44, paddingHorizontal: spacing.md, justifyContent: 'center' },
 });
