@@ -5,6 +5,7 @@ import {
   isConnectionGenerationStale,
   makeConnectionGenerationGuard,
 } from '../../../database/connectionGeneration';
+import { createDrain } from '../../../database/createDrain';
 import { databaseService } from '../../../database/databaseService';
 import { supportSessionId } from '../../accounts/supportSession';
 import { featureFlagService } from '../../flags/featureFlagService';
@@ -29,47 +30,23 @@ import {
 } from './signatureUploadQueue';
 import { storageFailure, uploadSignatureSvg } from './uploadSignatureSvg';
 
-interface DrainRun {
-  readonly generation: number;
-  again: boolean;
-  done: Promise<void>;
-}
-
 const SHORTEST_WAKE_MS = 1_000;
 
 const log = logger.child('signatureUpload');
-let running: DrainRun | null = null;
 let wakeTimer: ReturnType<typeof setTimeout> | null = null;
 
 /** Never rejects. */
-export function drainSignatureUploads(): Promise<void> {
-  const generation = databaseService.connectionGeneration;
-  if (running?.generation === generation) {
-    running.again = true;
-    return running.done;
-  }
-  const run: DrainRun = { generation, again: false, done: Promise.resolve() };
-  running = run;
-  run.done = runDrain(run);
-  return run.done;
-}
+export const drainSignatureUploads = createDrain(
+  async (generation) => {
+    await drainOnce(generation);
+    await flushSignatureDeliveryNotices();
+    return false;
+  },
+  (error) => log.warn('signature upload drain failed', error, BREADCRUMB_ONLY),
+);
 
 export function kickSignatureUploads(): void {
   void drainSignatureUploads();
-}
-
-async function runDrain(run: DrainRun): Promise<void> {
-  try {
-    do {
-      run.again = false;
-      await drainOnce(run.generation);
-      await flushSignatureDeliveryNotices();
-    } while (run.again && !isConnectionGenerationStale(run.generation));
-  } catch (error) {
-    log.warn('signature upload drain failed', error, BREADCRUMB_ONLY);
-  } finally {
-    if (running === run) running = null;
-  }
 }
 
 async function drainOnce(generation: number): Promise<void> {

@@ -2,6 +2,7 @@
 // whoever asks meanwhile joins it.
 
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../config/brevanApi';
+import { createDrain } from '../../../database/createDrain';
 import { databaseService } from '../../../database/databaseService';
 import type { SqlCommand } from '../../../database/types';
 import { supportSessionId } from '../../accounts/supportSession';
@@ -31,51 +32,24 @@ interface ConflictRow {
   attempts: number;
 }
 
-interface Drain {
-  generation: number;
-  isAskedAgain: boolean;
-  done: Promise<void>;
-}
-
 const PASS_LIMIT = 100;
 const BATCH_LIMIT = 50;
 /** After the n-th failed try; the last one repeats. */
 const RETRY_DELAYS_MS: readonly number[] = [30_000, 120_000, 600_000, 1_800_000, 3_600_000];
 
 const log = logger.child('syncConflictUpload');
-let current: Drain | null = null;
 
 /** Resolves when nothing more is due; never rejects. */
-export function drainSyncConflictUploads(): Promise<void> {
-  const generation = databaseService.connectionGeneration;
-  if (current?.generation === generation) {
-    current.isAskedAgain = true;
-    return current.done;
-  }
-  const drain: Drain = { generation, isAskedAgain: false, done: Promise.resolve() };
-  current = drain;
-  drain.done = run(drain);
-  return drain.done;
-}
+export const drainSyncConflictUploads = createDrain(
+  (generation) => uploadDueRows(() => databaseService.connectionGeneration === generation),
+  (error) => {
+    const reason = httpStatusOf(error) === undefined ? errorMessage(error) : 'http';
+    log.warn('sync conflict upload drain failed', { reason, ...BREADCRUMB_ONLY });
+  },
+);
 
 export function kickSyncConflictUploads(): void {
   void drainSyncConflictUploads();
-}
-
-async function run(drain: Drain): Promise<void> {
-  const isCurrent = () => databaseService.connectionGeneration === drain.generation;
-  try {
-    let mayHaveMore = true;
-    while (isCurrent() && (mayHaveMore || drain.isAskedAgain)) {
-      drain.isAskedAgain = false;
-      mayHaveMore = await uploadDueRows(isCurrent);
-    }
-  } catch (error) {
-    const reason = httpStatusOf(error) === undefined ? errorMessage(error) : 'http';
-    log.warn('sync conflict upload drain failed', { reason, ...BREADCRUMB_ONLY });
-  } finally {
-    if (current === drain) current = null;
-  }
 }
 
 /** Whether more rows may be due. */
