@@ -24,6 +24,7 @@ const ADDED_COLUMNS = {
   revision: 'INTEGER NOT NULL DEFAULT 0',
   inFlightRevision: 'INTEGER',
   deletedFromSessionId: 'TEXT',
+  sentValues: 'TEXT',
 };
 
 export async function createPendingChangesTable(db: SqlRunner): Promise<void> {

@@ -1,8 +1,12 @@
 // What a push does to the queue: it claims a row at its revision, and settles it by what the server answered.
 // A record that changed meanwhile keeps its row with what is still owed. All of this runs under the write lock.
 
+import { parseDirtyFields } from './mergePendingChange';
 import { quoteIdentifier } from './quoteIdentifier';
 import type { PendingChange, PendingOperation, SqlRow, SqlRunner } from './types';
+
+/** Pushes of one change whose answers may all have been lost. */
+const KEPT_SENT_VALUES = 5;
 
 /** Throws when the push's connection is closing or gone; runs right before each write. */
 export type BeforeWrite = () => void;
@@ -31,13 +35,45 @@ export async function claimRow(
   id: string,
   beforeWrite?: BeforeWrite,
 ): Promise<ClaimedChange | null> {
-  beforeWrite?.();
-  await db.executeSql('UPDATE __pending_changes SET inFlightRevision = revision WHERE id = ?', [id]);
-  const [claimed] = await db.executeSql<ClaimedChange>(
-    'SELECT operation, dirtyFields, revision FROM __pending_changes WHERE id = ?',
+  const [row] = await db.executeSql<SettledRow>(
+    `SELECT tableName, recordId, operation, dirtyFields, revision, sentValues
+     FROM __pending_changes WHERE id = ?`,
     [id],
   );
-  return claimed ?? null;
+  beforeWrite?.();
+  if (!row) return null;
+  const { operation, dirtyFields, revision } = row;
+  await db.executeSql(
+    'UPDATE __pending_changes SET inFlightRevision = revision, sentValues = ? WHERE id = ?',
+    [operation === 'update' ? await withValuesToSend(db, row) : null, id],
+  );
+  return { operation, dirtyFields, revision };
+}
+
+/**
+ * The answer of a push may get lost. When the server then holds one of these values, it is this device's own and not
+ * somebody else's change.
+ */
+async function withValuesToSend(db: SqlRunner, row: SettledRow): Promise<string> {
+  const earlier = parseSentValues(row.sentValues);
+  const [record] = await db.executeSql(`SELECT * FROM ${quoteIdentifier(row.tableName)} WHERE id = ?`, [
+    row.recordId,
+  ]);
+  const dirty = parseDirtyFields(row.dirtyFields)?.map((column) => column.toLowerCase());
+  const values = Object.fromEntries(
+    Object.entries(record ?? {}).filter(([column]) => dirty?.includes(column.toLowerCase()) ?? true),
+  );
+  const isRepeated = JSON.stringify(earlier.at(-1)) === JSON.stringify(values);
+  return JSON.stringify((isRepeated ? earlier : [...earlier, values]).slice(-KEPT_SENT_VALUES));
+}
+
+export function parseSentValues(stored: string | null | undefined): SqlRow[] {
+  try {
+    const sent: unknown = JSON.parse(stored ?? '[]');
+    return Array.isArray(sent) ? sent : [];
+  } catch {
+    return [];
+  }
 }
 
 export async function settleRow(db: SqlRunner, id: string, options: SettleOptions = {}): Promise<void> {
@@ -58,6 +94,7 @@ export async function settleRow(db: SqlRunner, id: string, options: SettleOption
     const owed = stillOwed(row, options.delivered);
     await db.executeSql(
       `UPDATE __pending_changes SET operation = ?, dirtyFields = ?, baseValues = COALESCE(?, baseValues),
+         sentValues = NULL,
          inFlightRevision = CASE WHEN inFlightRevision = ? THEN NULL ELSE inFlightRevision END
        WHERE id = ?`,
       [

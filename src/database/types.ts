@@ -75,4 +75,6 @@ export interface PendingChange {
   revision: number;
   /** The revision that a push has on the wire. */
   inFlightRevision: number | null;
+  /** JSON array: the values of each push since the last one that the server acknowledged. */
+  sentValues: string | null;
 }

@@ -23,8 +23,7 @@ export interface WorkerDb {
 }
 
 /** Ports arrive as window messages dispatched on `page`. */
-export function createWorkerDb(page: EventTarget): WorkerDb {
-  const dbDir = fs.mkdtempSync(path.join(os.tmpdir(), 'worker-db-'));
+export function createWorkerDb(page: EventTarget, dbDir: string = makeTemporaryFolder()): WorkerDb {
   const startCore = () => createDbWorkerCore({ driver: Database, fs, path, dbDir });
   let core = startCore();
   let ports: MessagePort[] = [];
@@ -65,7 +64,7 @@ export function createWorkerDb(page: EventTarget): WorkerDb {
  * Places the bridge on the page's global scope. Without a DOM the global scope gets the listener
  * functions of a window, so that modules which ask for `window` find one.
  */
-export function installWorkerDb(): WorkerDb {
+export function installWorkerDb(dbDir?: string): WorkerDb {
   const scope = globalThis as unknown as Record<string, unknown> & EventTarget;
   const hadWindow = 'window' in scope;
   if (!hadWindow) {
@@ -75,7 +74,7 @@ export function installWorkerDb(): WorkerDb {
     scope.removeEventListener = target.removeEventListener.bind(target);
     scope.dispatchEvent = target.dispatchEvent.bind(target);
   }
-  const workerDb = createWorkerDb(scope.window as EventTarget);
+  const workerDb = createWorkerDb(scope.window as EventTarget, dbDir);
   scope.__desktopDb = workerDb.bridge;
   return {
     ...workerDb,
@@ -91,6 +90,8 @@ export function installWorkerDb(): WorkerDb {
     },
   };
 }
+
+const makeTemporaryFolder = () => fs.mkdtempSync(path.join(os.tmpdir(), 'worker-db-'));
 
 function portMessage(source: EventTarget, port: unknown): Event {
   const data: DbPortMessage = { type: 'brevan-db-port' };

@@ -20,9 +20,9 @@ beforeEach(async () => {
   ({ syncService } = await import('./syncService'));
   ({ databaseService } = await import('../../database/databaseService'));
   ({ emitSyncPhase } = await import('./cycle/syncPhases'));
-  databaseService.isReady = () => true;
-  databaseService.getPendingChangeStats = async () => ({ count: 0, oldestCreatedAt: null });
-  databaseService.getPendingChangeCount = async () => 0;
+  vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
+  vi.spyOn(databaseService, 'getPendingChangeStats').mockResolvedValue({ count: 0, oldestCreatedAt: null });
+  vi.spyOn(databaseService, 'getPendingChangeCount').mockResolvedValue(0);
   engine.runSyncCycle.mockReset().mockImplementation(async () => emitSyncPhase('done'));
   engine.pushForMutation.mockReset().mockResolvedValue(true);
   engine.startPush.mockReset().mockResolvedValue({ total: 0, pushed: 0, parked: 0 });
@@ -96,9 +96,9 @@ describe('a sync', () => {
   });
 
   it('waits once for a database that is not open yet', async () => {
-    databaseService.isReady = () => false;
+    vi.mocked(databaseService.isReady).mockReturnValue(false);
     for (const reason of ['a', 'b', 'c']) await syncService.sync(reason);
-    databaseService.isReady = () => true;
+    vi.mocked(databaseService.isReady).mockReturnValue(true);
     await vi.advanceTimersByTimeAsync(5 * SECOND);
     expect(engine.runSyncCycle).toHaveBeenCalledTimes(1);
   });
@@ -140,7 +140,7 @@ describe('a push after a local write', () => {
 
 describe('the push before a sign-out', () => {
   it('fails while anything is left, and keeps every later sync from running', async () => {
-    databaseService.getPendingChangeCount = async () => 3;
+    vi.mocked(databaseService.getPendingChangeCount).mockResolvedValue(3);
     await expect(syncService.syncBeforeLogout()).rejects.toThrow(
       'Pre-logout push failed: 3 change(s) could not be synced.',
     );
@@ -151,9 +151,7 @@ describe('the push before a sign-out', () => {
   });
 
   it('fails when nobody can tell what is left', async () => {
-    databaseService.getPendingChangeCount = async () => {
-      throw new Error('no such database');
-    };
+    vi.mocked(databaseService.getPendingChangeCount).mockRejectedValue(new Error('no such database'));
     await expect(syncService.syncBeforeLogout()).rejects.toThrow('no such database');
   });
 

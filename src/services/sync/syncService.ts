@@ -2,6 +2,7 @@
 // goes and learns whether the server can be reached.
 
 import { isDatabaseClosedError } from '../../database/openFailures';
+import { registerQueryCallbacks } from '../../queries/queryCallbacks';
 import { settleWithin } from '../../shared/waiting';
 import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
@@ -19,6 +20,7 @@ import { SyncRunner } from './scheduler/SyncRunner';
 import type { SyncStatus } from './scheduler/SyncStatus';
 import { SyncTriggers } from './scheduler/SyncTriggers';
 import { cancelInFlightSync } from './status/cancellation';
+import { notifyDataPointReverted } from './status/syncNotices';
 
 export type { SyncStatus, SyncStatusListener } from './scheduler/SyncStatus';
 
@@ -181,3 +183,8 @@ export class SyncService {
 }
 
 export const syncService = new SyncService();
+
+registerQueryCallbacks({
+  pushAfterMutation: () => syncService.pushAfterMutation(),
+  notifyDataPointChanged: notifyDataPointReverted,
+});

@@ -1,0 +1,32 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../../practice-server/startPracticeServer';
+import { runRandomRound } from '../../../tests/syncDevices/runRandomRound';
+import { buildDeviceProgram } from '../../../tests/syncDevices/SyncDevice';
+
+// The long rounds run by `node scripts/sync-rounds.mjs`, which also repeats a seed.
+const STEPS = 60;
+const LONGEST_ROUND_MS = 120_000;
+
+let server: PracticeServer;
+let program: Awaited<ReturnType<typeof buildDeviceProgram>>;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0 });
+  program = await buildDeviceProgram();
+});
+afterAll(async () => {
+  program.remove();
+  await server.stop();
+});
+
+it.each(['all', 'all-record'] as const)(
+  'two devices and the server agree after random changes and failures (flags "%s")',
+  async (flags) => {
+    server.control.reset({ flags });
+    const seed = Math.floor(Math.random() * 1_000_000);
+    console.log(`seed ${seed}`);
+    const report = await runRandomRound({ seed, steps: STEPS, server, program: program.file });
+    expect(report.edits).toBeGreaterThan(STEPS / 2);
+  },
+  LONGEST_ROUND_MS,
+);

@@ -1,0 +1,144 @@
+// A device as a process of its own: the interface's whole sync engine with a database and storage that outlive it. It
+// does what the test tells it, one answer for each command; being killed at any moment is a part of the test.
+import { setClockOffset } from './deviceGlobals';
+import '../../src/queries/queryMixin';
+import '../../src/queries/clinicalQueryMixin';
+import '../../src/services/accounts/accountStores';
+import '../../src/services/accounts/keptCopyReasons';
+import { PracticeDevice } from '../../practice-server/PracticeDevice';
+import { accountKeyFor } from '../../src/config/environmentKeys';
+import { registerDiscoveredEnvironment, setActiveAccount } from '../../src/config/environments';
+import { STORAGE_KEYS } from '../../src/config/storageKeys';
+import { registerDatabaseCollaborator } from '../../src/database/databaseCollaborators';
+import { databaseService } from '../../src/database/databaseService';
+import type { SqlTransaction } from '../../src/database/types';
+import { auth0Service } from '../../src/services/auth/auth0Service';
+import { expiryClaimOf } from '../../src/services/auth/tokenClaims';
+import { refreshServerFeatureFlags } from '../../src/services/flags/serverFeatureFlagService';
+import { preferencesStorage } from '../../src/services/storage/preferencesStorage';
+import { secureStorage } from '../../src/services/storage/secureStorage';
+import { onSyncPhase } from '../../src/services/sync/cycle/syncPhases';
+import { initialSyncService } from '../../src/services/sync/initial/initialSyncService';
+import { runClientInitialSync } from '../../src/services/sync/initial/runClientInitialSync';
+import { readDroppedClinicalDataFlag } from '../../src/services/sync/status/droppedClinicalData';
+import { syncService } from '../../src/services/sync/syncService';
+import type { DeviceCommands, DeviceEdit } from './SyncDevice';
+
+const { DEVICE_SERVER: serverUrl = '' } = process.env;
+
+async function signIn(): Promise<void> {
+  const person = await PracticeDevice.signIn(serverUrl);
+  const environment = { initialSyncUrl: serverUrl, ...person.environment } as Parameters<
+    typeof accountKeyFor
+  >[0];
+  const accountKey = accountKeyFor(environment, 'clinician@practice.example');
+  setActiveAccount(registerDiscoveredEnvironment(environment), accountKey);
+  let { access_token: accessToken } = person.tokens;
+  // The identity provider's client needs a browser; its tokens are the practice server's all the same.
+  Object.assign(auth0Service, {
+    async getAccessToken({ forceRefresh = false } = {}) {
+      const isExpired = (expiryClaimOf(accessToken) ?? 0) * 1000 < Date.now();
+      if (forceRefresh || isExpired) ({ access_token: accessToken } = await person.refresh());
+      return accessToken;
+    },
+    getSessionCredentials: async () => ({ accessToken, idToken: person.tokens.id_token }),
+  });
+  await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, accessToken);
+  registerDatabaseCollaborator('databaseKeys', {
+    getOpenKeyOrThrow: async () => 'a database key',
+    clearMemory: () => undefined,
+    recallDisplacedKey: async () => null,
+    clearDisplacedKey: async () => undefined,
+  });
+  await preferencesStorage.init();
+}
+
+/** What is deleted with a row, and the column in which it names the row. */
+const CHILDREN: Readonly<Record<string, readonly [table: string, column: string]>> = {
+  msemr_observation: ['msemr_observationcomponent', 'msemr_observation_id'],
+  msemr_observationcomponent: ['kvt_goaltargetobservation', 'kvt_observationcomponent_id'],
+};
+
+async function write({ kind, table, id, values = {}, from }: DeviceEdit): Promise<string[]> {
+  if (kind === 'insert') {
+    const model = await databaseService.getRecordById(table, from ?? '');
+    if (!model) return [];
+    await databaseService.upsertRecord(table, id, { ...model, ...values, id, version: null });
+    return [`${table}/${id}`];
+  }
+  if (!(await databaseService.getRecordById(table, id))) return [];
+  if (kind === 'update') {
+    await databaseService.updateRecord(table, id, values);
+    return [`${table}/${id}`];
+  }
+  const deleted: string[] = [];
+  await databaseService.transaction((tx) => deleteWithChildren(tx, table, id, deleted));
+  return deleted;
+}
+
+async function deleteWithChildren(
+  tx: SqlTransaction,
+  table: string,
+  id: string,
+  deleted: string[],
+): Promise<void> {
+  const [childTable, column] = CHILDREN[table] ?? [];
+  if (childTable) {
+    const children = await tx.executeSql<{ id: string }>(`SELECT id FROM ${childTable} WHERE ${column} = ?`, [
+      id,
+    ]);
+    for (const child of children) await deleteWithChildren(tx, childTable, child.id, deleted);
+  }
+  await tx.enqueueChange(table, id, 'delete');
+  await tx.executeSql(`DELETE FROM ${table} WHERE id = ?`, [id]);
+  deleted.push(`${table}/${id}`);
+}
+
+const commands: DeviceCommands = {
+  async open() {
+    await signIn();
+    if (await initialSyncService.hasCompletedInitialSync()) await databaseService.initializeFromDownload();
+    else await runClientInitialSync();
+    await refreshServerFeatureFlags();
+  },
+  async edit(edits) {
+    const done: string[][] = [];
+    for (const edit of edits) done.push(await write(edit));
+    return done;
+  },
+  async push() {
+    syncService.pushAfterMutation();
+  },
+  async sync() {
+    const phases: string[] = [];
+    const unsubscribe = onSyncPhase((phase) => phases.push(phase));
+    await syncService.sync('manual');
+    unsubscribe();
+    return phases.at(-1) ?? 'none';
+  },
+  async query({ sql, params }) {
+    return databaseService.executeSql(sql, params);
+  },
+  hasLossNotice: () => readDroppedClinicalDataFlag(),
+  async clock(offsetMs) {
+    setClockOffset(offsetMs);
+  },
+};
+
+process.on('message', async ({ number, name, argument }: DeviceRequest) => {
+  try {
+    const run = commands[name] as (argument: unknown) => Promise<unknown>;
+    process.send?.({ number, answer: await run(argument) });
+  } catch (error) {
+    process.send?.({
+      number,
+      error: error instanceof Error ? (error.stack ?? error.message) : String(error),
+    });
+  }
+});
+
+interface DeviceRequest {
+  number: number;
+  name: keyof DeviceCommands;
+  argument: unknown;
+}

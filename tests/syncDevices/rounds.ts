@@ -1,0 +1,33 @@
+// Long random rounds from the command line: `node scripts/sync-rounds.mjs [rounds] [steps] [seed]`.
+import { startPracticeServer } from '../../practice-server/startPracticeServer';
+import { runRandomRound } from './runRandomRound';
+import { buildDeviceProgram } from './SyncDevice';
+
+const ROUNDS = 10;
+const STEPS = 1_000;
+
+export async function runRounds(args: readonly string[]): Promise<boolean> {
+  const [rounds = ROUNDS, steps = STEPS, firstSeed = Date.now() % 1_000_000] = args.map(Number);
+  const server = await startPracticeServer({ port: 0 });
+  const program = await buildDeviceProgram();
+  let failures = 0;
+  for (let seed = firstSeed; seed < firstSeed + rounds; seed++) {
+    // Changes take two ways to the server: both are worth the same trouble.
+    const flags = seed % 2 === 0 ? 'all' : 'all-record';
+    server.control.reset({ flags });
+    server.control.clearProblems();
+    const startedAt = Date.now();
+    try {
+      const report = await runRandomRound({ seed, steps, server, program: program.file });
+      const seconds = Math.round((Date.now() - startedAt) / 1000);
+      console.log(`seed ${seed} (${flags}): agreed after ${JSON.stringify(report)} in ${seconds} s`);
+    } catch (error) {
+      failures += 1;
+      console.error(error instanceof Error ? error.message : error);
+    }
+  }
+  program.remove();
+  await server.stop();
+  console.log(`${rounds - failures} of ${rounds} rounds agreed`);
+  return failures === 0;
+}
