@@ -1,0 +1,170 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { TA_NO_ID } from '../../config/taskAnalysis';
+import { databaseService } from '../../database/databaseService';
+import type { UnstorableTaskAnalysisAnswersError } from '../../services/dataCollection/UnstorableTaskAnalysisAnswersError';
+
+const session = setUpCollectionSession();
+const { clinical, store, row, open, settle, summary, entries } = session;
+
+describe('correcting trials', () => {
+  beforeEach(async () => {
+    const id = await open('mia-trials');
+    for (const isCorrect of [true, true, false]) store().addDttObservation(id, isCorrect);
+    await settle();
+    store().enterEditMode();
+  });
+
+  const idAt = (index: number) => store().editComponents[index]?.id ?? '';
+
+  it('stores what was added, changed and removed, and scores the session anew', async () => {
+    const before = await entries('mia-trials');
+    expect(store().isEditDirty()).toBe(false);
+    store().addEditDttComponent();
+    store().setEditDttCorrect(idAt(3), true);
+    store().setEditDttCorrect(idAt(2), true);
+    store().removeEditComponent(idAt(0));
+    expect(store().editComponents.map(({ sequence }) => sequence)).toEqual([1, 2, 3]);
+    expect(store().isEditDirty()).toBe(true);
+
+    expect(await store().saveEdits()).toBe(true);
+    expect(store()).toMatchObject({ isEditMode: false, originalEditSnapshot: '' });
+    expect(row('mia-trials')).toMatchObject({ totalTrials: 3, correctTrials: 3, score: 100 });
+    const after = await entries('mia-trials');
+    expect(after).toHaveLength(3);
+    expect(after.every((entry) => entry.msemr_obscomponentcode_id === DTT_YES_ID)).toBe(true);
+    expect(after.filter((entry) => entry.kvt_addedaftersession)).toHaveLength(1);
+    // The trial that stayed as it was keeps its time.
+    expect(after).toContainEqual(before[1]);
+    expect(await summary('mia-trials')).toMatchObject({
+      msemr_valuerationumeratorvalue: 3,
+      msemr_valueratiodenominatorvalue: 3,
+    });
+  });
+
+  it('keeps every edit and stores none when a single one fails', async () => {
+    store().removeEditComponent(idAt(0));
+    store().setEditDttCorrect(idAt(1), true);
+    const edits = store().editComponents;
+    vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+    await expect(store().saveEdits()).rejects.toThrow('disk full');
+    expect(store()).toMatchObject({ isEditMode: true, editComponents: edits });
+    expect((await entries('mia-trials')).map((entry) => entry.msemr_obscomponentcode_id)).toEqual([
+      DTT_YES_ID,
+      DTT_YES_ID,
+      DTT_NO_ID,
+    ]);
+  });
+
+  it('removes the summary with the last trial', async () => {
+    for (const { id } of store().editComponents) store().removeEditComponent(id);
+    expect(await store().saveEdits()).toBe(true);
+    expect(await summary('mia-trials')).toBeUndefined();
+    expect(row('mia-trials')).toMatchObject({ totalTrials: 0, hasObservations: false });
+  });
+});
+
+describe('correcting a task analysis', () => {
+  const trialIds = () => store().editTrials.map(({ id }) => id);
+  const answerAll = (trialId: string, result: 'independent' | 'notCompleted' | 'na') => {
+    for (const step of [1, 2, 3]) store().setEditStepResult(trialId, step, result);
+  };
+
+  it('adds a trial to a target without data, and answers a step anew', async () => {
+    await open('mia-steps');
+    store().enterEditMode();
+    store().addEditTrial();
+    answerAll(trialIds()[0] ?? '', 'independent');
+    expect(await store().saveEdits()).toBe(true);
+    expect(row('mia-steps')).toMatchObject({ totalTrials: 1, score: 100 });
+    expect(await entries('mia-steps')).toMatchObject([
+      { kvt_sequence: 1, statuscode: 'Completed', kvt_addedaftersession: 1 },
+    ]);
+
+    await open('mia-steps');
+    store().enterEditMode();
+    store().toggleEditStepResult(trialIds()[0] ?? '', 1);
+    expect(store().editTrials[0]?.steps[0]?.result).toBe('prompted');
+    expect(await store().saveEdits()).toBe(true);
+    const answers = await clinical.rows<{ concept: string }>(
+      `SELECT kvt_valuecodeableconcept_id AS concept FROM kvt_goaltargetobservation
+       WHERE kvt_observationcomponent_id IN (SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?)`,
+      session.summaryId('mia-steps'),
+    );
+    expect(answers.filter(({ concept }) => concept === TA_NO_ID)).toHaveLength(1);
+    expect(await summary('mia-steps')).toMatchObject({
+      msemr_valuerationumeratorvalue: 2,
+      msemr_valueratiodenominatorvalue: 3,
+    });
+  });
+
+  it('numbers the trials that stay anew', async () => {
+    await open('mia-steps');
+    store().enterEditMode();
+    for (let trial = 0; trial < 3; trial++) store().addEditTrial();
+    store().removeEditTrial(trialIds()[1] ?? '');
+    expect(store().editTrials.map(({ trialNumber }) => trialNumber)).toEqual([1, 2]);
+  });
+
+  describe('that an older device recorded', () => {
+    beforeEach(async () => {
+      const base = {
+        kvt_encounterservice_id: session.sessionId(),
+        kvt_target_id: clinical.id('mia-steps'),
+        msemr_code_id: OBSERVATION_CODE_IDS.TaskAnalysis,
+      };
+      await clinical.put('msemr_observation', { id: 'older', msemr_valuestring: 'Trial 4', ...base });
+      for (const step of [1, 2, 3]) {
+        await clinical.put('msemr_observationcomponent', {
+          id: `older-${step}`,
+          msemr_observation_id: 'older',
+          kvt_sequence: step,
+          msemr_valuequantityvalue: step === 1 ? 1 : 0,
+        });
+      }
+      await open('mia-steps');
+      store().enterEditMode();
+    });
+
+    it('keeps its form, also for new trials', async () => {
+      expect(store().editTrials).toMatchObject([{ trialNumber: 4, status: 'completed', score: 33 }]);
+      store().setEditStepResult('older', 2, 'independent');
+      store().addEditTrial();
+      answerAll(trialIds()[1] ?? '', 'notCompleted');
+      expect(await store().saveEdits()).toBe(true);
+      expect(await entries('mia-steps')).toEqual([]);
+      const stored = await clinical.rows(
+        `SELECT o.msemr_valuestring AS label, SUM(c.msemr_valuequantityvalue) AS done FROM msemr_observation o
+         JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+         WHERE o.kvt_target_id = ? AND o.kvt_encounterservice_id = ? GROUP BY o.id ORDER BY label`,
+        clinical.id('mia-steps'),
+        session.sessionId(),
+      );
+      expect(stored).toEqual([
+        { label: 'Trial 4', done: 2 },
+        { label: 'Trial 5', done: 0 },
+      ]);
+    });
+
+    it('can not hold N/A: nothing is saved then', async () => {
+      store().addEditTrial();
+      answerAll(trialIds()[1] ?? '', 'na');
+      await expect(store().saveEdits()).rejects.toMatchObject({
+        name: 'UnstorableTaskAnalysisAnswersError',
+        reason: 'naOnLegacyTrial',
+        trialIds: [trialIds()[1] ?? ''],
+      } satisfies Partial<UnstorableTaskAnalysisAnswersError>);
+      expect(store().isEditMode).toBe(true);
+      expect(await clinical.queued()).toEqual([]);
+    });
+
+    it('gives way to the current form once the older trials are removed', async () => {
+      store().addEditTrial();
+      answerAll(trialIds()[1] ?? '', 'na');
+      store().removeEditTrial('older');
+      expect(await store().saveEdits()).toBe(true);
+      expect(await entries('mia-steps')).toMatchObject([{ kvt_sequence: 1, statuscode: 'Completed' }]);
+    });
+  });
+});

@@ -1,0 +1,240 @@
+import { describe, expect, it, vi } from 'vitest';
+import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
+import { getAppDataWriteEpoch } from '../../database/appDataWriteEpoch';
+import { databaseService } from '../../database/databaseService';
+import { isTarget } from '../../services/dataCollection/TargetListItem';
+import { featureFlagService } from '../../services/flags/featureFlagService';
+import { resetAllStores } from '../../services/platform/StoreResetRegistry';
+import { shellCollaborator } from '../../services/platform/shellCollaborators';
+import { rememberListedAssignments } from '../../services/session/list/listedAssignments';
+import { useAuthStore } from '../auth/useAuthStore';
+import { useDataCollectionStore } from './useDataCollectionStore';
+
+const session = setUpCollectionSession();
+const { clinical, store, row, open, settle } = session;
+
+const load = (name: string, status?: 'submitted') => store().loadTargetsForSession(clinical.id(name), status);
+const names = () =>
+  store()
+    .listItems.filter(isTarget)
+    .map(({ name }) => name);
+
+describe('the list of a session', () => {
+  it('shows what was collected, whichever measure a target has', async () => {
+    await load('session-ready');
+    const summaries = [
+      'trials',
+      'prompted',
+      'count',
+      'total-duration',
+      'average-duration',
+      'rate',
+      'chain',
+    ].map((name) => {
+      const { totalTrials, score, lastResponse } = row(`mia-${name}`);
+      return [name, totalTrials, score, lastResponse];
+    });
+    expect(summaries).toEqual([
+      ['trials', 5, 80, 'No'],
+      ['prompted', 5, 80, 'Gesture'],
+      ['count', 7, null, undefined],
+      ['total-duration', 3, 93_000, '36s'],
+      ['average-duration', 3, 31_000, '36s'],
+      ['rate', 2, 1.5, undefined],
+      ['chain', 1, 67, 'No'],
+    ]);
+  });
+
+  it('counts data that stand in summaries alone', async () => {
+    const put = (target: string, values: Record<string, number>) =>
+      clinical.put('msemr_observation', {
+        id: session.summaryId(target),
+        kvt_encounterservice_id: session.sessionId(),
+        kvt_target_id: clinical.id(target),
+        ...values,
+      });
+    await put('mia-count', { msemr_valuetypequantityvalue: 4 });
+    await put('mia-total-duration', { msemr_valuetypequantityvalue: 65 });
+    await put('mia-prompted', { msemr_valuerationumeratorvalue: 3, msemr_valueratiodenominatorvalue: 4 });
+    await put('mia-throwing-duration', { msemr_valuetypequantityvalue: 0 });
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-count')).toMatchObject({ totalTrials: 4, hasObservations: true });
+    expect(row('mia-total-duration')).toMatchObject({ totalTrials: 1, score: 65_000 });
+    expect(row('mia-prompted')).toMatchObject({ totalTrials: 4, correctTrials: 3, score: 75 });
+    expect(row('mia-throwing-duration')).toMatchObject({ totalTrials: 0, score: 0, confirmedZero: true });
+  });
+
+  it('holds only targets with data once the session is submitted', async () => {
+    store().addInlineCountObservation(clinical.id('mia-count'));
+    await store().loadTargetsForSession(session.sessionId(), 'submitted');
+    expect(names()).toEqual(['Greets others']);
+    expect(store().listItems).toHaveLength(2);
+    expect(shellCollaborator('dataCollection')?.describeTargets()).toBe(
+      '1 of 18 shown; 17 no data; assignment filter applied',
+    );
+  });
+
+  it('is that of the session asked for last', async () => {
+    const first = load('session-ready');
+    const second = load('session-tomorrow');
+    expect(names()).toEqual([]);
+    await Promise.all([first, second]);
+    expect(store()).toMatchObject({
+      encounterServiceId: clinical.id('session-tomorrow'),
+      patientId: clinical.id('leo'),
+      isLoading: false,
+    });
+  });
+
+  it('never belongs to a user or an account that is gone', async () => {
+    const switched = load('session-ready');
+    useAuthStore.setState({ userId: 'somebody else' });
+    await switched;
+    expect(names()).toEqual([]);
+    const closed = load('session-ready');
+    resetAllStores();
+    await closed;
+    expect(store()).toMatchObject({ listItems: [], patientId: null, isLoading: false });
+  });
+
+  it('misses no data point that is recorded while it is read', async () => {
+    const { executeSql } = databaseService;
+    let isRecorded = false;
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) => {
+      // The last statement of the load: the sums have been read by then.
+      if (sql.includes('AS seconds') && !isRecorded) {
+        isRecorded = true;
+        store().addInlineCountObservation(clinical.id('mia-count'));
+      }
+      return executeSql(sql, params);
+    });
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-count').totalTrials).toBe(1);
+  });
+
+  it('stays on screen when the session can not be read again', async () => {
+    const before = names();
+    rememberListedAssignments([{ id: session.sessionId() }]);
+    await clinical.rows('DELETE FROM kvt_encounterassignment WHERE id = ?', session.sessionId());
+    await store().loadTargetsForSession(session.sessionId());
+    expect(store()).toMatchObject({
+      error: `Encounter assignment not found: ${session.sessionId()}`,
+      listLoadedAtWriteEpoch: null,
+    });
+    expect(names()).toEqual(before);
+  });
+
+  it('knows whether data were written since it was read', async () => {
+    await store().loadTargetsForSession(session.sessionId());
+    expect(store().listLoadedAtWriteEpoch).toBe(getAppDataWriteEpoch());
+    store().addInlineCountObservation(clinical.id('mia-count'));
+    await settle();
+    expect(store().listLoadedAtWriteEpoch).toBeLessThan(getAppDataWriteEpoch());
+  });
+});
+
+describe('an open target', () => {
+  it('keeps what is being entered while its list is loaded again', async () => {
+    const id = await open('mia-trials');
+    store().addDttObservation(id, true);
+    store().setCurrentNoteDraft('half a sen');
+    store().enterEditMode();
+    const before = store();
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress', 'sync_refresh');
+    const { currentComponents, currentNoteDraft, editComponents } = store();
+    expect({ currentComponents, currentNoteDraft, editComponents }).toEqual({
+      currentComponents: before.currentComponents,
+      currentNoteDraft: before.currentNoteDraft,
+      editComponents: before.editComponents,
+    });
+  });
+
+  it('is the one opened last, and none after it was closed', async () => {
+    await Promise.all([open('mia-trials'), open('mia-count')]);
+    expect(store().currentTarget?.name).toBe('Greets others');
+    const opening = open('mia-trials');
+    store().clearCurrentTarget();
+    await opening;
+    expect(store()).toMatchObject({ currentTarget: null, isTargetDetailLoading: false });
+  });
+
+  it('does not open without its data, or when the session does not list it', async () => {
+    vi.spyOn(databaseService, 'getObservationsForTarget').mockRejectedValueOnce(new Error('busy'));
+    await open('mia-trials');
+    expect(store().targetLoadFailed).toBe(true);
+    await open('mia-count');
+    expect(store().targetLoadFailed).toBe(false);
+    await open('mia-future');
+    expect(store().targetLoadFailed).toBe(true);
+  });
+
+  it('shows the name and the score of a prompt level that was deleted since', async () => {
+    const id = await open('mia-prompted');
+    const { id: level = '', name = '' } =
+      store().currentTarget?.promptLevels?.find(({ isIndependent }) => isIndependent) ?? {};
+    store().addPromptObservation(id, level, name, true);
+    await settle();
+    await clinical.rows('UPDATE kvt_promptlevel SET kvt_sequence = 1010101 WHERE id = ?', level);
+    await store().loadTargetsForSession(session.sessionId());
+    await open('mia-prompted');
+    expect(store().currentTarget?.promptLevels?.some((other) => other.id === level)).toBe(false);
+    expect(store().currentComponents).toMatchObject([{ promptLevelName: name, isCorrect: true }]);
+  });
+});
+
+describe('the comment on a target', () => {
+  it('is stored without data, and keeps its flag and its exclusion trail when it is edited', async () => {
+    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    await open('mia-trials');
+    store().setCurrentNoteDraft('  Needed breaks. ');
+    expect(await store().saveCurrentTargetNote()).toBe(true);
+    await store().setTargetCommentIncludeInNarrative(true);
+    await clinical.rows(
+      'UPDATE msemr_observation SET kvtemr_valuetext = kvtemr_valuetext || char(10) || ? WHERE id = ?',
+      '[Restored to analysis] — Ada on 2026-01-01T10:00:00Z',
+      session.summaryId('mia-trials'),
+    );
+    const version = store().targetCommentsVersion;
+    expect(await store().saveTargetCommentEdit('Needed two breaks.')).toBe(true);
+    expect(store()).toMatchObject({ targetCommentsVersion: version + 1, targetCommentEditedThisVisit: true });
+    expect((await session.summary('mia-trials'))?.kvtemr_valuetext).toBe(
+      '[include-in-narrative]\nNeeded two breaks.\n[Restored to analysis] — Ada on 2026-01-01T10:00:00Z',
+    );
+    await open('mia-trials');
+    expect(store()).toMatchObject({
+      savedNoteText: 'Needed two breaks.',
+      targetCommentIncludeInNarrative: true,
+    });
+  });
+
+  it('is not flagged when that can not be stored', async () => {
+    await open('mia-trials');
+    vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+    const flagged = store().setTargetCommentIncludeInNarrative(true);
+    expect(store().targetCommentIncludeInNarrative).toBe(true);
+    await flagged;
+    expect(store().targetCommentIncludeInNarrative).toBe(false);
+  });
+});
+
+it('names techniques, and lists an unknown one by its id', async () => {
+  expect(row('mia-count').interventionTechniques).toBe('Modeling, Reinforcement');
+  await clinical.rows(
+    "UPDATE kvtemr_goaltarget SET kvtemr_detailtext = 'unknown' WHERE lower(kvtemr_measure_id) = ?",
+    INTERVENTION_MEASURE_CONCEPT_ID,
+  );
+  await store().loadTargetsForSession(session.sessionId());
+  expect(row('mia-count').interventionTechniques).toBe('unknown');
+});
+
+it('empties itself when the account goes away', () => {
+  useDataCollectionStore.setState({ targetCommentsVersion: 3, isEditMode: true });
+  resetAllStores();
+  expect(store()).toMatchObject({
+    listItems: [],
+    patientId: null,
+    isEditMode: false,
+    targetCommentsVersion: 3,
+  });
+});

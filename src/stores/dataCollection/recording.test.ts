@@ -1,0 +1,326 @@
+import { describe, expect, it, vi } from 'vitest';
+import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { databaseService } from '../../database/databaseService';
+import { runWithAdmissionClosed } from '../../services/platform/commandGate';
+import { syncService } from '../../services/sync/syncService';
+import { useAuthStore } from '../auth/useAuthStore';
+import { useDataCollectionStore } from './useDataCollectionStore';
+
+const session = setUpCollectionSession();
+const { clinical, store, row, open, settle, summary, entries } = session;
+
+const NOT_SAVED = 'Failed to save observation. Please check your device storage and try again.';
+
+/** The next transactions fail, as on a full disk. */
+function refuseWrites(times: number) {
+  const transaction = vi.spyOn(databaseService, 'transaction');
+  for (let time = 0; time < times; time++) transaction.mockRejectedValueOnce(new Error('disk full'));
+}
+
+describe('a data point', () => {
+  it('is shown at once, and stored with its summary and their queue entries', async () => {
+    const id = await open('mia-trials');
+    store().addDttObservation(id, true);
+    store().addDttObservation(id, false);
+    expect(row('mia-trials')).toMatchObject({
+      totalTrials: 2,
+      correctTrials: 1,
+      score: 50,
+      lastResponse: 'No',
+    });
+    expect(store().currentComponents.map(({ isCorrect }) => isCorrect)).toEqual([false, true]);
+
+    await settle();
+    expect(await summary('mia-trials')).toMatchObject({
+      kvt_target_id: id,
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_performer_id: clinical.id('clinician'),
+      msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+      msemr_status: 'preliminary',
+      msemr_valuerationumeratorvalue: 1,
+      msemr_valueratiodenominatorvalue: 2,
+    });
+    expect((await entries('mia-trials')).map((entry) => entry.msemr_obscomponentcode_id)).toEqual([
+      DTT_YES_ID,
+      DTT_NO_ID,
+    ]);
+    expect((await clinical.queued()).toSorted()).toEqual([
+      'insert msemr_observation',
+      'insert msemr_observationcomponent',
+      'insert msemr_observationcomponent',
+    ]);
+    expect(syncService.pushAfterMutation).toHaveBeenCalled();
+  });
+
+  it.each([
+    ['mia-count', () => store().addCountObservation, [], { msemr_valuetypequantityvalue: 1 }, {}],
+    [
+      'mia-average-duration',
+      () => store().addDurationObservation,
+      [1_999],
+      { msemr_status: 'final' },
+      { msemr_valuequantityvalue: 1 },
+    ],
+    [
+      'mia-prompted',
+      () => store().addPromptObservation,
+      ['gesture', 'Gesture', false],
+      { msemr_valuerationumeratorvalue: 0, msemr_valueratiodenominatorvalue: 1 },
+      { kvt_componentresponse_id: 'gesture', msemr_valuequantityvalue: 0 },
+    ],
+    [
+      'mia-rate',
+      () => store().addRateObservation,
+      [3, 60_000],
+      { msemr_valuerationumeratorvalue: 60, msemr_valuetypequantityvalue: 1, msemr_valueboolean: 0 },
+      { msemr_valuequantityvalue: 3, msemr_valuerationumerator: 60 },
+    ],
+    // A skill's rate over the session is counted like a count, and stored as a rate.
+    [
+      'mia-session-rate',
+      () => store().addCountObservation,
+      [],
+      {
+        msemr_code_id: OBSERVATION_CODE_IDS.RatePerHour,
+        msemr_valueboolean: 1,
+        msemr_valuetypequantityvalue: 1,
+      },
+      { msemr_valuequantityvalue: null },
+    ],
+  ])('of %s is stored in the form of its measure', async (name, action, values, storedSummary, entry) => {
+    const id = await open(name);
+    (action() as (...args: unknown[]) => unknown)(id, ...values);
+    const shown = store().currentTarget;
+    await settle();
+    expect(await summary(name)).toMatchObject(storedSummary);
+    expect(await entries(name)).toMatchObject([{ kvt_sequence: 1, statuscode: 'Completed', ...entry }]);
+    // What was shown at once is what a new read gives.
+    const { totalTrials, score } = row(name);
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress');
+    expect(row(name)).toMatchObject({ totalTrials, score, hasObservations: true });
+    await open(name);
+    expect(store().currentTarget).toMatchObject({ totalTrials: 1, score: shown?.score ?? null });
+  });
+
+  it('that can not be stored is taken off the screen again, and the user is told', async () => {
+    const id = await open('mia-trials');
+    store().addDttObservation(id, true);
+    await settle();
+    refuseWrites(2);
+    store().addDttObservation(id, false);
+    store().addDttObservation(id, false);
+    store().addDttObservation(id, true);
+    expect(row('mia-trials')).toMatchObject({ totalTrials: 4, correctTrials: 2 });
+    await vi.waitFor(() =>
+      expect(row('mia-trials')).toMatchObject({ totalTrials: 2, correctTrials: 2, score: 100 }),
+    );
+    expect(store().currentComponents).toHaveLength(2);
+    expect(session.saveError()).toBe(NOT_SAVED);
+    expect(await entries('mia-trials')).toHaveLength(2);
+  });
+
+  it('leaves nothing behind when its entry fails after its summary', async () => {
+    const id = await open('mia-count');
+    const transaction = databaseService.transaction;
+    vi.spyOn(databaseService, 'transaction').mockImplementationOnce((work) =>
+      transaction((tx) =>
+        work({
+          ...tx,
+          executeSql: (sql, params) =>
+            sql.includes('INTO msemr_observationcomponent')
+              ? Promise.reject(new Error('disk full'))
+              : tx.executeSql(sql, params),
+        }),
+      ),
+    );
+    store().addCountObservation(id);
+    await vi.waitFor(() => expect(row('mia-count').totalTrials).toBe(0));
+    expect(await summary('mia-count')).toBeUndefined();
+    expect(await clinical.queued()).toEqual([]);
+  });
+
+  it('needs somebody who is signed in', async () => {
+    const id = await open('mia-count');
+    useAuthStore.setState({ userId: null });
+    store().addCountObservation(id);
+    await vi.waitFor(() => expect(store().currentComponents).toEqual([]));
+    expect(session.saveError()).toBe(
+      'Failed to save observation: you are not signed in. Please sign in and try again.',
+    );
+  });
+
+  it('of less than a second is none, and one of a duration without a type neither', async () => {
+    const id = await open('mia-total-duration');
+    expect(store().addDurationObservation(id, 999)).toBe(true);
+    const { currentTarget } = store();
+    useDataCollectionStore.setState({
+      currentTarget: currentTarget && { ...currentTarget, durationType: null },
+    });
+    expect(store().addDurationObservation(id, 5_000)).toBe(true);
+    expect(store().currentComponents).toEqual([]);
+  });
+});
+
+describe('taking a data point back', () => {
+  it('removes the one just recorded, also while it is still being stored', async () => {
+    const id = await open('mia-trials');
+    store().addDttObservation(id, false);
+    await settle();
+    store().addDttObservation(id, true);
+    store().undoLastDttObservation(id);
+    expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: 0, lastResponse: 'No' });
+    await settle();
+    expect(await entries('mia-trials')).toMatchObject([{ msemr_obscomponentcode_id: DTT_NO_ID }]);
+  });
+
+  it('leaves no summary without entries, unless it carries a comment', async () => {
+    const id = await open('mia-trials');
+    store().addDttObservation(id, true);
+    store().undoLastDttObservation(id);
+    await settle();
+    expect(await summary('mia-trials')).toBeUndefined();
+    expect(row('mia-trials')).toMatchObject({ totalTrials: 0, hasObservations: false });
+
+    store().setCurrentNoteDraft(' Tired today. ');
+    expect(await store().saveCurrentTargetNote()).toBe(true);
+    store().addDttObservation(id, true);
+    store().undoLastDttObservation(id);
+    await settle();
+    expect(await summary('mia-trials')).toMatchObject({
+      kvtemr_valuetext: 'Tired today.',
+      msemr_valuerationumeratorvalue: null,
+    });
+  });
+
+  it('shows the data point again when the database keeps it', async () => {
+    const id = await open('mia-count');
+    store().addCountObservation(id);
+    await settle();
+    refuseWrites(1);
+    store().undoLastCountObservation(id);
+    expect(row('mia-count').totalTrials).toBe(0);
+    await vi.waitFor(() => expect(row('mia-count').totalTrials).toBe(1));
+    expect(store().currentComponents).toHaveLength(1);
+    expect(session.saveError()).toBe(NOT_SAVED);
+  });
+});
+
+describe('on a row of the list', () => {
+  it('data points are recorded and taken back without opening the target', async () => {
+    const id = clinical.id('mia-trials');
+    for (const answer of [true, false, true]) store().addInlineDttObservation(id, answer);
+    expect(row('mia-trials')).toMatchObject({
+      totalTrials: 3,
+      correctTrials: 2,
+      score: 67,
+      lastResponse: 'Yes',
+    });
+    store().undoInlineDttObservation(id);
+    await vi.waitFor(() =>
+      expect(row('mia-trials')).toMatchObject({
+        totalTrials: 2,
+        correctTrials: 1,
+        score: 50,
+        lastResponse: 'No',
+      }),
+    );
+    expect(await entries('mia-trials')).toHaveLength(2);
+  });
+
+  it('a timing moves the average, in whole seconds', async () => {
+    const id = clinical.id('mia-average-duration');
+    for (const ms of [4_000, 4_000, 2_500]) expect(store().addInlineDurationObservation(id, ms)).toBe(true);
+    expect(row('mia-average-duration')).toMatchObject({ totalTrials: 3, score: 3_000 });
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-average-duration')).toMatchObject({ totalTrials: 3, score: 3_000, lastResponse: '2s' });
+  });
+
+  it('a period of observation gives the rate over all periods', async () => {
+    const id = clinical.id('mia-rate');
+    store().addInlineRateOpObservation(id, 10, 60_000);
+    store().addInlineRateOpObservation(id, 20, 60_000);
+    await vi.waitFor(() => expect(row('mia-rate')).toMatchObject({ totalTrials: 2, score: 15 }));
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-rate')).toMatchObject({ totalTrials: 2, score: 15 });
+  });
+
+  it('shows on the open target too', async () => {
+    const id = await open('mia-count');
+    store().addInlineCountObservation(id);
+    expect(store().currentComponents).toHaveLength(1);
+    store().undoInlineCountObservation(id);
+    expect(store().currentComponents).toEqual([]);
+  });
+});
+
+describe('a confirmed zero', () => {
+  it.each([
+    ['mia-throwing-frequency', null, { msemr_valuetypequantityvalue: 0, msemr_valueboolean: null }],
+    ['mia-throwing-duration', 0, { msemr_valuerationumeratorvalue: 1, kvtemr_valueinteger: 3_600 }],
+    [
+      'mia-throwing-rate',
+      null,
+      { msemr_valuerationumeratorvalue: 3_600, msemr_valueratiodenominatorvalue: 0, msemr_valueboolean: 1 },
+    ],
+  ])('of %s counts as collected data', async (name, score, stored) => {
+    await store().confirmZeroBehaviors(clinical.id(name));
+    expect(await summary(name)).toMatchObject({ msemr_status: 'final', ...stored });
+    await store().loadTargetsForSession(session.sessionId(), 'submitted');
+    expect(row(name)).toMatchObject({ totalTrials: 0, score, confirmedZero: true, hasObservations: true });
+  });
+
+  it('keeps the comment and the exclusion of its summary', async () => {
+    const name = 'mia-throwing-frequency';
+    await clinical.put('msemr_observation', {
+      id: session.summaryId(name),
+      kvtemr_valuetext: 'Calm morning',
+      msemr_status: 'entered-in-error',
+    });
+    await store().confirmZeroBehaviors(clinical.id(name));
+    expect(await summary(name)).toMatchObject({
+      kvtemr_valuetext: 'Calm morning',
+      msemr_status: 'entered-in-error',
+      msemr_valuetypequantityvalue: 0,
+    });
+  });
+
+  it('is withdrawn from a counted skill by taking back a count', async () => {
+    const id = await open('mia-count');
+    await store().markNoResponseForTarget(id);
+    expect(store().currentTarget).toMatchObject({ confirmedZero: true, hasObservations: true });
+    store().undoLastCountObservation(id);
+    expect(row('mia-count')).toMatchObject({ confirmedZero: false, hasObservations: false });
+    await settle();
+    expect(await summary('mia-count')).toBeUndefined();
+  });
+
+  it('is not taken for targets without a value', async () => {
+    await store().confirmZeroBehaviors(clinical.id('mia-throwing-abc'));
+    await store().markNoResponseForTarget(clinical.id('mia-trials'));
+    expect(await clinical.queued()).toEqual([]);
+  });
+});
+
+describe('nothing is recorded', () => {
+  it('while the account closes, and the caller keeps its stopwatch', async () => {
+    const id = await open('mia-rate');
+    await runWithAdmissionClosed(async () => {
+      expect(store().addRateObservation(id, 1, 60_000)).toBe(false);
+      expect(store().addInlineRateOpObservation(id, 1, 60_000)).toBe(false);
+      expect(await store().saveEdits()).toBe(false);
+    });
+    expect(store().currentComponents).toEqual([]);
+  });
+
+  it('for another target or session than the open one, and before the session has its ids', async () => {
+    const id = await open('mia-count');
+    store().addCountObservation(clinical.id('mia-trials'));
+    useDataCollectionStore.setState({ patientId: null });
+    store().addCountObservation(id);
+    useDataCollectionStore.setState({ encounterAssignmentId: 'another session' });
+    store().addCountObservation(id);
+    expect(store().currentComponents).toEqual([]);
+    expect(await clinical.queued()).toEqual([]);
+  });
+});
