@@ -2,7 +2,7 @@
 // first, and a closing window waits until the page has saved.
 
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
@@ -83,4 +83,17 @@ test('a closing window waits for the page to save', async () => {
   const second = await launchDesktopApp({ userDataDir });
   running = second;
   expect(await second.page.evaluate(() => localStorage.getItem('savedLast'))).toBe('yes');
+});
+
+test('the window follows the light and the dark appearance of the system', async () => {
+  const app = await launchDesktopApp();
+  running = app;
+  await app.page.locator('#root *').first().waitFor();
+  const pictures = [];
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await app.page.emulateMedia({ colorScheme });
+    pictures.push(readFileSync(await app.screenshot(`window-${colorScheme}`)));
+  }
+  const [light, dark] = pictures;
+  expect(light?.equals(dark ?? Buffer.alloc(0))).toBe(false);
 });
