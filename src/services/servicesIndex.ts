@@ -52,4 +52,5 @@ export { SUBMIT_ERROR_PREFIX, SubmitEncounterService } from './session/submit/Su
 export { onlineValidationStatusService } from './session/validation/OnlineValidationStatusService';
 export { initialSyncService } from './sync/initial/initialSyncService';
 export { onSyncLanded } from './sync/onSyncLanded';
+export { sendOwedSessionNoteVersions } from './sync/push/sendOwedSessionNoteVersions';
 export { syncService } from './sync/syncService';

@@ -8,5 +8,4 @@ import './stopwatchStorage';
 import './TimeEditOutcomes';
 import './series/SeriesGenerationTracker';
 import './signatures/drainSignatureUploads';
-import './submit/SubmitConfirmation';
 import './validation/OnlineValidationStatusService';

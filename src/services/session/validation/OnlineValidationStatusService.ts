@@ -145,7 +145,7 @@ export class OnlineValidationStatusService {
       this.stopPolling();
       return;
     }
-    if (!this.history.mayPoll() || !this.takePlatformTurn()) return;
+    if (!databaseService.isReady() || !this.history.mayPoll() || !this.takePlatformTurn()) return;
     const { token } = this;
     this.isPolling = true;
     try {
