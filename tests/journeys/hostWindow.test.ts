@@ -88,10 +88,13 @@ test('a closing window waits for the page to save', async () => {
 test('the window follows the light and the dark appearance of the system', async () => {
   const app = await launchDesktopApp();
   running = app;
-  await app.page.locator('#root *').first().waitFor();
+  const signIn = app.page.getByText('Sign In', { exact: true });
   const pictures = [];
   for (const colorScheme of ['light', 'dark'] as const) {
     await app.page.emulateMedia({ colorScheme });
+    await signIn.waitFor();
+    // The screen fades in.
+    await app.page.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)));
     pictures.push(readFileSync(await app.screenshot(`window-${colorScheme}`)));
   }
   const [light, dark] = pictures;
