@@ -3,10 +3,10 @@
 
 const SHIFTS = [7, 12, 17, 22, 5, 9, 14, 20, 4, 11, 16, 23, 6, 10, 15, 21] as const;
 const SINES = Uint32Array.from({ length: 64 }, (_, step) => Math.abs(Math.sin(step + 1)) * 2 ** 32);
-const BLOCK_BYTES = 64;
+export const BLOCK_BYTES = 64;
 
 export function md5(message: Uint8Array): Uint8Array {
-  const blocks = padded(message);
+  const blocks = digestBlocks(message, true);
   const digest = new Uint32Array([0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476]);
   for (let offset = 0; offset < blocks.byteLength; offset += BLOCK_BYTES) addBlock(digest, blocks, offset);
 
@@ -17,13 +17,14 @@ export function md5(message: Uint8Array): Uint8Array {
   return new Uint8Array(bytes.buffer);
 }
 
-function padded(message: Uint8Array): DataView {
+/** The message in whole blocks, its length in bits behind it. */
+export function digestBlocks(message: Uint8Array, littleEndian: boolean): DataView {
   const length = Math.ceil((message.length + 9) / BLOCK_BYTES) * BLOCK_BYTES;
   const bytes = new Uint8Array(length);
   bytes.set(message);
   bytes[message.length] = 0x80;
   const view = new DataView(bytes.buffer);
-  view.setBigUint64(length - 8, BigInt(message.length) * 8n, true);
+  view.setBigUint64(length - 8, BigInt(message.length) * 8n, littleEndian);
   return view;
 }
 

@@ -17,13 +17,17 @@ export function optionLabel(value: StoredOption, codes: OptionSetCodes): string 
   return codes[Math.round(Number(value))] ?? null;
 }
 
+/** Undefined for a text that is no label of the set. */
+export function codeOfLabel(label: unknown, codes: OptionSetCodes): number | undefined {
+  const option = Object.entries(codes).find(([, known]) => known === label);
+  return option && Number(option[0]);
+}
+
 export const toAssignmentStatusName = (value: StoredOption): string | null =>
   optionLabel(value, SESSION_STATUS_OPTIONS) || null;
 
 export function serviceTypeCode(value: StoredOption): number | null {
-  const label = optionLabel(value, SERVICE_TYPE_CODES);
-  const entry = Object.entries(SERVICE_TYPE_CODES).find(([, known]) => known === label);
-  return entry ? Number(entry[0]) : null;
+  return codeOfLabel(optionLabel(value, SERVICE_TYPE_CODES), SERVICE_TYPE_CODES) ?? null;
 }
 
 // --- Validation of a session --------------------------------------------------------------------

@@ -16,6 +16,7 @@ import {
 } from '../../../database/pushColumns';
 import type { SqlRow, SqlValue } from '../../../database/types';
 import { parseLenientBoolean } from '../../../shared/lenientBoolean';
+import { codeOfLabel } from '../../../shared/optionLabels';
 
 export interface BatchRecord {
   readonly columns: Readonly<Record<string, unknown>>;
@@ -62,7 +63,7 @@ function sentValue(table: string, column: string, value: NonNullable<SqlValue>):
     return typeof value === 'string' ? Number(value.toLowerCase() === 'inactive') : value;
   }
   const options = optionSetMapFor(table, column);
-  if (NUMERIC_OPTION_SET_COLUMNS.has(column)) return codeOf(value) ?? codeOfLabel(options, value);
+  if (NUMERIC_OPTION_SET_COLUMNS.has(column)) return codeOf(value) ?? codeOfLabel(value, options ?? {});
   if (options) return labelOf(options, value);
   return BOOLEAN_COLUMNS.has(column) ? (parseLenientBoolean(value) ?? value) : value;
 }
@@ -70,11 +71,6 @@ function sentValue(table: string, column: string, value: NonNullable<SqlValue>):
 function codeOf(value: NonNullable<SqlValue>): number | undefined {
   const isCode = typeof value === 'number' || (typeof value === 'string' && CODE_TEXT.test(value));
   return isCode ? Math.round(Number(value)) : undefined;
-}
-
-function codeOfLabel(options: OptionSetCodes = {}, label: NonNullable<SqlValue>): number | undefined {
-  const option = Object.entries(options).find(([, known]) => known === label);
-  return option && Number(option[0]);
 }
 
 function labelOf(options: OptionSetCodes, value: NonNullable<SqlValue>): unknown {

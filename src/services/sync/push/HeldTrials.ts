@@ -2,7 +2,7 @@
 // sessions are marked: a submitted one must not go before its data.
 
 import { databaseService } from '../../../database/databaseService';
-import { IN_ID_LIST, idList } from '../../../database/idList';
+import { IN_ID_LIST, idList, inAnyCaseSql } from '../../../database/idList';
 import type { PendingChange } from '../../../database/types';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { errorMessage } from '../../logger/errorMessage';
@@ -18,9 +18,6 @@ interface TrialRow {
 }
 
 const log = logger.child('Sync');
-
-/** An id as it may be stored, so that an index still serves. */
-const anyCase = (value: string): string => `IN (${value}, lower(${value}), upper(${value}))`;
 
 export class HeldTrials {
   /** Keys of queued rows. */
@@ -79,8 +76,8 @@ export class HeldTrials {
         await databaseService.executeSql<TrialRow>(
           `SELECT 'kvt_goaltargetobservation' AS tableName, a.id AS recordId, o.kvt_encounterservice_id AS session
            FROM kvt_goaltargetobservation a
-           LEFT JOIN msemr_observationcomponent c ON c.id ${anyCase('a.kvt_observationcomponent_id')}
-           LEFT JOIN msemr_observation o ON o.id ${anyCase('c.msemr_observation_id')}
+           LEFT JOIN msemr_observationcomponent c ON c.id ${inAnyCaseSql('a.kvt_observationcomponent_id')}
+           LEFT JOIN msemr_observation o ON o.id ${inAnyCaseSql('c.msemr_observation_id')}
            WHERE a.id ${IN_ID_LIST} AND lower(a.kvt_promptlevel_id) ${IN_ID_LIST}`,
           [
             idList(trials.map(({ recordId }) => recordId)),
