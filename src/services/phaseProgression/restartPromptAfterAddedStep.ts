@@ -1,0 +1,44 @@
+// A new step of a task analysis begins with the first prompt again, where prompts fade from session to session.
+import { DELETED_PROMPT_LEVEL_SEQUENCE, INDEPENDENT_PROMPT_LEVEL_ID } from '../../config/clinicalIds';
+import { GOALTARGET_MEASURE_PROMPT_FADING } from '../../config/measures';
+import { databaseService } from '../../database/databaseService';
+import { IN_ID_LIST, idInAnyCase } from '../../database/idList';
+import { getNextPromptLevel, setActivePromptLevel } from '../../queries/targetPrompts';
+import { sqlUtcDateTimeExpr } from '../../shared/dates';
+import { idsEqual } from '../../shared/measures';
+import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/promptLevels';
+import { sqlQuote } from '../../shared/sqlText';
+import { runCarePlanCommand } from '../platform/commandGate';
+
+export function restartPromptAfterAddedStep(targetId: string, beforeWrite?: () => void): Promise<void> {
+  return runCarePlanCommand(async () => {
+    beforeWrite?.();
+    if (!(await fadesAcrossSessions(targetId))) return;
+    const first = await getNextPromptLevel(targetId);
+    if (idsEqual(first.id, INDEPENDENT_PROMPT_LEVEL_ID)) return;
+    if (idsEqual(await readNewestPromptLevelId(targetId), first.id)) return;
+    await setActivePromptLevel(targetId, first.id, true, beforeWrite);
+  });
+}
+
+async function fadesAcrossSessions(targetId: string): Promise<boolean> {
+  const [fading] = await databaseService.executeSql<{ codeId: string | null }>(
+    `SELECT kvtemr_detailcode_id AS codeId FROM kvtemr_goaltarget
+     WHERE kvtemr_goalid_id ${IN_ID_LIST}
+       AND lower(kvtemr_measure_id) = ${sqlQuote(GOALTARGET_MEASURE_PROMPT_FADING)}
+     ORDER BY id LIMIT 1`,
+    [idInAnyCase(targetId)],
+  );
+  return idsEqual(fading?.codeId, PROMPT_FADING_ACROSS_SESSIONS_ID);
+}
+
+async function readNewestPromptLevelId(targetId: string): Promise<string | null> {
+  const [newest] = await databaseService.executeSql<{ levelId: string | null }>(
+    `SELECT activity.kvt_promptlevel_id AS levelId FROM kvt_promptlifecycleactivity activity
+     JOIN kvt_promptlevel level ON level.id = activity.kvt_promptlevel_id
+     WHERE activity.kvt_target_id ${IN_ID_LIST} AND COALESCE(level.kvt_sequence, 0) <> ${DELETED_PROMPT_LEVEL_SEQUENCE}
+     ORDER BY ${sqlUtcDateTimeExpr('activity.kvt_changedon')} DESC, activity.id DESC LIMIT 1`,
+    [idInAnyCase(targetId)],
+  );
+  return newest?.levelId ?? null;
+}
