@@ -53,6 +53,10 @@ test('reports a process that died, and saves the open database before the window
   await host.flushBeforeQuit();
   expect(persist).not.toHaveBeenCalled();
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
+  const { registerShellCollaborator } = await import('../services/platform/shellCollaborators');
+  const awaitPendingWrites = vi.fn(async () => expect(persist).not.toHaveBeenCalled());
+  registerShellCollaborator('dataCollection', { awaitPendingWrites, describeTargets: () => null });
   await host.flushBeforeQuit();
+  expect(awaitPendingWrites).toHaveBeenCalledOnce();
   expect(persist).toHaveBeenCalledOnce();
 });

@@ -6,6 +6,7 @@ import { startUnattendedUpdateInstaller } from '../services/desktopUpdate/startU
 import { errorReporter } from '../services/logger/errorReporter';
 import { logger } from '../services/logger/logger';
 import { hostBridge } from '../services/platform/hostBridge';
+import { shellCollaborator } from '../services/platform/shellCollaborators';
 
 /** These say something by themselves; the others only tell that an earlier error is over. */
 const ALWAYS_TAGGED: ReadonlySet<string> = new Set<DesktopUpdateEventName>([
@@ -69,9 +70,10 @@ function reportDeadProcess(record: ProcessGoneRecord): void {
 async function flushBeforeQuit(): Promise<void> {
   if (!databaseService.isReady()) {
     quitLog.info('no database open at close; nothing to flush');
-  } else if (await databaseService.persistNow()) {
-    quitLog.info('flushed the database for a pending close');
-  } else {
-    quitLog.warn('could not write the database before closing — see the persist failures above');
+    return;
   }
+  // A data point that was just recorded may still be on its way to the database.
+  await shellCollaborator('dataCollection')?.awaitPendingWrites();
+  if (await databaseService.persistNow()) quitLog.info('flushed the database for a pending close');
+  else quitLog.warn('could not write the database before closing — see the persist failures above');
 }
