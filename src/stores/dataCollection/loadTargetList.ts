@@ -2,22 +2,11 @@
 // same session stay on screen until the new ones are there.
 import { getAppDataWriteEpoch } from '../../database/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
-import { pruneEmptyGroupHeaders } from '../../services/dataCollection/buildListItems';
-import {
-  loadFromBundledDb,
-  type SessionTargets,
-} from '../../services/dataCollection/loading/loadFromBundledDb';
+import { hideTargets } from '../../services/dataCollection/hideTargets';
+import { loadFromBundledDb } from '../../services/dataCollection/loading/loadFromBundledDb';
+import { awaitDataCollectionWrites } from '../../services/dataCollection/persistence/dataCollectionWrites';
 import { hydrateListItems } from '../../services/dataCollection/summaries/hydrateListItems';
-import {
-  type TargetHiddenReason,
-  type TargetInclusion,
-  targetHiddenReason,
-} from '../../services/dataCollection/TargetInclusion';
-import {
-  isTarget,
-  type SessionListItem,
-  type TargetListItem,
-} from '../../services/dataCollection/TargetListItem';
+import type { SessionListItem } from '../../services/dataCollection/TargetListItem';
 import { errorMessage } from '../../services/logger/errorMessage';
 import { logger } from '../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
@@ -29,6 +18,8 @@ import type { DataCollectionStore, TargetListTrigger } from './DataCollectionSta
 import { findListRow, findOpenTarget, showScoringSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
 import { readSettledData } from './readSettledData';
+
+type Span = ReturnType<typeof startSpanIfTracing>;
 
 const STATUS_ERROR = 2;
 
@@ -69,11 +60,14 @@ export async function loadTargetsForSession(
   });
   try {
     if (hasChanged) {
-      const encounterServiceId = await databaseService.getAssignmentIdById(encounterAssignmentId);
+      const encounterServiceId = await timed(span, 'resolve_esid_ms', () =>
+        databaseService.getAssignmentIdById(encounterAssignmentId),
+      );
       if (isLatest()) store.setState({ encounterServiceId });
     }
+    await timed(span, 'drain_writes_ms', awaitDataCollectionWrites);
     const loaded = await readSettledData(isLatest, () =>
-      readTargetList(encounterAssignmentId, sessionStatus),
+      readTargetList(encounterAssignmentId, sessionStatus, span),
     );
     if (!isLatest()) {
       log.info(
@@ -85,7 +79,7 @@ export async function loadTargetsForSession(
     if (useAuthStore.getState().userId !== userId) {
       log.info('loadTargetsForSession: user changed during load, discarding results');
       span?.setAttributes({ cancelled: true, cancel_reason: 'user_changed' });
-      store.setState({ ...NOT_LOADED, listItems: [] });
+      store.setState({ ...NO_SESSION_DATA, ...NOT_LOADED });
       return;
     }
     span?.setAttribute('items_count', loaded.listItems.length);
@@ -104,6 +98,13 @@ export async function loadTargetsForSession(
   }
 }
 
+async function timed<T>(span: Span, attribute: string, work: () => Promise<T>): Promise<T> {
+  const startedAt = performance.now();
+  const result = await work();
+  span?.setAttribute(attribute, Math.round(performance.now() - startedAt));
+  return result;
+}
+
 const NOT_LOADED = { isLoading: false, listLoadedAtWriteEpoch: null };
 
 const NO_SESSION_DATA = {
@@ -113,61 +114,17 @@ const NO_SESSION_DATA = {
   patientId: null,
 };
 
-async function readTargetList(encounterAssignmentId: string, sessionStatus: SessionStatus | null) {
-  const targets = await loadFromBundledDb(encounterAssignmentId);
+async function readTargetList(
+  encounterAssignmentId: string,
+  sessionStatus: SessionStatus | null,
+  span: Span,
+) {
+  const targets = await timed(span, 'load_targets_ms', () => loadFromBundledDb(encounterAssignmentId));
   const { patientId, encounterServiceId } = targets;
-  const items = await hydrateListItems(encounterServiceId, targets.items);
+  const items = await timed(span, 'hydrate_observations_ms', () =>
+    hydrateListItems(encounterServiceId, targets.items),
+  );
   return { patientId, encounterServiceId, ...hideTargets(items, targets, sessionStatus === 'submitted') };
-}
-
-function hideTargets(
-  items: readonly SessionListItem[],
-  { careTeamPassedIds, careTeamReadFailed }: SessionTargets,
-  isSubmittedSession: boolean,
-): { listItems: SessionListItem[]; targetInclusion: TargetInclusion } {
-  const hidden: Record<TargetHiddenReason, number> = {
-    status: 0,
-    unassigned: 0,
-    unconfigured: 0,
-    'no-data': 0,
-    'created-after': 0,
-  };
-  let shown = 0;
-  const listed = items.filter((item) => {
-    if (!isTarget(item)) return true;
-    const reason = targetHiddenReason({
-      status: item.status,
-      achievementStatusId: item.achievementStatusId,
-      isConfigured: item.isConfigured,
-      createdAfterSession: item.createdAfterSession,
-      isAssignedToProvider: careTeamPassedIds?.has(item.id) ?? true,
-      hasDataCollected: hasDataCollected(item),
-      isSubmittedSession,
-    });
-    if (reason) hidden[reason] += 1;
-    else shown += 1;
-    return reason === null;
-  });
-  const unfiltered = careTeamReadFailed ? 'read-failed' : 'no-provider';
-  return {
-    listItems: pruneEmptyGroupHeaders(listed),
-    targetInclusion: {
-      loaded: items.filter(isTarget).length,
-      shown,
-      hiddenByStatus: hidden.status,
-      hiddenByAssignment: hidden.unassigned,
-      hiddenByUnconfigured: hidden.unconfigured,
-      hiddenByNoData: hidden['no-data'],
-      hiddenByCreatedAfter: hidden['created-after'],
-      assignmentFilter: careTeamPassedIds ? 'applied' : unfiltered,
-    },
-  };
-}
-
-function hasDataCollected(target: TargetListItem): boolean {
-  return target.type === 'behavior'
-    ? target.hasObservations || target.confirmedZero === true
-    : target.hasComponentData === true || target.hasExplicitZero === true;
 }
 
 /** Nothing else of the open target changes: what is being entered on it stays. */

@@ -231,9 +231,10 @@ describe('on a row of the list', () => {
   it('a timing moves the average, in whole seconds', async () => {
     const id = clinical.id('mia-average-duration');
     for (const ms of [4_000, 4_000, 2_500]) expect(store().addInlineDurationObservation(id, ms)).toBe(true);
-    expect(row('mia-average-duration')).toMatchObject({ totalTrials: 3, score: 3_000 });
+    const shown = { totalTrials: 3, score: 3_000, lastResponse: '2s' };
+    expect(row('mia-average-duration')).toMatchObject(shown);
     await store().loadTargetsForSession(session.sessionId());
-    expect(row('mia-average-duration')).toMatchObject({ totalTrials: 3, score: 3_000, lastResponse: '2s' });
+    expect(row('mia-average-duration')).toMatchObject(shown);
   });
 
   it('a period of observation gives the rate over all periods', async () => {

@@ -6,6 +6,7 @@ import { preserveExcludedStatus } from '../../../queries/exclusionStatus';
 import { requirePerformerId } from '../../../queries/observations';
 import { deleteRow, deleteRowsOf, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
 import { combineGuids } from '../../../shared/ids';
+import { logger } from '../../logger/logger';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from '../TaskAnalysisTrial';
 import { goalTargetIdOfStep, isAnswered, trialNumberFromLabel } from '../taskAnalysisSteps';
@@ -18,6 +19,8 @@ import {
   persistTaskAnalysisTrialToDb,
   stepConceptIdOf,
 } from './taskAnalysisWrites';
+
+const log = logger.child('DataCollectionStore');
 
 export interface TrialEdits {
   readonly owner: DataOwner;
@@ -135,28 +138,29 @@ async function readStoredTrials(sessionId: string, targetId: string): Promise<St
   };
 }
 
-function refuseUnstorableAnswers({
-  target,
-  before,
-  after,
-  shapes,
-  newTrials,
-  newShape,
-}: TrialEditPlan): void {
+function refuseUnstorableAnswers(plan: TrialEditPlan): void {
+  const { target, before, after, shapes, newTrials, newShape } = plan;
   const shapeOf = ({ id }: TaskAnalysisTrial) => (findTrial(newTrials, id) ? newShape : shapes.get(id));
-  const homeless = after.filter((trial) => {
-    if (shapeOf(trial) !== 'v2') return false;
+  const homeless = after.flatMap((trial) => {
+    if (shapeOf(trial) !== 'v2') return [];
     const answeredBefore = answeredStepNumbers(
       shapes.has(trial.id) ? findTrial(before, trial.id) : undefined,
     );
-    return trial.steps.some(
+    const steps = trial.steps.filter(
       (step) =>
         isAnswered(step) &&
         !answeredBefore.has(step.stepNumber) &&
         !goalTargetIdOfStep(step, target.taskAnalysisSteps),
     );
+    return steps.length > 0 ? { id: trial.id, steps: steps.map(({ stepNumber }) => stepNumber) } : [];
   });
-  if (homeless.length > 0) throw new UnstorableTaskAnalysisAnswersError(homeless.map(({ id }) => id));
+  if (homeless.length > 0) {
+    log.error('task-analysis step answers have no goal target to store against — the save was refused', {
+      targetId: target.id,
+      trials: homeless.map(({ id, steps }) => `${id}:${steps.join('/')}`).join(','),
+    });
+    throw new UnstorableTaskAnalysisAnswersError(homeless.map(({ id }) => id));
+  }
 
   const notApplicable = after.filter(
     (trial) => shapeOf(trial) === 'v1' && trial.steps.some(({ result }) => result === 'na'),

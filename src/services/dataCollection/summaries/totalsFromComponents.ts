@@ -1,4 +1,5 @@
 // What a target shows of its entries in the session.
+import { formatDurationMs } from '../../../shared/durations';
 import {
   calculateTotalTrials,
   durationScore,
@@ -39,7 +40,11 @@ export function totalsFromComponents(
     }
     case 'duration_total':
     case 'duration_average':
-      return { ...totals, score: durationScore(components, target.formOfMeasureDetail) };
+      return {
+        ...totals,
+        score: durationScore(components, target.formOfMeasureDetail),
+        lastResponse: components[0] && formatDurationMs(components[0].durationMs),
+      };
     case 'rate_observation_period':
       return { ...totals, score: rateScore(components, target.ratePeriod) };
     default:
