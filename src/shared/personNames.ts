@@ -23,6 +23,31 @@ export function nameMatches(
   );
 }
 
+export interface SplitName {
+  readonly first: string;
+  readonly last: string | null;
+}
+
+/** A credential such as "BCBA" or "M.A.", or a suffix such as "Jr.". */
+const isNameSuffix = (part: string): boolean => /^[A-Z][A-Z.-]+$/.test(part) || /^\S*\.\S*$/.test(part);
+
+/** First and last name of a display name; of more than two words those between are left out, as are suffixes. */
+export function splitDisplayName(name: string | null | undefined): SplitName {
+  const [surname = '', ...others] = (name ?? '')
+    .split(',')
+    .map((part) => part.trim())
+    .filter(Boolean);
+  const given = others.find((part) => !isNameSuffix(part));
+  const words = (given === undefined ? surname : `${given} ${surname}`).split(/\s+/);
+  return { first: words[0] ?? '', last: words.length > 1 ? (words.at(-1) ?? null) : null };
+}
+
+/** "Ada M." */
+export function shortProviderName(name: string): string {
+  const { first, last } = splitDisplayName(name);
+  return last ? `${first} ${last[0]}.` : first;
+}
+
 const wordsOf = (name: string | null | undefined): string[] =>
   (name ?? '')
     .toLowerCase()

@@ -7,6 +7,7 @@ import { SafeAreaView } from 'react-native-safe-area-context';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { useMinuteClock } from '../../../components/hooks/useMinuteClock';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing } from '../../../components/theme/themeTokens';
 import { useSyncStore } from '../../../stores/useSyncStore';
@@ -18,7 +19,7 @@ import { Greeting } from './Greeting';
 import { SecuritySection } from './SecuritySection';
 import { StaleBanner } from './StaleBanner';
 import { SyncSection } from './SyncSection';
-import { useMinuteClock } from './useMinuteClock';
+
 
 export function SettingsHomeScreen() {
   useFeatureFlagRevision();

@@ -19,6 +19,7 @@ export const CARE_PLAN_PERMISSION_NOTICE =
 
 const log = logger.child('Notices');
 const noticeListeners = new Set<NoticeListener>();
+const noticeObservers = new Set<NoticeListener>();
 const dataPointListeners = new Set<DataPointListener>();
 let queue: string[] = [];
 /** Set once the care plan notice was posted, until pushes have gone quiet. */
@@ -37,7 +38,16 @@ export function subscribeSyncNotices(listener: NoticeListener): () => void {
   };
 }
 
+/** Hears of every notice from now on without taking it from those who show it. Gives the function that ends it. */
+export function observeSyncNotices(observer: NoticeListener): () => void {
+  noticeObservers.add(observer);
+  return () => {
+    noticeObservers.delete(observer);
+  };
+}
+
 export function postSyncNotice(text: string): void {
+  tell(noticeObservers, text);
   if (noticeListeners.size > 0) tell(noticeListeners, text);
   else queue.push(text);
 }

@@ -1,0 +1,132 @@
+// The first screen of the Home tab: today's session and what waits for the user. It keeps the home lists fresh for as long as
+// it is there.
+import { type NavigationProp, useFocusEffect, useNavigation } from '@react-navigation/native';
+import { useCallback, useEffect } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
+import { useIsDesktop } from '../../components/hooks/layoutHooks';
+import { useOnForeground } from '../../components/hooks/useOnForeground';
+import { useOnSyncLanded } from '../../components/hooks/useOnSyncLanded';
+import { usePalette } from '../../components/hooks/usePalette';
+import { usePullToRefresh } from '../../components/lists/usePullToRefresh';
+import { DESKTOP_CONTENT_MAX_WIDTH, IS_WEB_LAYOUT } from '../../components/theme/layoutConstants';
+import { spacing } from '../../components/theme/themeTokens';
+import type { HomeParams, TabParams } from '../../navigation/routes';
+import { CARE_PLAN_PERMISSION_NOTICE, observeSyncNotices } from '../../services/sync/status/syncNotices';
+import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
+import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
+import { resendVerificationShown } from '../../stores/syncMessages';
+import { useSyncStore } from '../../stores/useSyncStore';
+import { HomeGreeting, HomeTopInset } from './HomeGreeting';
+import { HomeSkeleton } from './HomeSkeleton';
+import { loadWhileInFront } from './loadWhileInFront';
+import { HomeNoticeBanner, HomeNoticeCard } from './notices/HomeNoticeCard';
+import { chooseBanner, chooseMainState, type HomeMainState, type HomeNotice } from './notices/homeNotices';
+import { useNoticeActions } from './notices/useNoticeActions';
+import { TodaySessionCard } from './today/TodaySessionCard';
+import { homeTodoTotal } from './todos/buildHomeTodoGroups';
+import type { HomeTodoGroup } from './todos/HomeTodoGroup';
+import { HomeTodoList } from './todos/HomeTodoList';
+import { NO_SESSIONS, useHomeTodoGroups } from './todos/useHomeTodoGroups';
+import { useHomeNavigation } from './useHomeNavigation';
+import { useSeriesResults } from './useSeriesResults';
+
+type Navigation = NavigationProp<HomeParams & TabParams>;
+
+export function HomeDashboardScreen() {
+  useFreshDashboard();
+  useSeriesResults();
+  const navigation = useNavigation<Navigation>();
+  const { openSession } = useHomeNavigation();
+  const { sessions, todos, total, mainState, banner } = useHomeSituation();
+  const actions = useNoticeActions();
+  const { refreshControl } = usePullToRefresh(load);
+  const isDesktop = useIsDesktop();
+  const palette = usePalette();
+
+  const noticeProps = (notice: HomeNotice) => ({
+    notice,
+    isBusy: actions.isBusy(notice.action),
+    onPress: () => void actions.run(notice.action),
+  });
+  const openSchedule = () =>
+    navigation.navigate('SessionsTab', { screen: 'SessionsList', params: { viewMode: 'day' }, pop: true });
+  return (
+    <View testID="home-screen" style={[styles.screen, { backgroundColor: palette.background }]}>
+      {isDesktop ? <DesktopPageToolbar title="Home" /> : <HomeTopInset />}
+      <ScrollView
+        testID="home-scroll"
+        showsVerticalScrollIndicator={IS_WEB_LAYOUT}
+        refreshControl={refreshControl}
+        contentContainerStyle={[styles.content, isDesktop && styles.desktopContent]}
+      >
+        {isDesktop ? null : <HomeGreeting onOpenSettings={() => navigation.navigate('SettingsTab')} />}
+        {banner ? <HomeNoticeBanner {...noticeProps(banner)} /> : null}
+        {sessions ? (
+          <TodaySessionCard sessions={sessions} onOpenSession={openSession} onOpenSchedule={openSchedule} />
+        ) : null}
+        <MainPart
+          state={mainState}
+          todos={todos}
+          total={total}
+          noticeProps={noticeProps}
+          onOpen={(sectionKey) => navigation.navigate('HomeSectionList', { sectionKey })}
+        />
+      </ScrollView>
+    </View>
+  );
+}
+
+interface MainPartProps {
+  readonly state: HomeMainState;
+  readonly todos: readonly HomeTodoGroup[];
+  readonly total: number;
+  readonly noticeProps: (notice: HomeNotice) => Parameters<typeof HomeNoticeCard>[0];
+  readonly onOpen: (key: HomeTodoGroup['key']) => void;
+}
+
+function MainPart({ state, todos, total, noticeProps, onOpen }: MainPartProps) {
+  if (state === 'pending') return <HomeSkeleton />;
+  if (typeof state !== 'string') return <HomeNoticeCard {...noticeProps(state)} />;
+  return <HomeTodoList todos={todos} total={total} caughtUp={state === 'caughtUp'} onOpen={onOpen} />;
+}
+
+const load = () => useHomeDashboardStore.getState().load();
+
+function useHomeSituation() {
+  const home = useHomeDashboardStore();
+  const sync = useSyncStore();
+  const isSupportSession = useSupportSessionStore((state) => state.sessionId !== null);
+  const todos = useHomeTodoGroups(home.sessions ?? NO_SESSIONS);
+  const total = homeTodoTotal(todos);
+  const { pullRefusal, pullRefusalLinkSent } = sync;
+  const resendShown = resendVerificationShown(pullRefusal, pullRefusalLinkSent, isSupportSession);
+  const situation = { ...home, ...sync, resendShown, todoTotal: total };
+  return {
+    sessions: home.sessions,
+    todos,
+    total,
+    mainState: chooseMainState(situation),
+    banner: chooseBanner(situation),
+  };
+}
+
+/** Reads the lists whenever they may have changed. */
+function useFreshDashboard(): void {
+  useFocusEffect(useCallback(loadWhileInFront, []));
+  useOnSyncLanded(() => void load());
+  useOnForeground(() => void load());
+  useEffect(
+    () =>
+      observeSyncNotices((text) => {
+        if (text !== CARE_PLAN_PERMISSION_NOTICE) void load();
+      }),
+    [],
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  content: { paddingBottom: spacing.xl },
+  desktopContent: { width: '100%', maxWidth: DESKTOP_CONTENT_MAX_WIDTH, alignSelf: 'center' },
+});

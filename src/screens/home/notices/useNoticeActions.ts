@@ -1,0 +1,61 @@
+// What the buttons of the home screen's notices do: read the dashboard again, with a sync first where one can help, or put the
+// account's owner back in the place of somebody else.
+import { useState } from 'react';
+import { Alert } from 'react-native';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
+import { useSyncStore } from '../../../stores/useSyncStore';
+import { canSyncHelp, type HomeNotice } from './homeNotices';
+
+export interface NoticeActions {
+  run(action: HomeNotice['action']): Promise<void>;
+  isBusy(action: HomeNotice['action']): boolean;
+}
+
+const SWITCH_BACK_FAILED =
+  'Couldn’t switch back. Please try again from Settings > Manage Environments — if it keeps happening, contact support.';
+
+const log = logger.child('HomeDashboardScreen');
+
+export function useNoticeActions(): NoticeActions {
+  const [isSwitching, setIsSwitching] = useState(false);
+  const syncInFlight = useSyncStore((state) => state.syncInFlight);
+  const syncsFirst = useSyncStore(
+    ({ hasSyncError, pullRefusal }) => hasSyncError && canSyncHelp(pullRefusal),
+  );
+  const { load } = useHomeDashboardStore.getState();
+
+  const switchBack = async () => {
+    if (isSwitching) return;
+    setIsSwitching(true);
+    const failure = await restoreOwner();
+    if (failure) Alert.alert('Switch back', failure);
+    setIsSwitching(false);
+    await load();
+  };
+  const retry = async () => {
+    if (syncsFirst) await useSyncStore.getState().triggerSync();
+    await load();
+  };
+  return {
+    run: useEventCallback((action) => (action === 'switchBack' ? switchBack() : retry())),
+    isBusy: (action) => (action === 'switchBack' ? isSwitching : syncsFirst && syncInFlight),
+  };
+}
+
+/** The text for the user when the owner is not back. */
+async function restoreOwner(): Promise<string | null> {
+  try {
+    const result = await useAuthStore.getState().restoreActiveAccountSlot({ interactive: true });
+    if (result.status === 'unavailable') return SWITCH_BACK_FAILED;
+    if (result.status !== 'wrong-signer') return null;
+    const signer = result.signer || 'a different account';
+    return `That sign-in was ${signer}. Tap Switch back again and sign in as this account’s owner.`;
+  } catch (error) {
+    log.warn('switching the credential slot back failed', error, BREADCRUMB_ONLY);
+    return SWITCH_BACK_FAILED;
+  }
+}

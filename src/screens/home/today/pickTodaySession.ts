@@ -1,0 +1,34 @@
+// Chooses the session that the home screen puts first: the one that runs, else the one to go to next.
+import { isSameDay, parseISO } from 'date-fns';
+import type { Session } from '../../../services/session/list/Session';
+import { resolveDisplayStatus } from '../../../services/session/status/sessionStatusRules';
+
+export interface TodaySession {
+  readonly session: Session | null;
+  readonly state: 'in-progress' | 'up-next' | null;
+  /** The other sessions of today. */
+  readonly restCount: number;
+}
+
+export function pickTodaySession(sessions: readonly Session[], now: Date): TodaySession {
+  const todays = sessions.filter((session) => {
+    const status = resolveDisplayStatus(session);
+    return isSameDay(parseISO(session.startDate), now) && status !== 'canceled' && status !== 'draft';
+  });
+  const running = sessions.find((session) => resolveDisplayStatus(session) === 'in-progress');
+  const session = running ?? findNext(todays, now.toISOString());
+  const restCount = todays.length - (session && todays.includes(session) ? 1 : 0);
+  return { session, state: session && (running ? 'in-progress' : 'up-next'), restCount };
+}
+
+/** Times are ISO texts in UTC. The latest of those that should have begun comes before all that are still to come. */
+function findNext(todays: readonly Session[], now: string): Session | null {
+  const waiting = todays
+    .filter((session) => resolveDisplayStatus(session) === 'scheduled')
+    .filter(({ startDate, endDate }) => (endDate ?? startDate) > now)
+    .sort((first, second) => (sortKey(first) < sortKey(second) ? -1 : 1));
+  const latestStart = waiting.findLast(({ startDate }) => startDate <= now)?.startDate;
+  return waiting.find(({ startDate }) => startDate === latestStart || startDate > now) ?? null;
+}
+
+const sortKey = ({ startDate, id }: Session): string => `${startDate}|${id}`;

@@ -1,0 +1,63 @@
+// Tells on the home screen when the sessions of a repeating series are there, or when some could not be made.
+import { useEffect } from 'react';
+import { AppState } from 'react-native';
+import { useConnectivity } from '../../components/hooks/useConnectivity';
+import { type ToastRequest, useScopedToast } from '../../components/toasts/toastContext';
+import { logger } from '../../services/logger/logger';
+import {
+  checkTrackedSeries,
+  type EndedGeneration,
+} from '../../services/session/series/SeriesGenerationTracker';
+import { syncService } from '../../services/sync/syncService';
+
+const CHECK_INTERVAL_MS = 30_000;
+const STALLED_DURATION_MS = 10_000;
+
+const log = logger.child('HomeDashboardScreen');
+
+export function useSeriesResults(): void {
+  const isConnected = useConnectivity();
+  const { showToast } = useScopedToast();
+  useEffect(() => {
+    if (!isConnected) return undefined;
+    let isMounted = true;
+    let isChecking = false;
+    const check = async () => {
+      if (isChecking || AppState.currentState !== 'active') return;
+      isChecking = true;
+      try {
+        const ended = await checkTrackedSeries();
+        if (ended.length > 0) await syncService.sync('recurring-series-created');
+        if (isMounted) for (const generation of ended) showToast(resultToast(generation));
+      } catch (error) {
+        log.debug('repeating sessions not checked', error);
+      } finally {
+        isChecking = false;
+      }
+    };
+    void check();
+    const timer = setInterval(() => void check(), CHECK_INTERVAL_MS);
+    return () => {
+      isMounted = false;
+      clearInterval(timer);
+    };
+  }, [isConnected, showToast]);
+}
+
+export function resultToast(generation: EndedGeneration): ToastRequest {
+  if (generation.state === 'stalled') {
+    return {
+      message:
+        "Some repeating sessions couldn't be created. Open Repeating sessions on the learner's profile to create the rest.",
+      variant: 'warning',
+      duration: STALLED_DURATION_MS,
+      numberOfLines: 0,
+    };
+  }
+  const { count } = generation;
+  const message =
+    count === null
+      ? 'Your repeating sessions are ready.'
+      : `${count} ${count === 1 ? 'session is' : 'sessions are'} ready.`;
+  return { message, variant: 'success' };
+}

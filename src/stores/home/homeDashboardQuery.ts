@@ -1,0 +1,84 @@
+// The sessions behind the home screens: the practitioner's own of the last weeks, and who else works with the same learner at
+// the same time.
+import { endOfDay, startOfDay, subDays } from 'date-fns';
+import { databaseService } from '../../database/databaseService';
+import { IN_ID_LIST, idList } from '../../database/idList';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { readSessionRows } from '../../services/session/list/readSessionRows';
+import type { ListedSession, Session } from '../../services/session/list/Session';
+import { isListableSession, toSession } from '../../services/session/list/toSession';
+import { isoToSqlDateTime, sqlNormalizedDateTimeExpr } from '../../shared/dates';
+import { loadMySessionsInRange } from '../sessions/useSessionsStore';
+
+const DAYS_SHOWN = 30;
+
+const log = logger.child('HomeDashboardQuery');
+
+/** Null when they can't be read. */
+export async function loadHomeSessions(): Promise<Session[] | null> {
+  const now = new Date();
+  try {
+    return await loadMySessionsInRange(startOfDay(subDays(now, DAYS_SHOWN)), endOfDay(now));
+  } catch (error) {
+    log.warn('Home dashboard session load failed:', error, BREADCRUMB_ONLY);
+    return null;
+  }
+}
+
+type TimedSession = ListedSession & Required<Pick<ListedSession, 'endDate' | 'patientId'>>;
+
+/** The names of the other providers by session id; empty when they can't be read. */
+export async function loadOverlappingProviders(
+  sessions: readonly ListedSession[],
+): Promise<Map<string, string[]>> {
+  const timed = sessions.filter(
+    (session): session is TimedSession => Boolean(session.patientId) && Boolean(session.endDate),
+  );
+  if (timed.length === 0 || !databaseService.isReady()) return new Map();
+  try {
+    const others = await readSessionsAround(timed);
+    return new Map(timed.map((session) => [session.id, otherProvidersOf(session, others)]));
+  } catch (error) {
+    log.warn('Home overlapping-provider lookup failed:', error, BREADCRUMB_ONLY);
+    return new Map();
+  }
+}
+
+/** Every session of these learners between the first start and the last end. */
+async function readSessionsAround(sessions: readonly TimedSession[]): Promise<ListedSession[]> {
+  const starts = sessions.map(({ startDate }) => startDate).sort();
+  const ends = sessions.map(({ endDate }) => endDate).sort();
+  const rows = await readSessionRows(
+    ` AND c.id ${IN_ID_LIST} AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} < ?
+      AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodend')} > ?`,
+    [
+      idList(new Set(sessions.map(({ patientId }) => patientId))),
+      isoToSqlDateTime(ends.at(-1) ?? ''),
+      isoToSqlDateTime(starts[0] ?? ''),
+    ],
+  );
+  return rows
+    .map(toSession)
+    .filter(
+      (session) =>
+        session.status !== 'canceled' &&
+        session.status !== 'draft' &&
+        Boolean(session.providerName) &&
+        isListableSession(session),
+    );
+}
+
+function otherProvidersOf(session: TimedSession, others: readonly ListedSession[]): string[] {
+  const practitionerOf = ({ practitionerId }: ListedSession) => practitionerId?.toLowerCase() ?? '';
+  const overlapping = others.filter(
+    (other) =>
+      other.id !== session.id &&
+      other.patientId === session.patientId &&
+      practitionerOf(other) !== practitionerOf(session) &&
+      other.endDate !== undefined &&
+      other.startDate < session.endDate &&
+      other.endDate > session.startDate,
+  );
+  return [...new Set(overlapping.flatMap(({ providerName }) => providerName ?? []))];
+}

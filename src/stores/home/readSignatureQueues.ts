@@ -1,0 +1,105 @@
+// The two queues of notes that wait for a signature: as the platform lists them, without those that were signed on this
+// device already, and with the names and refusals that only this device knows.
+import { databaseService } from '../../database/databaseService';
+import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import {
+  hasLaterActiveSignature,
+  isSignedLocally,
+  listRefusedSignatures,
+  localCaregiverSignatures,
+  localSupervisorSignatureKeys,
+  type RefusedSignature,
+} from '../../services/session/signatures/signatureRecords';
+import {
+  CAREGIVER_LIVE_SIGNATURE,
+  SUPERVISING_BCBA_LIVE_SIGNATURE,
+  signatureKey,
+} from '../../services/session/signatures/signatureTexts';
+import {
+  CaregiverQueueUnavailableError,
+  type SignatureRequest,
+  supervisorSignatureService,
+} from '../../services/session/signatures/supervisorSignatureService';
+import { useAuthStore } from '../auth/useAuthStore';
+import type { SignatureQueue } from './HomeDashboardState';
+import { lookupSignatureQueueNames } from './lookupSignatureQueueNames';
+
+/** The server can't tell for the moment. */
+export interface UnavailableQueue {
+  /** How long it asks to wait; 0 when it doesn't say. */
+  readonly retryAfterMs: number;
+}
+
+type CodeOf = (refused: RefusedSignature) => string | null | Promise<string | null>;
+
+const supervisorLog = logger.child('SupervisorSignatureQueue');
+const caregiverLog = logger.child('CaregiverSignatureQueue');
+
+const signedInUser = (): string | null => (databaseService.isReady() ? useAuthStore.getState().userId : null);
+
+/** Null when it can't be read. */
+export async function readSupervisorQueue(): Promise<SignatureQueue | null> {
+  const userId = signedInUser();
+  if (!userId) return null;
+  try {
+    const [requests, signedHere] = await Promise.all([
+      supervisorSignatureService.fetchSupervisorSignatures(),
+      localSupervisorSignatureKeys(userId),
+    ]);
+    const open = requests.filter(
+      ({ encounterServiceId, noteVersion }) => !signedHere.has(signatureKey(encounterServiceId, noteVersion)),
+    );
+    const isOwn = ({ name, actorId }: RefusedSignature) =>
+      name === SUPERVISING_BCBA_LIVE_SIGNATURE && actorId?.toLowerCase() === userId.toLowerCase();
+    return await describe(open, isOwn, ({ code }) => code);
+  } catch (error) {
+    supervisorLog.warn('Supervisor signature queue load failed:', error, BREADCRUMB_ONLY);
+    return null;
+  }
+}
+
+/** Null when it can't be read. */
+export async function readCaregiverQueue(): Promise<SignatureQueue | UnavailableQueue | null> {
+  if (!signedInUser()) return null;
+  try {
+    const [requests, signedHere] = await Promise.all([
+      supervisorSignatureService.fetchCaregiverSignatures(),
+      localCaregiverSignatures(),
+    ]);
+    const open = requests.filter((request) => !isSignedLocally(signedHere, request));
+    const isCaregivers = ({ name }: RefusedSignature) => name === CAREGIVER_LIVE_SIGNATURE;
+    // Signed again since: that refusal needs nobody's attention any more.
+    return await describe(open, isCaregivers, async (refused) =>
+      (await hasLaterActiveSignature(refused)) ? null : refused.code,
+    );
+  } catch (error) {
+    if (error instanceof CaregiverQueueUnavailableError) return { retryAfterMs: error.retryAfterMs };
+    caregiverLog.warn('Caregiver signature queue load failed:', error, BREADCRUMB_ONLY);
+    return null;
+  }
+}
+
+async function describe(
+  requests: readonly SignatureRequest[],
+  isOfQueue: (refused: RefusedSignature) => boolean,
+  codeOf: CodeOf,
+): Promise<SignatureQueue> {
+  if (requests.length === 0) return [];
+  const ids = [...new Set(requests.map(({ encounterServiceId }) => encounterServiceId.toLowerCase()))];
+  const [namesOf, refusals] = await Promise.all([
+    lookupSignatureQueueNames(requests.map(({ encounterServiceId }) => encounterServiceId)),
+    listRefusedSignatures(),
+  ]);
+  const codes = new Map<string, string | null>();
+  for (const refused of refusals.filter(isOfQueue)) {
+    const sessionId = refused.encounterAssignmentId.toLowerCase();
+    // The newest refusal of a session comes first, and counts.
+    if (ids.includes(sessionId) && !codes.has(sessionId)) codes.set(sessionId, await codeOf(refused));
+  }
+  return requests.map((request) => ({
+    ...request,
+    ...namesOf(request.encounterServiceId),
+    refusalCode: codes.get(request.encounterServiceId.toLowerCase()) || null,
+  }));
+}

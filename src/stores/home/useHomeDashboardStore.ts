@@ -1,0 +1,130 @@
+// Everything that the Home tab shows of the practitioner's work: sessions, notes to sign, behaviours to review. Each list is
+// read on its own and fails on its own; a late answer never takes the place of a newer one, nor reaches another account.
+import { create } from 'zustand';
+import { databaseService } from '../../database/databaseService';
+import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
+import { featureFlagService } from '../../services/flags/featureFlagService';
+import { resetAbcReviewEntries } from '../../services/logger/abcReviewEntries';
+import { clearStepChangeNotices } from '../../services/phaseProgression/stepChangeNotices';
+import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
+import type { Session } from '../../services/session/list/Session';
+import { clearSyncNotices } from '../../services/sync/status/syncNotices';
+import { useAuthStore } from '../auth/useAuthStore';
+import { CaregiverRetryState } from './CaregiverRetryState';
+import {
+  type AbcReviewQueue,
+  BLANK_HOME_DASHBOARD,
+  CAREGIVER_QUEUE_OFF,
+  type HomeDashboardFields,
+  type HomeDashboardState,
+  type SignatureQueue,
+  SUPERVISOR_QUEUE_OFF,
+} from './HomeDashboardState';
+import { loadHomeSessions } from './homeDashboardQuery';
+import { mergeQueueRead } from './mergeQueueRead';
+import { ReadSequenceGuard } from './ReadSequenceGuard';
+import { mergeAbcReview, readAbcReview } from './readAbcReview';
+import { readCaregiverQueue, readSupervisorQueue, type UnavailableQueue } from './readSignatureQueues';
+
+const DATABASE_WAIT_MS = 5000;
+
+const supervisorReads = new ReadSequenceGuard();
+const caregiverReads = new ReadSequenceGuard();
+const caregiverRetries = new CaregiverRetryState(() => void refreshCaregiverSignatures());
+/** Raised by every load and every reset. */
+let loadGeneration = 0;
+
+export const useHomeDashboardStore = create<HomeDashboardState>()((set, get) => ({
+  ...BLANK_HOME_DASHBOARD,
+
+  async load() {
+    if (useAuthStore.getState().isFastEnvSwitch) return;
+    loadGeneration += 1;
+    const generation = loadGeneration;
+    const queues = [refreshSupervisorSignatures(), refreshCaregiverSignatures()];
+    const wasReady = databaseService.isReady() || (await databaseService.waitUntilReady(DATABASE_WAIT_MS));
+    const [sessions, abcReview] = await Promise.all([loadHomeSessions(), readAbcReview()]);
+    const isClosing = wasReady && !databaseService.isReady();
+    if (generation === loadGeneration && !(isClosing && sessions === null)) {
+      set({ ...shownSessions(sessions), ...shownReview(get().abcReview, abcReview) });
+    }
+    await Promise.all(queues);
+  },
+
+  removeSupervisorSignature(sessionId) {
+    supervisorReads.invalidate();
+    set({ supervisorSignatures: withoutSession(get().supervisorSignatures, sessionId) });
+  },
+  removeCaregiverSignature(sessionId) {
+    caregiverReads.invalidate();
+    set({ caregiverSignatures: withoutSession(get().caregiverSignatures, sessionId) });
+  },
+
+  holdCaregiverRetries: () => caregiverRetries.hold(),
+
+  reset() {
+    loadGeneration += 1;
+    supervisorReads.invalidate();
+    caregiverReads.invalidate();
+    caregiverRetries.clear();
+    set(BLANK_HOME_DASHBOARD);
+    clearSyncNotices();
+    clearStepChangeNotices();
+    resetAbcReviewEntries();
+  },
+}));
+
+async function refreshSupervisorSignatures(): Promise<void> {
+  const number = supervisorReads.next();
+  const isOn = isSigningOn() && featureFlagService.isEnabled('enableSupervisorSignatures');
+  const answer = isOn ? await readSupervisorQueue() : SUPERVISOR_QUEUE_OFF;
+  if (!supervisorReads.claim(number)) return;
+  const { supervisorSignatures } = useHomeDashboardStore.getState();
+  const { rows, isUnreadable } = mergeQueueRead(supervisorSignatures, answer, SUPERVISOR_QUEUE_OFF);
+  useHomeDashboardStore.setState({
+    supervisorSignatures: rows,
+    supervisorSignaturesUnreadable: isUnreadable,
+  });
+}
+
+async function refreshCaregiverSignatures(): Promise<void> {
+  const number = caregiverReads.next();
+  const answer = isSigningOn() ? await readCaregiverQueue() : CAREGIVER_QUEUE_OFF;
+  const unavailable = isUnavailable(answer) ? answer : null;
+  const queue = isUnavailable(answer) ? null : answer;
+  const { caregiverSignatures, caregiverSignaturesUnavailable } = useHomeDashboardStore.getState();
+  if (!caregiverReads.claim(number)) {
+    if (unavailable && caregiverSignaturesUnavailable) caregiverRetries.schedule(unavailable.retryAfterMs);
+    return;
+  }
+  const { rows, isUnreadable } = mergeQueueRead(caregiverSignatures, queue, CAREGIVER_QUEUE_OFF);
+  useHomeDashboardStore.setState({
+    caregiverSignatures: rows,
+    caregiverSignaturesUnreadable: isUnreadable,
+    caregiverSignaturesUnavailable: unavailable !== null,
+    ...(queue && { caregiverSignaturesReadAt: queue === CAREGIVER_QUEUE_OFF ? null : Date.now() }),
+  });
+  if (unavailable) caregiverRetries.schedule(unavailable.retryAfterMs);
+  else if (queue) caregiverRetries.clear();
+}
+
+const isSigningOn = (): boolean => featureFlagService.isEnabled('enableSessionNoteSignatures');
+
+const isUnavailable = (answer: SignatureQueue | UnavailableQueue | null): answer is UnavailableQueue =>
+  answer !== null && !Array.isArray(answer);
+
+const shownSessions = (sessions: Session[] | null): Partial<HomeDashboardFields> =>
+  sessions ? { sessions, unreadable: false } : { unreadable: true };
+
+const shownReview = (current: AbcReviewQueue | null, answer: AbcReviewQueue | null) => ({
+  abcReview: mergeAbcReview(current, answer),
+});
+
+function withoutSession(queue: SignatureQueue | null, sessionId: string): SignatureQueue | null {
+  const id = sessionId.toLowerCase();
+  const others = queue?.filter(({ encounterServiceId }) => encounterServiceId.toLowerCase() !== id);
+  return others && others.length !== queue?.length ? others : queue;
+}
+
+registerFollowingStore('homeDashboard', async () => useHomeDashboardStore);
+registerStoreReset('homeDashboardStore', () => useHomeDashboardStore.getState().reset());
