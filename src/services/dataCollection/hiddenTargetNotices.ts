@@ -1,7 +1,7 @@
 // Tells the clinician why targets of the care plan are missing from a session's list.
 import type { TargetHiddenReason, TargetInclusion } from './TargetInclusion';
 
-const HIDDEN_REASON_PHRASES = {
+export const HIDDEN_REASON_PHRASES = {
   unassigned: 'not assigned to this session’s provider',
   unconfigured: 'not finished being set up in the care plan',
   'created-after': 'dated after this session’s end time',
