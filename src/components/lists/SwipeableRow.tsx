@@ -17,6 +17,11 @@ export interface SwipeableRowProps {
   readonly friction?: number;
   readonly rightThreshold?: number;
   readonly overshootRight?: boolean;
+  /** Horizontal movement after which the swipe takes over, and vertical movement after which it gives up. */
+  readonly activeOffsetX?: [min: number, max: number];
+  readonly failOffsetY?: [min: number, max: number];
+  /** The list that scrolls at the same time. */
+  readonly simultaneousHandlers?: Ref<unknown>;
   readonly onWillOpen?: () => void;
   readonly onOpen?: () => void;
   readonly style?: StyleProp<ViewStyle>;

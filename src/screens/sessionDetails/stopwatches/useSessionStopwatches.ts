@@ -1,0 +1,61 @@
+// The stopwatches of a session for the screens that show it. All of them share one set, so that a stop on one is seen by
+// the others; what only lives in memory is forgotten with the last of them.
+import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import { isTarget } from '../../../services/dataCollection/TargetListItem';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { SessionStopwatches } from './SessionStopwatches';
+import type { Stopwatch } from './Stopwatch';
+
+interface SharedEntry {
+  readonly stopwatches: SessionStopwatches;
+  holders: number;
+}
+
+const TICK_MS = 100;
+
+const entries = new Map<string, SharedEntry>();
+
+export function useSessionStopwatches(sessionId: string): SessionStopwatches {
+  const entry = useMemo(
+    () => entries.get(sessionId) ?? { stopwatches: new SessionStopwatches(sessionId), holders: 0 },
+    [sessionId],
+  );
+  const { stopwatches } = entry;
+  useEffect(() => {
+    entries.set(sessionId, entry);
+    entry.holders += 1;
+    const timer = setInterval(() => stopwatches.advance(listedRateTargets(sessionId)), TICK_MS);
+    return () => {
+      clearInterval(timer);
+      entry.holders -= 1;
+      if (entry.holders === 0) entries.delete(sessionId);
+    };
+  }, [sessionId, entry, stopwatches]);
+  return stopwatches;
+}
+
+/** None while the list belongs to another session. */
+function listedRateTargets(sessionId: string) {
+  const { encounterAssignmentId, listItems } = useDataCollectionStore.getState();
+  if (encounterAssignmentId !== null && encounterAssignmentId !== sessionId) return [];
+  return listItems
+    .filter(isTarget)
+    .filter(({ formOfMeasureDetail }) => formOfMeasureDetail === 'rate_observation_period');
+}
+
+export interface ShownStopwatch {
+  readonly durationTimer: Stopwatch | undefined;
+  readonly rateOpCurrentCount: number;
+  readonly timerTick: number;
+}
+
+/** Draws anew with the target's own changes, and while its time runs. */
+export function useTargetStopwatch(stopwatches: SessionStopwatches, targetId: string): ShownStopwatch {
+  const { subscribe, timerOf, countOf } = stopwatches;
+  const durationTimer = useSyncExternalStore(subscribe, () => timerOf(targetId));
+  const rateOpCurrentCount = useSyncExternalStore(subscribe, () => countOf(targetId));
+  const timerTick = useSyncExternalStore(subscribe, () =>
+    timerOf(targetId)?.status === 'running' ? stopwatches.tick : 0,
+  );
+  return { durationTimer, rateOpCurrentCount, timerTick };
+}
