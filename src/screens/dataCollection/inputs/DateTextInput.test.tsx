@@ -1,0 +1,65 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { format } from 'date-fns';
+import { afterEach, expect, test, vi } from 'vitest';
+import { DateTextInput, type DateTextInputProps } from './DateTextInput';
+import { parseTypedDate } from './parseTypedDate';
+
+afterEach(cleanup);
+
+test.each([
+  '8/5/26',
+  '8-5-2026',
+  '2026-8-5',
+  'aug 5 2026',
+  ' August 5th, 2026 ',
+  'Wednesday, August 5, 2026',
+  'Aug. 5, 2026',
+])('"%s" is August 5, 2026', (text) => {
+  expect(parseTypedDate(text)).toEqual(new Date(2026, 7, 5));
+});
+
+test.each([
+  'Sept 5 2026',
+  '5 August 2026',
+  '2/29/2027',
+  '4/31/2026',
+  '13/1/2026',
+  '8/5/202',
+  '0050-01-01',
+  '',
+])('"%s" is no date', (text) => {
+  expect(parseTypedDate(text)).toBeNull();
+});
+
+function typeInto(text: string, props: Partial<DateTextInputProps> = {}) {
+  const onChange = vi.fn();
+  render(
+    <DateTextInput
+      value={new Date(2026, 7, 5)}
+      display={(date) => format(date, 'M/dd/yy')}
+      onChange={onChange}
+      accessibilityLabel="Day"
+      {...props}
+    />,
+  );
+  const input = screen.getByLabelText<HTMLInputElement>('Day');
+  fireEvent.focus(input);
+  fireEvent.change(input, { target: { value: text } });
+  fireEvent.blur(input);
+  return { onChange, input };
+}
+
+test('a typed day within the bounds is committed, whatever their time of day', () => {
+  const { onChange } = typeInto('8/4/2026', {
+    minimumDate: new Date(2026, 7, 4, 17),
+    maximumDate: new Date(2026, 7, 4, 9),
+  });
+  expect(onChange.mock.calls).toEqual([[new Date(2026, 7, 4)]]);
+});
+
+test.each(['8/6/2026', 'soon', ''])('typing "%s" restores the committed day', (text) => {
+  const { onChange, input } = typeInto(text, { maximumDate: new Date(2026, 7, 5, 9) });
+  expect(onChange).not.toHaveBeenCalled();
+  expect(input.value).toBe('8/05/26');
+});

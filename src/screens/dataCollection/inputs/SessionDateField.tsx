@@ -1,0 +1,93 @@
+// The "Date of session" row of entries that are made for a past session. Its owner shows the date picker.
+import { format } from 'date-fns';
+import type { StyleProp, ViewStyle } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { Touchable } from '../../../components/controls/Touchable';
+import { useFontScale, useIsDesktop } from '../../../components/hooks/layoutHooks';
+import { CalendarIcon } from '../../../components/icons/CalendarIcon';
+import { spacing, type ThemePalette, typography } from '../../../components/theme/themeTokens';
+import { DATE_FORMAT, LONG_DATE_FORMAT } from '../../../config/constants';
+import { DateTextInput } from './DateTextInput';
+
+export interface SessionDateFieldProps {
+  readonly date: Date;
+  /** Opens the date picker. */
+  readonly onPress: () => void;
+  /** Lets the date be typed on the desktop. */
+  readonly onChange?: (date: Date) => void;
+  readonly maximumDate?: Date;
+  readonly theme: ThemePalette;
+  readonly boldValue?: boolean;
+  readonly style?: StyleProp<ViewStyle>;
+}
+
+const LABEL = 'Date of session';
+const PICKER_LABEL = 'Select date of session';
+const DEFAULT_FONT_SCALE = 1.04;
+
+export function SessionDateField(props: SessionDateFieldProps) {
+  const isDesktop = useIsDesktop();
+  const { onChange } = props;
+  return isDesktop && onChange ? (
+    <TypedField {...props} onChange={onChange} />
+  ) : (
+    <ButtonField {...props} pattern={isDesktop ? LONG_DATE_FORMAT : DATE_FORMAT} />
+  );
+}
+
+function TypedField(props: SessionDateFieldProps & Required<Pick<SessionDateFieldProps, 'onChange'>>) {
+  const { date, theme, maximumDate, onChange, onPress } = props;
+  const isLong = useFontScale() <= DEFAULT_FONT_SCALE;
+  const pattern = isLong ? LONG_DATE_FORMAT : DATE_FORMAT;
+  return (
+    <View style={[styles.row, props.style]}>
+      <Text style={[styles.label, { color: theme.text }]}>{LABEL}</Text>
+      <DateTextInput
+        value={date}
+        display={(shown) => format(shown, pattern)}
+        maximumDate={maximumDate}
+        onChange={onChange}
+        accessibilityLabel={`${LABEL} input`}
+        style={[valueStyle(props), isLong && styles.longInput]}
+      />
+      <Touchable
+        accessibilityRole="button"
+        accessibilityLabel={PICKER_LABEL}
+        hitSlop={spacing.sm}
+        onPress={onPress}
+      >
+        <CalendarIcon />
+      </Touchable>
+    </View>
+  );
+}
+
+function ButtonField(props: SessionDateFieldProps & { readonly pattern: string }) {
+  const value = format(props.date, props.pattern);
+  return (
+    <Touchable
+      accessibilityRole="button"
+      accessibilityLabel={PICKER_LABEL}
+      accessibilityHint={value}
+      onPress={props.onPress}
+      style={[styles.row, props.style]}
+    >
+      <Text style={[styles.label, { color: props.theme.text }]}>{LABEL}</Text>
+      <Text numberOfLines={1} style={[typography.body, valueStyle(props)]}>
+        {value}
+      </Text>
+      <CalendarIcon />
+    </Touchable>
+  );
+}
+
+const valueStyle = ({ theme, boldValue = false }: SessionDateFieldProps) => ({
+  color: theme.primary,
+  fontWeight: boldValue ? ('600' as const) : ('400' as const),
+});
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, minHeight: 44 },
+  label: { ...typography.body, flex: 1 },
+  longInput: { minWidth: 280 },
+});
