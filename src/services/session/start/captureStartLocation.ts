@@ -22,10 +22,7 @@ import { movedStartFields } from './movedStartFields';
 import type { SessionStart } from './writeSessionStart';
 
 export interface StartLocationCallbacks {
-  onStartLocationCaptured?(
-    position: Pick<DevicePosition, 'latitude' | 'longitude'>,
-    options: { readonly provisional: boolean },
-  ): void;
+  onStartLocationCaptured?(position: DevicePosition, options: { readonly provisional: boolean }): void;
   onStartGpsCaptureFailed?(): void;
   /** Whether the clinician has confirmed the provisional position: then it is kept. */
   isStartLocationConfirmed?(): boolean;
@@ -141,9 +138,9 @@ class StartCapture {
     syncService.pushAfterMutation();
   }
 
-  private reportCaptured({ latitude, longitude }: DevicePosition, provisional: boolean): void {
+  private reportCaptured(position: DevicePosition, provisional: boolean): void {
     try {
-      this.request.callbacks.onStartLocationCaptured?.({ latitude, longitude }, { provisional });
+      this.request.callbacks.onStartLocationCaptured?.(position, { provisional });
     } catch (error) {
       log.warn('startSession: onStartLocationCaptured callback failed', error);
     }
