@@ -22,6 +22,7 @@ declare module 'react-native' {
     onClick?: ((event: MouseEvent<HTMLElement>) => void) | undefined;
     onContextMenu?: ((event: MouseEvent<HTMLElement>) => void) | undefined;
     onKeyDown?: ((event: KeyboardEvent<HTMLElement>) => void) | undefined;
+    onMouseDown?: ((event: MouseEvent<HTMLElement>) => void) | undefined;
     onMouseEnter?: ((event: MouseEvent<HTMLElement>) => void) | undefined;
     onMouseLeave?: ((event: MouseEvent<HTMLElement>) => void) | undefined;
   }
