@@ -56,7 +56,7 @@ test.each<[string, Partial<StepChangeWording>, string]>([
   expect(stepChangeNotice({ ...added, ...changes }).message).toEqual(expected);
 });
 
-let unsubscribe: () => void;
+let unsubscribe = () => {};
 const shown: string[] = [];
 const withdraw = vi.fn();
 const listen = (spacingMs?: number) => {
@@ -65,6 +65,7 @@ const listen = (spacingMs?: number) => {
 beforeEach(() => {
   vi.useFakeTimers();
   shown.length = 0;
+  withdraw.mockClear();
 });
 afterEach(() => {
   clearStepChangeNotices();
