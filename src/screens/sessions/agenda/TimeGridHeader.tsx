@@ -1,0 +1,67 @@
+// The days above the time grid: one with its full date, several as a row of columns.
+import { format, isToday } from 'date-fns';
+import { StyleSheet, Text, View } from 'react-native';
+import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
+import { lightTheme, typography } from '../../../components/theme/themeTokens';
+import { GUTTER_WIDTH } from './timeGridSizes';
+
+const colorOf = (day: Date): string =>
+  isToday(day) ? lightTheme.primaryTextStrong : lightTheme.textSecondary;
+
+export function TimeGridColumnHeaders({ days }: { readonly days: readonly Date[] }) {
+  return (
+    <View style={styles.columns}>
+      {days.map((day) => (
+        <View key={day.getTime()} style={styles.column}>
+          <DayName day={day} pattern="EEE" />
+          <Text
+            maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
+            style={[typography.headline, { color: colorOf(day) }]}
+          >
+            {format(day, 'd')}
+          </Text>
+        </View>
+      ))}
+    </View>
+  );
+}
+
+export function TimeGridDayHeader({ day }: { readonly day: Date }) {
+  return (
+    <View style={styles.single}>
+      <DayName day={day} pattern="EEEE" />
+      <Text
+        maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
+        style={[typography.callout, { color: colorOf(day) }]}
+      >
+        {format(day, 'MMMM d, yyyy')}
+      </Text>
+    </View>
+  );
+}
+
+function DayName({ day, pattern }: { readonly day: Date; readonly pattern: string }) {
+  return (
+    <Text maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE} style={[styles.name, { color: colorOf(day) }]}>
+      {format(day, pattern).toUpperCase()}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  columns: { flexDirection: 'row', paddingLeft: GUTTER_WIDTH, backgroundColor: lightTheme.surface },
+  column: {
+    flex: 1,
+    alignItems: 'center',
+    paddingVertical: 6,
+    borderLeftWidth: StyleSheet.hairlineWidth,
+    borderLeftColor: lightTheme.separator,
+  },
+  single: {
+    alignItems: 'center',
+    paddingVertical: 6,
+    paddingLeft: GUTTER_WIDTH,
+    backgroundColor: lightTheme.surface,
+  },
+  name: { ...typography.caption2, fontWeight: '600', letterSpacing: 0.5 },
+});

@@ -1,0 +1,56 @@
+// What the calendar says above its body: why no session can be added in this period, and how many can't be shown.
+import { StyleSheet, View } from 'react-native';
+import { InfoBanner } from '../../../components/banners/InfoBanner';
+import { CornerFlagMarker } from '../../../components/controls/LocalFlagMarker';
+import { spacing, type ThemePalette } from '../../../components/theme/themeTokens';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import type { SessionListViewProps } from './SessionListView';
+
+interface CalendarNoticesProps
+  extends Pick<
+    SessionListViewProps,
+    'canAddSession' | 'addSessionBlockedReason' | 'unsyncedNotice' | 'unsyncedNoticeAction'
+  > {
+  readonly theme: ThemePalette;
+}
+
+export function CalendarNotices(props: CalendarNoticesProps) {
+  const { canAddSession, addSessionBlockedReason: reason, unsyncedNotice, theme } = props;
+  const isReasonShown = !canAddSession && featureFlagService.isEnabled('enableAddSessionBlockedNote');
+  return (
+    <>
+      {reason && isReasonShown ? (
+        <View style={styles.notice}>
+          <InfoBanner
+            testID="add-session-blocked-note"
+            {...splitReason(reason)}
+            accessibilityLabel={reason}
+            theme={theme}
+          />
+          <CornerFlagMarker flag="enableAddSessionBlockedNote" />
+        </View>
+      ) : null}
+      {unsyncedNotice ? (
+        <View style={styles.notice}>
+          <InfoBanner
+            testID="unsynced-sessions-notice"
+            message={unsyncedNotice}
+            action={props.unsyncedNoticeAction}
+            theme={theme}
+          />
+          <CornerFlagMarker flag="enableUnsyncedSessionsNotice" />
+        </View>
+      ) : null}
+    </>
+  );
+}
+
+/** The first sentence is the message. */
+export function splitReason(reason: string): { message: string; detail: string | null } {
+  const end = reason.indexOf('. ') + 1;
+  return end === 0
+    ? { message: reason, detail: null }
+    : { message: reason.slice(0, end), detail: reason.slice(end).trim() };
+}
+
+const styles = StyleSheet.create({ notice: { marginHorizontal: spacing.md, marginTop: spacing.sm } });

@@ -1,0 +1,123 @@
+// The days of a period one below the other, each with its sessions. All rows are drawn at once: a month has 31 days at most,
+// and the list can then scroll to any of them.
+import { memo, useCallback, useEffect, useRef, useState } from 'react';
+import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { IS_WEB_LAYOUT } from '../../../components/theme/layoutConstants';
+import type { Session } from '../../../services/session/list/Session';
+import { EMPTY_DAY } from '../../../shared/sessionCalendar';
+import { EmptyDayCard, SessionDaySectionHeader } from './dayRows';
+import { rowKey, type SessionDay } from './layOutDays';
+import { SessionCard } from './SessionCard';
+import type { NameMode } from './sessionDisplayName';
+import type { DayListScrolling } from './useDayListScroller';
+import { useUserScroll } from './useUserScroll';
+
+export interface DaySectionListProps {
+  readonly sections: readonly SessionDay[];
+  readonly scrolling: DayListScrolling;
+  readonly hasFloatingHeadings: boolean;
+  readonly nameMode: NameMode;
+  readonly bottomPadding: number;
+  readonly onSessionPress: (session: Session) => void;
+}
+
+const SCROLL_EVENT_INTERVAL_MS = 16;
+const ROOM_BELOW = 80;
+
+export function DaySectionList(props: DaySectionListProps) {
+  const { sections, scrolling, hasFloatingHeadings, nameMode, bottomPadding, onSessionPress } = props;
+  const { scroller, hasFooterSpacer } = scrolling;
+  const list = useRef<ScrollView>(null);
+  const [stuckDate, setStuckDate] = useState<string | null>(null);
+  const measure = useMeasuredRows(scrolling);
+  const { height } = useWindowDimensions();
+
+  useEffect(() => {
+    scroller.attach({ scrollTo: (y, animated) => list.current?.scrollTo({ y, animated }) });
+    return () => scroller.attach(null);
+  }, [scroller]);
+  useUserScroll(list, () => scroller.noteUserScroll());
+
+  const rows = sections.flatMap(({ date, data }) => {
+    const heading = <SessionDaySectionHeader key={date} date={date} stuckDate={stuckDate} />;
+    const sessions = data.map((row) => (
+      <DayRow
+        key={rowKey(date, row)}
+        date={date}
+        row={row}
+        nameMode={nameMode}
+        onPress={onSessionPress}
+        onMeasured={measure}
+      />
+    ));
+    return [heading, ...sessions];
+  });
+  return (
+    <ScrollView
+      ref={list}
+      showsVerticalScrollIndicator={IS_WEB_LAYOUT}
+      scrollEventThrottle={SCROLL_EVENT_INTERVAL_MS}
+      stickyHeaderIndices={hasFloatingHeadings ? headingIndexes(sections) : undefined}
+      contentContainerStyle={{ paddingBottom: bottomPadding + ROOM_BELOW + (hasFooterSpacer ? height : 0) }}
+      onScroll={({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
+        setStuckDate(scroller.noteScroll(nativeEvent.contentOffset.y))
+      }
+    >
+      {rows}
+    </ScrollView>
+  );
+}
+
+/** Among all rows of the list. */
+function headingIndexes(sections: readonly SessionDay[]): number[] {
+  let next = 0;
+  return sections.map(({ data }) => {
+    const index = next;
+    next += 1 + data.length;
+    return index;
+  });
+}
+
+/** Passes on that rows have another height than thought, once for all rows of an animation frame. */
+function useMeasuredRows({ scroller, noteNewHeights }: DayListScrolling) {
+  const frame = useRef<number | null>(null);
+  useEffect(
+    () => () => {
+      if (frame.current !== null) cancelAnimationFrame(frame.current);
+    },
+    [],
+  );
+  return useCallback(
+    (key: string, height: number) => {
+      if (!scroller.measure(key, height)) return;
+      frame.current ??= requestAnimationFrame(() => {
+        frame.current = null;
+        noteNewHeights();
+      });
+    },
+    [scroller, noteNewHeights],
+  );
+}
+
+interface DayRowProps {
+  readonly date: string;
+  readonly row: Session | typeof EMPTY_DAY;
+  readonly nameMode: NameMode;
+  readonly onPress: (session: Session) => void;
+  readonly onMeasured: (key: string, height: number) => void;
+}
+
+const DayRow = memo(function DayRow({ date, row, nameMode, onPress, onMeasured }: DayRowProps) {
+  const report = ({ nativeEvent }: LayoutChangeEvent) =>
+    onMeasured(rowKey(date, row), nativeEvent.layout.height);
+  return (
+    <View onLayout={report}>
+      {row === EMPTY_DAY ? (
+        <EmptyDayCard />
+      ) : (
+        <SessionCard session={row} nameMode={nameMode} onPress={() => onPress(row)} />
+      )}
+    </View>
+  );
+});

@@ -1,0 +1,60 @@
+// The rows of a day list beside its sessions: the heading of a day, and what stands for a day without sessions.
+import { format, isToday } from 'date-fns';
+import { StyleSheet, Text, View } from 'react-native';
+import { lightTheme, spacing, type ThemePalette, typography } from '../../../components/theme/themeTokens';
+import { SECTION_HEADER_H } from '../../../config/constants';
+import { parseStoredDay } from '../../../shared/calendarDates';
+
+export interface SessionDaySectionHeaderProps {
+  /** "yyyy-MM-dd" */
+  readonly date: string;
+  /** The day whose heading floats at the top of the list. */
+  readonly stuckDate: string | null;
+}
+
+export function SessionDaySectionHeader({ date, stuckDate }: SessionDaySectionHeaderProps) {
+  const day = parseStoredDay(date);
+  const isHighlighted = isToday(day) || stuckDate === date;
+  return (
+    <View style={styles.header}>
+      <Text
+        accessibilityRole="header"
+        style={[
+          styles.heading,
+          { color: isHighlighted ? lightTheme.primaryTextStrong : lightTheme.textSecondary },
+        ]}
+      >
+        {isToday(day) ? 'Today, ' : ''}
+        {format(day, 'EEEE, MMMM d')}
+      </Text>
+    </View>
+  );
+}
+
+export function EmptyDayCard({ theme = lightTheme }: { readonly theme?: ThemePalette }) {
+  return (
+    <View testID="empty-day-card" style={[styles.empty, { backgroundColor: theme.surface }]}>
+      <Text style={[typography.subhead, { color: theme.textTertiaryStrong }]}>No sessions scheduled</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  // A floating heading covers the rows that pass below it.
+  header: {
+    height: SECTION_HEADER_H,
+    paddingTop: 16,
+    paddingBottom: 4,
+    paddingHorizontal: spacing.md,
+    backgroundColor: lightTheme.background,
+  },
+  heading: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  empty: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    height: 58,
+    marginVertical: 3,
+    marginHorizontal: spacing.md,
+    borderRadius: 12,
+  },
+});
