@@ -1,0 +1,6 @@
+import type { AbcSessionObservation } from '../../../queries/abcObservations';
+import { formatTime } from '../../../shared/formatDates';
+
+/** Empty when the start isn't known. */
+export const abcStartedSuffix = ({ startedAtIso }: Pick<AbcSessionObservation, 'startedAtIso'>): string =>
+  startedAtIso ? ` · started ${formatTime(startedAtIso)}` : '';

@@ -1,0 +1,96 @@
+import { addDays, addHours } from 'date-fns';
+import { expect, it } from 'vitest';
+import { choosePrimaryAction, type PrimaryActionInput } from './choosePrimaryAction';
+import { type NoticeInput, OFFLINE_SUBMIT_TEXT, submitNotice } from './submitNotice';
+
+const scheduled: PrimaryActionInput = {
+  status: 'scheduled',
+  rawStatus: 'Scheduled',
+  validationStatus: null,
+  hasTargetsWithObservations: false,
+  hasSessionNotes: false,
+  encounterClass: 'directTreatment',
+  activeTab: 'general',
+  isAfterEndTime: true,
+  startDate: new Date().toISOString(),
+  isOwner: true,
+  isSubmitSessionEnabled: true,
+  sessionTimingEnabled: false,
+  enableAssessmentNote: true,
+  usesDirAssessmentNote: false,
+};
+const ready = {
+  status: 'ready-to-submit',
+  rawStatus: 'ReadytoSubmit',
+  validationStatus: 'Passed',
+  hasSessionNotes: true,
+  hasTargetsWithObservations: true,
+} as const;
+const waiting = { ...ready, status: 'pending-validation', validationStatus: 'Pending' } as const;
+const yesterday = addDays(new Date(), -1).toISOString();
+
+const actionOf = (input: Partial<PrimaryActionInput>) => choosePrimaryAction({ ...scheduled, ...input });
+
+it.each<[string, Partial<PrimaryActionInput>, string | null]>([
+  ['today', {}, 'start-session'],
+  ['yesterday', { startDate: yesterday }, null],
+  ['running', { status: 'in-progress', rawStatus: 'InProgress' }, 'end-session'],
+  ['running for somebody else', { status: 'in-progress', rawStatus: 'InProgress', isOwner: false }, null],
+  ['recorded without a note', { ...ready, hasSessionNotes: false }, 'complete-session-note'],
+  ['ready', ready, 'sign-and-submit'],
+  ['ready before its end', { ...ready, isAfterEndTime: false }, 'sign-and-submit'],
+  ['ready, of somebody else', { ...ready, isOwner: false }, null],
+  ['validated by the server', waiting, 'sign-and-submit'],
+  ['validated before its note is written', { ...waiting, hasSessionNotes: false }, 'complete-session-note'],
+  ['declined', { ...ready, status: 'declined', validationStatus: 'Failed' }, null],
+])('a session %s offers its next action', (_case, input, action) => {
+  expect(actionOf(input).action).toBe(action);
+});
+
+it('offers nothing while an answer that decides it is still being read', () => {
+  const supervision = { encounterClass: 'supervision', hasSessionNotes: true } as const;
+  expect(actionOf({ ...supervision, sessionTimingEnabled: null }).isUnsettled).toBe(true);
+  expect(actionOf({ sessionTimingEnabled: null }).isUnsettled).toBe(false);
+  expect(actionOf({ encounterClass: 'assessment', usesDirAssessmentNote: null }).isUnsettled).toBe(true);
+});
+
+const noticeOf = (input: Partial<NoticeInput>) => {
+  const facts = { ...scheduled, ...input };
+  return submitNotice({
+    hasProvider: true,
+    hasServiceChainGap: false,
+    hasTargets: true,
+    hasNotesOrDraft: true,
+    isUploading: false,
+    isOnline: true,
+    signInOwner: null,
+    mayRearm: false,
+    isSubmitSettingRead: true,
+    submitsOnline: true,
+    hintsNonOwner: true,
+    ...facts,
+    ...choosePrimaryAction(facts),
+  })?.text;
+};
+
+it.each<[string, Partial<NoticeInput>, string | undefined]>([
+  ['ready', ready, undefined],
+  ['ready before its end', { ...ready, isAfterEndTime: false }, 'until after the end time'],
+  ['ready without a sign-in', { ...ready, signInOwner: 'ann@example.org' }, 'Sign in as ann@example.org'],
+  ['ready offline', { ...ready, isOnline: false }, OFFLINE_SUBMIT_TEXT],
+  ['ready offline where that is allowed', { ...ready, isOnline: false, submitsOnline: false }, undefined],
+  ['ready without a note', { ...ready, hasNotesOrDraft: false }, 'complete the session note'],
+  ['ready, of somebody else', { ...ready, isOwner: false }, 'Only this session’s provider'],
+  ['validated', waiting, 'Waiting for the server to validate'],
+  ['validated offline', { ...waiting, isOnline: false }, 'Your device is offline'],
+  ['uploading', { ...waiting, isUploading: true }, 'still uploading'],
+  ['with an error', { ...waiting, validationStatus: 'Error' }, 'could not validate this session. Reach out'],
+  ['with an error, asked again', { ...waiting, validationStatus: 'Error', mayRearm: true }, 'try again'],
+  ['past without data', { startDate: yesterday }, 'only available on the day'],
+  ['past with data', { startDate: yesterday, hasTargetsWithObservations: true }, undefined],
+  ['of tomorrow', { startDate: addHours(new Date(), 24).toISOString() }, undefined],
+])('a session %s says why', (_case, input, text) => {
+  const notice = noticeOf(input);
+  if (text === undefined) expect(notice).toBeUndefined();
+  else expect(notice).toContain(text);
+});
