@@ -1,6 +1,7 @@
 // Every route of the application and the parameters that its screen reads. Screens navigate only by these names and
 // pass only these parameters. A parameter marked optional may be absent.
 import type { NavigatorScreenParams } from '@react-navigation/native';
+import type { SessionsViewMode } from '../stores/sessions/SessionsState';
 
 // --- Shared by several stacks -------------------------------------------------------------------
 
@@ -296,7 +297,14 @@ export type HomeParams = {
 };
 
 export type SessionsParams = SessionRoutes & {
-  SessionsList: { readonly viewMode?: string; readonly scrollToId?: string } | undefined;
+  SessionsList:
+    | {
+        /** Shown until the tab is left; the user's own choice comes back then. */
+        readonly viewMode?: SessionsViewMode;
+        /** Brought into view once. */
+        readonly scrollToId?: string;
+      }
+    | undefined;
   PaperData: SessionParams;
 };
 

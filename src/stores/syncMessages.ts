@@ -42,3 +42,7 @@ export function resendVerificationShown(
 ): boolean {
   return kind === 'emailUnverified' && linkSent && !isSupportSessionActive;
 }
+
+/** Whether another sync may end better than the refused one, once the user has done what the message asks for. */
+export const canSyncHelp = (refusal: PullRefusalKind | null): boolean =>
+  refusal === null || refusal === 'emailUnverified';

@@ -1,10 +1,14 @@
 import type { SessionsParams } from '../routes';
+import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 import { MODAL_ROUTE } from './routeTable';
 import { SESSION_ROUTES } from './sessionRoutes';
 
 const stack = defineStack<SessionsParams>({
-  SessionsList: { soon: 'Sessions', width: 'full' },
+  SessionsList: {
+    screen: lazyScreen(() => import('../../screens/sessions/SessionsListScreen'), 'SessionsListScreen'),
+    width: 'full',
+  },
   ...SESSION_ROUTES,
   SessionDetails: { ...SESSION_ROUTES.SessionDetails, idParam: 'encounterAssignmentId' },
   PaperData: { soon: 'Paper data', width: 'column', options: MODAL_ROUTE },

@@ -1,18 +1,14 @@
 // What the tabs say about the screens behind them: work to do, unread messages, trouble with the sync.
 import { StyleSheet, View } from 'react-native';
 import { colors, unreadCountFill } from '../../components/theme/themeTokens';
-import { shellCollaborator } from '../../services/platform/shellCollaborators';
+import { useHomeTodoCount } from '../../screens/home/todos/useHomeTodoGroups';
 import { useChromeScheme } from '../../stores/useAppearanceStore';
 import { totalUnread, useMessagesStore } from '../../stores/useMessagesStore';
 import { useSyncStore } from '../../stores/useSyncStore';
 import { CountBadge } from './CountBadge';
 
-const useNoTodos = () => 0;
-
 export function HomeBadge() {
-  // Registered before the tabs are first drawn, if at all.
-  const useTodoCount = shellCollaborator('homeDashboard')?.useTodoCount ?? useNoTodos;
-  const count = useTodoCount();
+  const count = useHomeTodoCount();
   if (count === 0) return null;
   const label = `${count} ${count === 1 ? 'item' : 'items'} need attention`;
   return <CountBadge count={count} accessibilityLabel={label} />;

@@ -1,4 +1,5 @@
 // The stores that account operations change. They are built on top of the services and register here as they load.
+import type { Day } from 'date-fns';
 import type { AccountKey, EnvironmentKey } from '../../config/environmentKeys';
 import type { DiscoveredAccount } from './accountLists';
 
@@ -39,7 +40,7 @@ export interface AuthFields {
   /** A sign-in waits until this address is verified. */
   verifyEmailFor: VerifyEmailTarget | null;
   /** 0 is Sunday. */
-  weekStartsOn: number;
+  weekStartsOn: Day;
   biometryType: 'TouchID' | null;
   isBiometricEnabled: boolean;
   isPinEnabled: boolean;

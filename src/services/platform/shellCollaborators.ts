@@ -26,11 +26,6 @@ export interface ShellCollaborators {
     ): () => void;
   };
 
-  homeDashboard: {
-    /** A hook: how many items need the user's attention; 0 while the dashboard has not loaded. */
-    useTodoCount(): number;
-  };
-
   seeding: {
     /** Fills the open database for a test run. */
     runSeedScenario(name: string, options: { userId: string | null }): Promise<void>;

@@ -124,7 +124,3 @@ function refusalNotice(home: HomeSituation): HomeNotice | null {
   const { pullRefusal, pullRefusalEmail, pullRefusalLinkSent, resendShown } = home;
   return pullRefusal && syncRefusalNotice(pullRefusal, pullRefusalEmail, pullRefusalLinkSent, resendShown);
 }
-
-/** Whether another sync can help. */
-export const canSyncHelp = (pullRefusal: PullRefusalKind | null): boolean =>
-  pullRefusal === null || pullRefusal === 'emailUnverified';

@@ -7,8 +7,9 @@ import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
+import { canSyncHelp } from '../../../stores/syncMessages';
 import { useSyncStore } from '../../../stores/useSyncStore';
-import { canSyncHelp, type HomeNotice } from './homeNotices';
+import type { HomeNotice } from './homeNotices';
 
 export interface NoticeActions {
   run(action: HomeNotice['action']): Promise<void>;

@@ -1,4 +1,5 @@
 // What the open database says about the person signed in and their organisation.
+import type { Day } from 'date-fns';
 import { findContactByIdOrEmail } from '../../../database/findContactByIdOrEmail';
 import { getEnvironmentVariableString } from '../../../queries/environmentVariables';
 import { getWeekStartDay } from '../../../queries/weekStartDay';
@@ -11,7 +12,7 @@ export interface DbBackedProfile {
   userFirstName: string | null;
   userLastName: string | null;
   /** 0 is Sunday. */
-  weekStartsOn: number;
+  weekStartsOn: Day;
   /** Id of the person's contact row. */
   resolvedUserId: string | null;
 }

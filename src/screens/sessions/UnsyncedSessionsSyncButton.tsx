@@ -1,0 +1,59 @@
+// Syncs for sessions that can't be shown yet, and tells how that goes. The first sync starts by itself.
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { Touchable } from '../../components/controls/Touchable';
+import { announceForAccessibility } from '../../components/hooks/announceForAccessibility';
+import { useConnectivity } from '../../components/hooks/useConnectivity';
+import { lightTheme, type ThemePalette, typography } from '../../components/theme/themeTokens';
+import { IN_FLIGHT_SYNC_STATUSES, useSessionsStore } from '../../stores/sessions/useSessionsStore';
+import { useSyncStore } from '../../stores/useSyncStore';
+
+const LONG_SYNC_MS = 60_000;
+
+export function UnsyncedSessionsSyncButton({ theme = lightTheme }: { readonly theme?: ThemePalette }) {
+  const isOnline = useConnectivity();
+  const isSyncing = useSyncStore(
+    ({ syncInFlight, status }) => syncInFlight || IN_FLIGHT_SYNC_STATUSES.includes(status),
+  );
+  const isLong = useLongSync(isSyncing);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change may allow the sync
+  useEffect(() => useSessionsStore.getState().autoSyncUnsyncedNotice(), [isSyncing, isOnline]);
+
+  const label = isLong ? 'Still syncing...' : isSyncing ? 'Syncing...' : 'Sync now';
+  const disabled = isSyncing || !isOnline;
+  const color = isOnline || isSyncing ? theme.primaryTextStrong : theme.textTertiary;
+  return (
+    <Touchable
+      testID="unsynced-sessions-sync"
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      accessibilityState={{ disabled, busy: isSyncing }}
+      disabled={disabled}
+      hitSlop={8}
+      onPress={() => void useSyncStore.getState().triggerSync()}
+      style={styles.button}
+    >
+      <Text style={[typography.callout, { color }]}>{label}</Text>
+    </Touchable>
+  );
+}
+
+/** True once one sync has run for long. */
+function useLongSync(isSyncing: boolean): boolean {
+  const [isLong, setIsLong] = useState(false);
+  useEffect(() => {
+    if (!isSyncing) return undefined;
+    announceForAccessibility('Syncing');
+    const timer = setTimeout(() => {
+      setIsLong(true);
+      announceForAccessibility('Still syncing');
+    }, LONG_SYNC_MS);
+    return () => {
+      clearTimeout(timer);
+      setIsLong(false);
+    };
+  }, [isSyncing]);
+  return isLong;
+}
+
+const styles = StyleSheet.create({ button: { justifyContent: 'center', minHeight: 32 } });

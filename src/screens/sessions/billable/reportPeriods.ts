@@ -1,0 +1,118 @@
+// The periods that the billable hours can be summed over, their names, and how far back this device has sessions.
+import {
+  type Day,
+  endOfDay,
+  endOfMonth,
+  endOfWeek,
+  format,
+  isBefore,
+  isSameDay,
+  isSameMonth,
+  isSameYear,
+  startOfDay,
+  startOfMonth,
+  startOfWeek,
+  startOfYear,
+  subDays,
+  subMonths,
+} from 'date-fns';
+import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import {
+  type BackdatedCheckpoint,
+  backdatedSyncCheckpointKey,
+  HISTORY_BACKFILL_MONTHS,
+} from '../../../services/sync/backfill/backfillCheckpoint';
+import { historicalSyncFloorMonth } from '../../../services/sync/pull/pullScope';
+
+/** From the start of its first day to the end of its last. */
+export interface ReportPeriod {
+  readonly start: Date;
+  readonly end: Date;
+}
+
+export type ReportPreset = 'thisWeek' | 'lastWeek' | 'thisMonth' | 'lastMonth' | 'last30Days' | 'yearToDate';
+
+export const REPORT_PRESETS: readonly { readonly preset: ReportPreset; readonly label: string }[] = [
+  { preset: 'thisWeek', label: 'This week' },
+  { preset: 'lastWeek', label: 'Last week' },
+  { preset: 'thisMonth', label: 'This month' },
+  { preset: 'lastMonth', label: 'Last month' },
+  { preset: 'last30Days', label: 'Last 30 days' },
+  { preset: 'yearToDate', label: 'Year to date' },
+];
+
+const MONTHS_PER_YEAR = 12;
+
+export const periodOfDays = (first: Date, last: Date): ReportPeriod => ({
+  start: startOfDay(first),
+  end: endOfDay(last),
+});
+
+export const isSamePeriod = (first: ReportPeriod, second: ReportPeriod): boolean =>
+  isSameDay(first.start, second.start) && isSameDay(first.end, second.end);
+
+export function reportPeriodForPreset(preset: ReportPreset, now: Date, weekStartsOn: Day): ReportPeriod {
+  const weekOf = (day: Date) =>
+    periodOfDays(startOfWeek(day, { weekStartsOn }), endOfWeek(day, { weekStartsOn }));
+  const monthOf = (day: Date) => periodOfDays(startOfMonth(day), endOfMonth(day));
+  switch (preset) {
+    case 'thisWeek':
+      return weekOf(now);
+    case 'lastWeek':
+      return weekOf(subDays(now, 7));
+    case 'thisMonth':
+      return monthOf(now);
+    case 'lastMonth':
+      return monthOf(subMonths(now, 1));
+    case 'last30Days':
+      return periodOfDays(subDays(now, 29), now);
+    case 'yearToDate':
+      return periodOfDays(startOfYear(now), now);
+  }
+}
+
+/** "Mar 3 – 9", "Dec 29, 2024 – Jan 4, 2025" */
+export function formatPeriodRange({ start, end }: ReportPeriod, now: Date = new Date()): string {
+  const isThisYear = isSameYear(start, end) && isSameYear(start, now);
+  const pattern = isThisYear ? 'MMM d' : 'MMM d, yyyy';
+  if (isSameDay(start, end)) return format(start, pattern);
+  return `${format(start, pattern)} – ${format(end, isThisYear && isSameMonth(start, end) ? 'd' : pattern)}`;
+}
+
+/** The name of the first preset that is this period, else its days. */
+export function reportPeriodLabel(period: ReportPeriod, now: Date, weekStartsOn: Day): string {
+  const named = REPORT_PRESETS.find(({ preset }) =>
+    isSamePeriod(reportPeriodForPreset(preset, now, weekStartsOn), period),
+  );
+  return named?.label ?? formatPeriodRange(period, now);
+}
+
+// --- How far back ---------------------------------------------------------------------------------------
+
+export interface HistoryBounds {
+  /** The first day whose sessions this device has. */
+  readonly from: Date;
+  /** Earlier ones are on their way. */
+  readonly downloading: boolean;
+}
+
+export type PeriodAvailability = 'available' | 'hidden' | 'beforeHistory';
+
+export function readHistoryBounds(now: Date = new Date()): HistoryBounds {
+  const checkpoint = preferencesStorage.getObject<Partial<BackdatedCheckpoint> | null>(
+    backdatedSyncCheckpointKey(),
+  );
+  const months = checkpoint?.monthsUpTo ?? HISTORY_BACKFILL_MONTHS;
+  const from = subMonths(startOfMonth(now), months - 1);
+  const floor = historicalSyncFloorMonth();
+  if (floor !== null) {
+    const fetchedFrom = new Date(Math.floor(floor / MONTHS_PER_YEAR), floor % MONTHS_PER_YEAR, 1);
+    if (isBefore(fetchedFrom, from)) return { from: fetchedFrom, downloading: false };
+  }
+  return { from, downloading: Boolean(checkpoint) };
+}
+
+export function periodAvailability({ start }: ReportPeriod, bounds: HistoryBounds): PeriodAvailability {
+  if (!isBefore(start, bounds.from)) return 'available';
+  return bounds.downloading ? 'hidden' : 'beforeHistory';
+}

@@ -1,0 +1,65 @@
+// The practitioner's sessions of a report period, read once for each period and set of filters.
+import { useEffect, useState } from 'react';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import type { Session } from '../../../services/session/list/Session';
+import {
+  type SessionFilters,
+  sessionPassesFilters,
+} from '../../../services/session/list/sessionPassesFilters';
+import { loadMySessionsInRange } from '../../../stores/sessions/useSessionsStore';
+import type { ReportPeriod } from './reportPeriods';
+
+const log = logger.child('BillableReportQuery');
+
+/** Null when they can't be read. */
+export async function loadBillableReportSessions(
+  start: Date,
+  end: Date,
+  filters: SessionFilters,
+): Promise<Session[] | null> {
+  try {
+    const sessions = await loadMySessionsInRange(start, end);
+    return sessions?.filter((session) => sessionPassesFilters(session, filters)) ?? null;
+  } catch (error) {
+    log.warn('Billable report session load failed:', error, BREADCRUMB_ONLY);
+    return null;
+  }
+}
+
+export interface BillableReportSessions {
+  /** Null until they are read. */
+  readonly sessions: readonly Session[] | null;
+  readonly failed: boolean;
+}
+
+export function useBillableReportSessions(
+  period: ReportPeriod | null,
+  filters: SessionFilters,
+): BillableReportSessions {
+  const { statusFilter, locationFilter, serviceFilter, studentFilter } = filters;
+  const key =
+    period &&
+    JSON.stringify([
+      period.start.getTime(),
+      period.end.getTime(),
+      statusFilter,
+      locationFilter,
+      serviceFilter,
+      studentFilter,
+    ]);
+  const [answer, setAnswer] = useState<{ key: string; sessions: readonly Session[] | null } | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the period and the filters
+  useEffect(() => {
+    if (!period || key === null) return undefined;
+    let isCurrent = true;
+    void loadBillableReportSessions(period.start, period.end, filters).then((sessions) => {
+      if (isCurrent) setAnswer({ key, sessions });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [key]);
+  const current = key !== null && answer?.key === key ? answer : null;
+  return { sessions: current?.sessions ?? null, failed: current?.sessions === null };
+}
