@@ -1,0 +1,111 @@
+// The numbers of a target's entry card and summary, from the items recorded in the session.
+
+import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { meetsMinimumTrials } from '../../../services/dataCollection/targetRules';
+import { logger } from '../../../services/logger/logger';
+import { computeRate } from '../../../shared/rates';
+import {
+  calculateTotalTrials,
+  hasPositiveDuration,
+  type MeasureDetail,
+  type ObservationComponent,
+  percentScore,
+  rateScore,
+} from '../../../shared/scores';
+import { type CollectionView, isBeforeSession } from '../frame/collectionView';
+
+export interface EntryFigures {
+  /** Those that count, the newest first. */
+  readonly items: readonly ObservationComponent[];
+  readonly correct: number;
+  readonly percent: number;
+  readonly isMinimumMet: boolean;
+  /** Trials; 0 when none are expected. */
+  readonly expected: number;
+  readonly isExpectedReached: boolean;
+  readonly countText: string;
+  /** Only numbers, nothing to record with. */
+  readonly isSummary: boolean;
+  /** Over the length of the session; null while it has none. */
+  readonly sessionRate: number | null;
+  /** Of the observation periods; null when there is none to show. */
+  readonly periodRate: number | null;
+}
+
+const log = logger.child('DataCollection');
+
+export const isTimed = (detail: MeasureDetail): boolean =>
+  detail === 'duration_total' || detail === 'duration_average';
+export const isCounted = (detail: MeasureDetail): boolean =>
+  detail === 'count' || detail === 'rate_session_duration';
+export const isPercentScored = (detail: MeasureDetail): boolean =>
+  detail === 'dtt' || detail === 'dtt_prompting';
+
+export function entryFigures(
+  view: CollectionView,
+  target: TargetListItem,
+  components: readonly ObservationComponent[],
+  sessionMinutes: number,
+): EntryFigures {
+  const { formOfMeasureDetail: detail, minTrials } = target;
+  const items = components.filter((component) => counts(detail, component));
+  const correct = items.filter(({ isCorrect }) => isCorrect === true).length;
+  const expected = expectedTrials(target);
+  return {
+    items,
+    correct,
+    percent: (isPercentScored(detail) ? percentScore(correct, items.length) : target.score) ?? 0,
+    isMinimumMet: meetsMinimumTrials(minTrials, items.length),
+    expected,
+    isExpectedReached: expected > 0 && items.length >= expected,
+    countText: items.length > 0 ? String(items.length) : target.confirmedZero ? '0' : '-',
+    isSummary: !view.isLiveMode && !isBeforeSession(view),
+    sessionRate: detail === 'rate_session_duration' ? sessionRate(target, components, sessionMinutes) : null,
+    periodRate:
+      detail === 'rate_observation_period' ? periodRate(view, target, components, items.length) : null,
+  };
+}
+
+function counts(detail: MeasureDetail, item: ObservationComponent): boolean {
+  if (isTimed(detail) || detail === 'rate_observation_period') return hasPositiveDuration(item);
+  if (detail === 'dtt_prompting') {
+    return Boolean(item.promptLevelId || item.promptLevelName) || item.isCorrect !== undefined;
+  }
+  return isCounted(detail) ? item.value !== 0 : true;
+}
+
+/** Only the averaged durations of skills fall back on the minimum. */
+export function expectedTrials(target: TargetListItem): number {
+  const { expectedTrials: expected, minTrials } = target;
+  return expected ?? (isAveragedSkillDuration(target) ? minTrials : null) ?? 0;
+}
+
+export function isAveragedSkillDuration({
+  formOfMeasureDetail,
+  type,
+  durationType,
+}: TargetListItem): boolean {
+  return formOfMeasureDetail === 'duration_average' && type === 'skill' && durationType !== 'TotalDuration';
+}
+
+function sessionRate(
+  { formOfMeasureDetail, ratePeriod }: TargetListItem,
+  components: readonly ObservationComponent[],
+  minutes: number,
+): number | null {
+  if (!(minutes > 0)) return null;
+  const rate = computeRate(calculateTotalTrials(formOfMeasureDetail, components), minutes, ratePeriod);
+  if (Number.isFinite(rate)) return rate;
+  log.warn('UnifiedDataCollectionScreen');
+  return null;
+}
+
+function periodRate(
+  { isLiveMode, isEditMode }: CollectionView,
+  { score, ratePeriod, hasObservations }: TargetListItem,
+  components: readonly ObservationComponent[],
+  itemCount: number,
+): number | null {
+  if (itemCount === 0 && !hasObservations) return null;
+  return isLiveMode || isEditMode ? score : (rateScore(components, ratePeriod) ?? score);
+}

@@ -1,0 +1,145 @@
+// The stopwatch of one target in one session. Its state stands on the device, so that it goes on counting while the screen
+// or the app is closed. The time is always taken from the clock; a late tick only shows it late.
+import { useEffect, useRef, useState } from 'react';
+import { AppState } from 'react-native';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { logger } from '../../../services/logger/logger';
+import {
+  afterStopwatchWrites,
+  removeStopwatchState,
+  saveStopwatchState,
+  warnStopwatchSaveFailed,
+} from '../../../services/session/stopwatchStorage';
+import { deviceStorage } from '../../../services/storage/deviceStorage';
+import { formatStopwatchClock } from '../../../shared/durations';
+import { parseStopwatch, serializeStopwatch } from '../../../shared/stopwatchFormat';
+
+const TICK_MS = 100;
+
+const log = logger.child('Stopwatch');
+
+export interface StopwatchInfo {
+  readonly encounterAssignmentId: string;
+  readonly targetId: string;
+  readonly targetName?: string;
+}
+
+export interface DataCollectionStopwatch {
+  readonly isRunning: boolean;
+  readonly elapsedMs: number;
+  readonly formattedTime: string;
+  readonly start: () => void;
+  /** Pauses, and gives the elapsed milliseconds. */
+  readonly stop: () => number;
+  readonly reset: () => void;
+}
+
+/** Without a key nothing is stored. */
+export function useDataCollectionStopwatch(
+  persistKey: string | null,
+  info: StopwatchInfo,
+): DataCollectionStopwatch {
+  const [isRunning, setIsRunning] = useState(false);
+  const [elapsedMs, setElapsedMs] = useState(0);
+  /** When the current run would have started from zero; null while it doesn't run. */
+  const startMark = useRef<number | null>(null);
+  const stoppedAtMs = useRef(0);
+  /** Until then, what the device holds must not be written over. */
+  const isRead = useRef(false);
+  const elapsedNow = () =>
+    startMark.current === null ? stoppedAtMs.current : Date.now() - startMark.current;
+
+  const run = (fromMs: number) => {
+    startMark.current = Date.now() - fromMs;
+    setElapsedMs(fromMs);
+    setIsRunning(true);
+  };
+  const hold = (atMs: number) => {
+    startMark.current = null;
+    stoppedAtMs.current = atMs;
+    setElapsedMs(atMs);
+    setIsRunning(false);
+  };
+  const store = () => {
+    if (!persistKey) return;
+    const elapsed = elapsedNow();
+    const resting = elapsed > 0 ? 'paused' : 'notStarted';
+    const entry = serializeStopwatch(
+      startMark.current === null ? resting : 'running',
+      elapsed,
+      info.targetName,
+    );
+    saveStopwatchState(persistKey, entry).catch((error) =>
+      warnStopwatchSaveFailed(log, error, { persistKey }),
+    );
+  };
+
+  const takeOver = useEventCallback((text: string) => {
+    // What was started here in the meantime stays.
+    if (startMark.current !== null) return;
+    const stored = parseStopwatch(text);
+    hold(stored.elapsedMs);
+    if (stored.status === 'running') run(stored.elapsedMs);
+  });
+  useEffect(() => {
+    if (!persistKey) return undefined;
+    let isWanted = true;
+    afterStopwatchWrites(() => deviceStorage.getItem(persistKey))
+      .then((text) => {
+        if (isWanted && text !== null) takeOver(text);
+      })
+      .catch((error) => log.warn('Failed to load persisted stopwatch state', { persistKey }, error))
+      .finally(() => {
+        isRead.current = true;
+      });
+    return () => {
+      isWanted = false;
+    };
+  }, [persistKey, takeOver]);
+
+  useEffect(() => {
+    if (!isRunning) return undefined;
+    const tick = setInterval(() => {
+      if (startMark.current !== null) setElapsedMs(Date.now() - startMark.current);
+    }, TICK_MS);
+    return () => clearInterval(tick);
+  }, [isRunning]);
+
+  const storeInBackground = useEventCallback(() => {
+    if (isRead.current) store();
+  });
+  useEffect(() => {
+    const subscription = AppState.addEventListener('change', (state) => {
+      if (state === 'background' || state === 'inactive') storeInBackground();
+    });
+    return () => subscription?.remove();
+  }, [storeInBackground]);
+
+  return {
+    isRunning,
+    elapsedMs,
+    formattedTime: formatStopwatchClock(elapsedMs),
+    start: useEventCallback(() => {
+      if (startMark.current !== null) return;
+      log.info(stoppedAtMs.current > 0 ? 'Resuming stopwatch' : 'Starting stopwatch', { ...info });
+      run(stoppedAtMs.current);
+      store();
+    }),
+    stop: useEventCallback(() => {
+      if (startMark.current === null) return stoppedAtMs.current;
+      log.info('Pausing stopwatch', { ...info });
+      const elapsed = elapsedNow();
+      hold(elapsed);
+      store();
+      return elapsed;
+    }),
+    reset: useEventCallback(() => {
+      log.info('Resetting stopwatch', { ...info });
+      hold(0);
+      if (!persistKey) return;
+      removeStopwatchState(persistKey).catch((error) =>
+        log.warn('Failed to clear persisted stopwatch state', { persistKey }, error),
+      );
+    }),
+  };
+}

@@ -1,0 +1,50 @@
+// The events counted in the running observation period. They stand on the device beside the stopwatch that times them.
+import { useEffect, useRef, useState } from 'react';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { afterStopwatchWrites, saveStopwatchState } from '../../../services/session/stopwatchStorage';
+import { deviceStorage } from '../../../services/storage/deviceStorage';
+
+export interface PeriodCount {
+  readonly count: number;
+  readonly add: () => void;
+  readonly clear: () => void;
+}
+
+export function usePeriodCount(key: string): PeriodCount {
+  const [count, setCount] = useState(0);
+  const current = useRef(0);
+  /** Events counted before that are added to what the device holds. */
+  const isRead = useRef(false);
+
+  const change = useEventCallback((next: number) => {
+    current.current = next;
+    setCount(next);
+    if (!isRead.current) return;
+    // The number on the screen is the one that gets recorded; the stored one only outlives a restart.
+    saveStopwatchState(key, String(next)).catch(() => {});
+  });
+
+  useEffect(() => {
+    let isWanted = true;
+    afterStopwatchWrites(() => deviceStorage.getItem(key))
+      .catch(() => null)
+      .then((text) => {
+        if (!isWanted || isRead.current) return;
+        isRead.current = true;
+        const stored = Number.parseInt(text ?? '', 10) || 0;
+        if (stored + current.current > 0) change(stored + current.current);
+      });
+    return () => {
+      isWanted = false;
+    };
+  }, [key, change]);
+
+  return {
+    count,
+    add: useEventCallback(() => change(current.current + 1)),
+    clear: useEventCallback(() => {
+      isRead.current = true;
+      change(0);
+    }),
+  };
+}
