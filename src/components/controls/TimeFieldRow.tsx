@@ -1,16 +1,14 @@
 // A labelled time of day. On the desktop it is typed into the row or chosen through the clock button; on narrower
 // windows the whole row opens the picker.
 import { format } from 'date-fns';
-import { useSyncExternalStore } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { TIME_FORMAT } from '../../config/constants';
 import { parseTypedTime } from '../../shared/parseTypedTime';
 import { useFocusHandoffCommit } from '../hooks/focusHandoff';
-import { useIsDesktop } from '../hooks/layoutHooks';
+import { useIsDesktop, useIsLargeFontScale } from '../hooks/layoutHooks';
 import { setAriaDescription } from '../hooks/setAriaDescription';
 import { usePalette } from '../hooks/usePalette';
 import { useTypedDraft } from '../hooks/useTypedDraft';
-import { isLargeFontScale, subscribeWindowSize } from '../hooks/windowSize';
 import { Icon } from '../icons/Icon';
 import { borderRadius, spacing, type ThemePalette, typography } from '../theme/themeTokens';
 import { Touchable } from './Touchable';
@@ -100,7 +98,7 @@ function describeInput(node: TextInput | null): void {
 }
 
 function TapTimeRow({ label, time, enabled, onOpenPicker, palette, labelColor }: TimeRowProps) {
-  const stacked = useSyncExternalStore(subscribeWindowSize, isLargeFontScale, isLargeFontScale);
+  const stacked = useIsLargeFontScale();
   const shown = time ? format(time, TIME_FORMAT) : enabled ? `Select ${label.toLowerCase()}` : NO_TIME;
   return (
     <Touchable

@@ -12,7 +12,7 @@ import {
   READABLE_MAX_WIDTH,
   WIDE_DESKTOP_BREAKPOINT,
 } from '../theme/layoutConstants';
-import { subscribeWindowSize, windowFontScale, windowWidth } from './windowSize';
+import { isLargeFontScale, subscribeWindowSize, windowFontScale, windowWidth } from './windowSize';
 
 export const NARROW_COLUMN_STYLE: ViewStyle = {
   width: '100%',
@@ -38,6 +38,11 @@ export function useIsWideDesktop(): boolean {
 
 export function useFontScale(): number {
   return useSyncExternalStore(subscribeWindowSize, windowFontScale, windowFontScale);
+}
+
+/** Rows stack their value under their label then. */
+export function useIsLargeFontScale(): boolean {
+  return useSyncExternalStore(subscribeWindowSize, isLargeFontScale, isLargeFontScale);
 }
 
 export function useContentWidth(): number {

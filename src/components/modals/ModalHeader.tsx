@@ -10,24 +10,36 @@ import { SheetFeedbackButton } from './SheetFeedbackButton';
 export interface ModalHeaderProps {
   readonly title: string;
   readonly onClose: () => void;
+  readonly backgroundColor?: string;
+  readonly maxFontSizeMultiplier?: number;
+  readonly leadingTestID?: string;
 }
 
-export function ModalHeader({ title, onClose }: ModalHeaderProps) {
+export function ModalHeader(props: ModalHeaderProps) {
+  const { title, onClose, maxFontSizeMultiplier } = props;
   const isDesktop = useIsDesktop();
   const palette = usePalette();
+  const backgroundColor = props.backgroundColor ?? palette.surface;
   return (
-    <View style={[styles.bar, { backgroundColor: palette.surface, borderBottomColor: palette.separator }]}>
+    <View style={[styles.bar, { backgroundColor, borderBottomColor: palette.separator }]}>
       {isDesktop ? null : (
-        <Touchable
-          accessibilityRole="button"
-          accessibilityLabel="Cancel"
-          onPress={onClose}
-          style={styles.leading}
-        >
-          <Text style={[typography.callout, { color: palette.primaryTextStrong }]}>Cancel</Text>
-        </Touchable>
+        <View testID={props.leadingTestID} style={styles.leading}>
+          <Touchable accessibilityRole="button" accessibilityLabel="Cancel" onPress={onClose}>
+            <Text
+              maxFontSizeMultiplier={maxFontSizeMultiplier}
+              style={[typography.callout, { color: palette.primaryTextStrong }]}
+            >
+              Cancel
+            </Text>
+          </Touchable>
+        </View>
       )}
-      <Text accessibilityRole="header" numberOfLines={1} style={[styles.title, { color: palette.text }]}>
+      <Text
+        accessibilityRole="header"
+        numberOfLines={1}
+        maxFontSizeMultiplier={maxFontSizeMultiplier}
+        style={[styles.title, { color: palette.text }]}
+      >
         {title}
       </Text>
       <View style={styles.trailing}>

@@ -1,5 +1,6 @@
 // The learners tab. The home tab holds the same stack, so that a learner opened from there leads back there.
 import type { StudentsParams } from '../routes';
+import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 import { DATA_POINT_ROUTE_OPTIONS, MODAL_ROUTE } from './routeTable';
 import { SESSION_ROUTES } from './sessionRoutes';
@@ -8,11 +9,16 @@ const COLUMN = { width: 'column' } as const;
 const COLUMN_MODAL = { ...COLUMN, options: MODAL_ROUTE } as const;
 const DATA_POINT = { ...COLUMN, options: DATA_POINT_ROUTE_OPTIONS } as const;
 
+const loadSeriesList = () => import('../../screens/sessionForm/series/SessionRecurrenceListScreen');
+
 const stack = defineStack<StudentsParams>({
   StudentsList: { soon: 'Learners', width: 'full' },
   StudentDetails: { soon: 'Learner details', width: 'fullWhenWide' },
   ...SESSION_ROUTES,
-  SessionRecurrenceList: { soon: 'Repeating sessions', ...COLUMN },
+  SessionRecurrenceList: {
+    screen: lazyScreen(loadSeriesList, 'SessionRecurrenceListScreen'),
+    ...COLUMN,
+  },
   AbcReviewQueue: { soon: 'ABC review', ...COLUMN },
   AbcBehaviorReview: { soon: 'Behavior review', ...COLUMN },
   PersonalInfo: { soon: 'Personal information', ...COLUMN },

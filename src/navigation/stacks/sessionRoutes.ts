@@ -1,14 +1,22 @@
 // The screens around one session, which the learners and the sessions stack both offer.
 import type { SessionsParams, StudentsParams } from '../routes';
 import { AbcCaptureStack } from './AbcCaptureStack';
+import { lazyScreen } from './lazyScreen';
 import { dataCollectionRouteOptions, FIXED_MODAL_ROUTE, MODAL_ROUTE, type RouteTable } from './routeTable';
+
+const loadSessionForm = () => import('../../screens/sessionForm/SessionSchedulingScreen');
+const loadCancelSession = () => import('../../screens/sessionForm/cancel/CancelSessionScreen');
 
 type SharedName = keyof SessionsParams & keyof StudentsParams;
 
 export const SESSION_ROUTES = {
   SessionDetails: { soon: 'Session details', width: 'full' },
-  SessionScheduling: { soon: 'Session scheduling', width: 'full' },
-  CancelSession: { soon: 'Cancel session', width: 'column', options: MODAL_ROUTE },
+  SessionScheduling: { screen: lazyScreen(loadSessionForm, 'SessionSchedulingScreen'), width: 'full' },
+  CancelSession: {
+    screen: lazyScreen(loadCancelSession, 'CancelSessionScreen'),
+    width: 'column',
+    options: MODAL_ROUTE,
+  },
   SignAndSubmitSession: { soon: 'Sign and submit', width: 'column', options: FIXED_MODAL_ROUTE },
   SubmittedSessionNote: { soon: 'Session note', width: 'full' },
   ConfirmZeroBehaviors: { soon: 'Confirm behaviors', width: 'column', options: MODAL_ROUTE },

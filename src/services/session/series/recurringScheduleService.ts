@@ -45,7 +45,10 @@ export interface SeriesCheck {
 export interface RecurringSeries {
   readonly id: string;
   readonly practitionerId: string;
+  readonly practitionerName?: string | null;
   readonly generationState: 'generating' | 'stalled' | 'complete';
+  /** The sessions made so far. */
+  readonly generatedOccurrences?: number | null;
   readonly scheduleType: 'RecurringEncounter' | 'SingleEncounter' | 'EncounterOccurrence';
   readonly isDraft: boolean;
   readonly recurrencePattern: string | null;

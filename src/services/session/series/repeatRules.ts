@@ -1,6 +1,6 @@
 // The rule by which a session repeats, as the server takes it, and what the user reads about it. Days and times are local.
-import { format, isValid, parse } from 'date-fns';
-import { formatDateKey } from '../../../shared/calendarDates';
+import { format, isValid, set } from 'date-fns';
+import { formatDateKey, parseStoredDay } from '../../../shared/calendarDates';
 
 export const WEEKDAY_SHORT_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const;
 
@@ -73,10 +73,11 @@ export function retimeRepeatRule(rule: RepeatRule, date: Date, start: Date, end:
 
 export function conflictMessages(conflicts: readonly SeriesConflict[]): string[] {
   return conflicts.map((conflict) => {
-    const date = shownDate(conflict.requestedDate ?? conflict.date ?? '');
-    const start = shownTime(conflict.requestedStartTime ?? conflict.startTime ?? '');
-    const end = shownTime(conflict.requestedEndTime ?? conflict.endTime ?? '');
-    return `${date} ${start}–${end}: ${whoIsBusy(conflict)} already scheduled.`;
+    const date = conflict.requestedDate ?? conflict.date ?? '';
+    const start = conflict.requestedStartTime ?? conflict.startTime ?? '';
+    const end = conflict.requestedEndTime ?? conflict.endTime ?? '';
+    const times = [start, end].map((time) => formatSeriesTime(time) || time).join('–');
+    return `${formatSeriesDate(date) || date} ${times}: ${whoIsBusy(conflict)} already scheduled.`;
   });
 }
 
@@ -85,14 +86,17 @@ function whoIsBusy({ patientBusy, providerBusy }: SeriesConflict): string {
   return patientBusy ? 'client is' : 'provider is';
 }
 
-function shownDate(text: string): string {
-  const date = parse(text.slice(0, 10), 'yyyy-MM-dd', new Date());
+/** The day with which the text begins; empty when there is none to read. */
+export function formatSeriesDate(text: string | null | undefined): string {
+  const date = parseStoredDay(text ?? '');
   return isValid(date)
     ? date.toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })
-    : text;
+    : '';
 }
 
-function shownTime(text: string): string {
-  const time = parse(text, 'HH:mm', new Date());
-  return isValid(time) ? time.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' }) : text;
+/** Of "HH:mm"; empty when there is none to read. */
+export function formatSeriesTime(text: string | null | undefined): string {
+  const [hours, minutes = 0] = text ? text.split(':').map(Number) : [];
+  const time = set(new Date(), { hours: hours ?? Number.NaN, minutes });
+  return isValid(time) ? time.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' }) : '';
 }

@@ -1,0 +1,162 @@
+// Saves the form: a new session, a series of them, or the changes of an existing one. A save that fails leaves the form as
+// it is and says why.
+import { useNavigation } from '@react-navigation/native';
+import type { StackNavigationProp } from '@react-navigation/stack';
+import { useRef, useState } from 'react';
+import { Alert } from 'react-native';
+import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
+import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
+import { useScopedToast } from '../../../components/toasts/toastContext';
+import type { SessionsParams } from '../../../navigation/routes';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { requestErrorMessage } from '../../../services/logger/requestErrorMessage';
+import { UnknownLocationError } from '../../../services/session/LocationGuard';
+import { trackSeriesGeneration } from '../../../services/session/series/SeriesGenerationTracker';
+import {
+  AssignmentUnavailableError,
+  RecurringSchedulePermissionError,
+} from '../../../services/session/series/seriesErrors';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { type SeriesSaving, seriesCreatedMessage } from '../../../shared/seriesTexts';
+import type { SessionForm } from '../../../stores/sessions/SessionsState';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { serviceDisplayName } from '../pickers/serviceNames';
+import { SERIES_DECLINED, scheduleSeries } from '../repeat/scheduleSeries';
+import { log } from './formLog';
+import type { SessionFormModel } from './useSessionForm';
+
+export interface SaveSession {
+  readonly save: () => Promise<void>;
+  readonly isSaving: boolean;
+  /** Of a series that is being made: until then the form can't be left. Null while the user is asked. */
+  readonly shownProgress: SeriesSaving | null;
+  readonly canLeave: boolean;
+}
+
+type Saveable = ReturnType<typeof readSaveable>;
+
+const CANNOT_SAVE_TITLE = 'Cannot Save';
+const NO_END_DATE_MESSAGE = 'Choose an end date for the repeating sessions.';
+
+export function useSaveSession(form: SessionFormModel): SaveSession {
+  const navigation = useNavigation<StackNavigationProp<SessionsParams>>();
+  const { showToast } = useScopedToast();
+  const [isSaving, setIsSaving] = useState(false);
+  const [progress, setProgress] = useState<SeriesSaving | null>(null);
+  const [isAsking, setIsAsking] = useState(false);
+  const isRunning = useRef(false);
+  const saveOnce = useSingleFlight();
+  const leaveAfterSeries = useLeaveGuard(progress !== null, () => {});
+  const { sessionId, repeat } = form;
+
+  const saveSession = async (input: Saveable) => {
+    const { createSession, updateSession, setDate } = useSessionsStore.getState();
+    const driveTimeRoute = form.driveTime.forSave();
+    if (sessionId !== undefined) {
+      const { practitionerId: _unchanged, ...changes } = sessionFormOf(input, form);
+      await saveOnce(() => updateSession(sessionId, { ...changes, driveTimeRoute }));
+      navigation.goBack();
+      return;
+    }
+    const session = { ...sessionFormOf(input, form), ...(driveTimeRoute !== 'leave' && { driveTimeRoute }) };
+    const id = await saveOnce(() => createSession(session));
+    if (!navigation.getState().routes.some(({ name }) => name === 'SessionsList')) {
+      navigation.goBack();
+      return;
+    }
+    void setDate(input.date);
+    navigation.popTo('SessionsList', id ? { scrollToId: id } : undefined);
+  };
+
+  const saveSeries = async (input: Saveable, rule: NonNullable<typeof repeat.rule>) => {
+    const patientId = input.learner.id;
+    const series = {
+      ...input,
+      rule,
+      patientId,
+      practitionerId: form.userId,
+      locationId: input.location.id,
+      bound: repeat.bound,
+    };
+    const { seriesIds, count } = await saveOnce(() =>
+      scheduleSeries(series, { onProgress: setProgress, onAsking: setIsAsking }),
+    );
+    void trackSeriesGeneration({ seriesIds, patientId, count });
+    void useSessionsStore.getState().setDate(input.date);
+    showToast({ message: seriesCreatedMessage(count), variant: 'success' });
+    leaveAfterSeries();
+  };
+
+  const save = async () => {
+    const problem = problemOf(form);
+    if (problem) {
+      Alert.alert(CANNOT_SAVE_TITLE, problem);
+      return;
+    }
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setIsSaving(true);
+    try {
+      const input = readSaveable(form);
+      await (repeat.rule ? saveSeries(input, repeat.rule) : saveSession(input));
+    } catch (error) {
+      reportFailure(error, form);
+    } finally {
+      isRunning.current = false;
+      setIsSaving(false);
+      setProgress(null);
+      setIsAsking(false);
+    }
+  };
+  return {
+    save,
+    isSaving,
+    shownProgress: isAsking ? null : progress,
+    canLeave: progress === null,
+  };
+}
+
+function problemOf({ validation, repeat }: SessionFormModel): string | null {
+  if (!validation.isValid) return validation.errors.join('\n');
+  return repeat.needsEndDate ? NO_END_DATE_MESSAGE : null;
+}
+
+/** The choices of a form that passed its validation. */
+function readSaveable({ values }: SessionFormModel) {
+  const { date, learner, service, location, startTime, endTime } = values;
+  if (!date || !learner || !service || !location || !startTime || !endTime) {
+    throw new Error('The session form is not filled in');
+  }
+  return { date, learner, service, location, startTime, endTime };
+}
+
+function sessionFormOf(input: Saveable, { userId, values }: SessionFormModel): SessionForm {
+  const { date, startTime, endTime, service, location } = input;
+  return {
+    date,
+    startTime,
+    endTime,
+    practitionerId: userId ?? undefined,
+    isTelecare: values.isTelecare,
+    serviceId: service.id,
+    locationId: location.id,
+  };
+}
+
+function reportFailure(error: unknown, { sessionId, values, choices }: SessionFormModel): void {
+  if (error === SERIES_DECLINED || error instanceof SyncCancelledError) return;
+  const isRefusal =
+    error instanceof RecurringSchedulePermissionError ||
+    error instanceof UnknownLocationError ||
+    error instanceof AssignmentUnavailableError;
+  if (isRefusal) log.warn('save session refused', error, BREADCRUMB_ONLY);
+  else log.error('save session failed', error);
+  const label = values.service && serviceDisplayName(values.service, choices.services.items);
+  const action = sessionId === undefined ? 'create' : 'update';
+  Alert.alert(
+    'Error',
+    error instanceof AssignmentUnavailableError
+      ? AssignmentUnavailableError.messageFor(label)
+      : requestErrorMessage(error, `Failed to ${action} session.`),
+  );
+}

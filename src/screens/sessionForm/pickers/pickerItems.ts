@@ -1,0 +1,49 @@
+// What the rows of the pickers are called, and where they are.
+
+/** A learner or a location. */
+export interface PickerItem {
+  readonly id: string;
+  readonly firstName?: string | null;
+  readonly lastName?: string | null;
+  /** Of a location; of a learner without a first name. */
+  readonly name?: string | null;
+  readonly addressLine1?: string | null;
+  readonly addressLine2?: string | null;
+  readonly city?: string | null;
+  readonly state?: string | null;
+  readonly postalCode?: string | null;
+  /** Items of one group stand next to each other. */
+  readonly groupLabel?: string | null;
+}
+
+type Text = string | null | undefined;
+
+export function displayName({ firstName, lastName, name }: Omit<PickerItem, 'id'>): string {
+  return firstName ? joinPresent(' ', firstName, lastName) : name || lastName || '';
+}
+
+/** The street and the town; none for an item without an address. */
+export function addressLines(item: PickerItem): string[] {
+  const street = joinPresent(' ', item.addressLine1, item.addressLine2).trim();
+  const town = joinPresent(' ', joinPresent(', ', item.city, item.state), item.postalCode).trim();
+  return [street, town].filter(Boolean);
+}
+
+/** In lower case. */
+export function searchText(item: PickerItem): string {
+  const { firstName, lastName, name, addressLine1, addressLine2, city, state, postalCode, groupLabel } = item;
+  return joinPresent(
+    ' ',
+    firstName,
+    lastName,
+    name,
+    addressLine1,
+    addressLine2,
+    city,
+    state,
+    postalCode,
+    groupLabel,
+  ).toLowerCase();
+}
+
+const joinPresent = (separator: string, ...texts: readonly Text[]) => texts.filter(Boolean).join(separator);

@@ -1,0 +1,58 @@
+// The chosen service with how much of its time is used.
+import { StyleSheet, Text, View } from 'react-native';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import {
+  INCLUDES_SCHEDULED_SESSIONS_TEXT,
+  keepDurationUnitsTogether,
+} from '../../../services/session/serviceUtilization';
+import type { FormService } from '../form/formItems';
+import type { SessionFormModel } from '../form/useSessionForm';
+import { utilizationOf } from '../form/utilizationOf';
+import { serviceDisplayName } from '../pickers/serviceNames';
+import { UtilizationBar } from '../UtilizationBar';
+import { FieldRow } from './FieldRow';
+
+const MINIMUM_BAR_PERCENT = 1;
+
+export function ServiceRow({ form }: { readonly form: SessionFormModel }) {
+  const { values, locks, choices, rules, pickers } = form;
+  const { date, learner, service } = values;
+  const isChangeable = !rules?.encounterHasData && !(locks.service && service);
+  const isEnabled = Boolean(date && learner && isChangeable);
+  return (
+    <FieldRow
+      label="Service"
+      value={service && serviceDisplayName(service, choices.services.items)}
+      prompt={isEnabled ? 'Select service' : 'Select a learner first'}
+      isEnabled={isEnabled}
+      isLoading={choices.services.isLoading}
+      isLocked={locks.service}
+      onPress={() => pickers.show('service')}
+    >
+      {service ? <UtilizationCard service={service} /> : null}
+    </FieldRow>
+  );
+}
+
+function UtilizationCard({ service }: { readonly service: FormService }) {
+  const palette = usePalette();
+  const utilization = utilizationOf(service);
+  const text = [typography.caption1, { color: palette.textSecondary }];
+  return (
+    <View style={styles.card}>
+      <View testID="utilization-header" style={styles.header}>
+        <Text style={text}>{keepDurationUnitsTogether(utilization.leftTopTitle)}</Text>
+        <Text style={text}>{keepDurationUnitsTogether(utilization.rightTitle)}</Text>
+      </View>
+      {utilization.leftBottomTitle ? <Text style={text}>{utilization.leftBottomTitle}</Text> : null}
+      <UtilizationBar utilization={utilization} minimumPercent={MINIMUM_BAR_PERCENT} />
+      {utilization.current > 0 ? <Text style={text}>{INCLUDES_SCHEDULED_SESSIONS_TEXT}</Text> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { gap: spacing.xs },
+  header: { flexDirection: 'row', justifyContent: 'space-between', gap: spacing.sm },
+});
