@@ -54,6 +54,13 @@ export function todayDateRange(): DateRange {
 export const isActiveRecordSql = (alias: string): string =>
   sqlLowerIn(`${alias}.statecode`, withOptionSetCodes(OPTION_SET_MAPS.statecode ?? {}, ['Active']));
 
+/** An observation's status is stored as label or as code. */
+export const hasObservationStatusSql = (alias: string, label: string): string =>
+  sqlLowerIn(
+    `COALESCE(${alias}.msemr_status, '')`,
+    withOptionSetCodes(OPTION_SET_MAPS.msemr_status ?? {}, [label]),
+  );
+
 // --- Care plans and code systems --------------------------------------------------------------
 
 /** The care plan under the alias holds a learner's goals or behaviours, not services. */
@@ -133,6 +140,9 @@ export const TARGET_LIFECYCLE_STATUS_SQL = `COALESCE(${newestActivitySql(
 )}, 'Proposed')`;
 
 export const TARGET_ACHIEVEMENT_STATUS_SQL = newestActivitySql('gla.kvt_achievementstatus_id');
+
+/** When the target's phase changed last, in comparable form. */
+export const TARGET_PHASE_CHANGED_ON_SQL = newestActivitySql(sqlUtcDateTimeExpr('gla.kvt_changedon'));
 
 /** With a date scope it takes the date twice: a moment, or a day to its end. A date that is null limits nothing. */
 export function selectLatestLifecycleJoinSql({ dateScoped }: { dateScoped: boolean }): string {

@@ -50,13 +50,14 @@ const STUDENT_FIELDS = `c.id, NULLIF(trim(COALESCE(c.firstname, '') || ' ' || CO
 const BY_NAME = 'ORDER BY c.lastname COLLATE NOCASE, c.firstname COLLATE NOCASE, c.id';
 
 // Most care teams belong to targets: the joins begin with the few episodes, and CROSS keeps them in that order.
-const CARE_TEAM_LEARNERS_FROM = `FROM msemr_episodeofcare eoc
+export const CARE_TEAM_LEARNERS_FROM = `FROM msemr_episodeofcare eoc
   CROSS JOIN msemr_careteam ct ON ct.msemr_episodeofcare_id = eoc.id
   CROSS JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = ct.id
   ${PARTICIPANT_ROLE_JOIN_SQL}
   JOIN contact c ON c.id = eoc.msemr_patient_id AND c.id <> '${NON_BILLABLE_CONTACT_ID}'`;
 
-const IS_PRACTITIONER = `lower(${PARTICIPANT_PRACTITIONER_SQL}) = lower(?)`;
+/** Takes the practitioner's id. */
+export const IS_PRACTITIONER = `lower(${PARTICIPANT_PRACTITIONER_SQL}) = lower(?)`;
 
 /** Every practitioner's learners when none is named. */
 export function getStudentsForList(practitionerId?: string | null): Promise<StudentListItem[]> {
@@ -153,7 +154,8 @@ async function listStudents(
   }
 }
 
-function todayBounds(): [end: string, start: string] {
+/** For `CARE_TEAM_PARTICIPANT_ACTIVE_SQL`. */
+export function todayBounds(): [end: string, start: string] {
   const today = todayDateRange();
   const { startUtc, endUtc } = localDayRangeUtc(today.start, today.end);
   return [endUtc, startUtc];

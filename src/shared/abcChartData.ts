@@ -78,7 +78,11 @@ interface SectionTally {
   options: Map<string, { label: string; observations: Set<string> }>;
 }
 
-const KIND_ORDER: Readonly<Record<AbcSectionKind, number>> = { antecedent: 0, consequence: 1, context: 2 };
+export const KIND_ORDER: Readonly<Record<AbcSectionKind, number>> = {
+  antecedent: 0,
+  consequence: 1,
+  context: 2,
+};
 
 /** `days` counts back from today, today included; null means all time. Later dates are always in range. */
 export function buildAbcChartData(

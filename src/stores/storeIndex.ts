@@ -8,6 +8,7 @@ export { isGroup, isTarget } from '../services/dataCollection/TargetListItem';
 export { isUnconfirmedZeroBehavior } from '../services/dataCollection/targetRules';
 export { UnstorableTaskAnalysisAnswersError } from '../services/dataCollection/UnstorableTaskAnalysisAnswersError';
 export { useDesktopEditLockStore } from '../services/platform/useDesktopEditLockStore';
+export { useAbcObservationStore, useReviewItemsForQueue } from './abc/useAbcObservationStore';
 export { useAuthStore } from './auth/useAuthStore';
 export { useEnvPickerStore } from './auth/useEnvPickerStore';
 export { useSupportSessionStore } from './auth/useSupportSessionStore';

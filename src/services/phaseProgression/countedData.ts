@@ -3,12 +3,11 @@
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idInAnyCase, inAnyCaseSql } from '../../database/idList';
-import { OPTION_SET_MAPS } from '../../database/optionSetMaps';
-import { isActiveRecordSql } from '../../queries/clinicalSql';
+import { hasObservationStatusSql, isActiveRecordSql } from '../../queries/clinicalSql';
 import { exclusionFilterAsOf } from '../../queries/exclusionStatus';
 import { parseUtcMs, sqlUtcDateTimeExpr } from '../../shared/dates';
 import { localCalendarDay } from '../../shared/localCalendarDay';
-import { sqlLowerIn, sqlLowerNotIn, withOptionSetCodes } from '../../shared/sqlText';
+import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
 
 /** Data of every ended session, or only of those that are not submitted yet. */
 export type CountedSessions = 'ended' | 'unsubmitted';
@@ -77,10 +76,7 @@ export const endedUnsubmittedSessionSql = (alias: string): string =>
   countedSessionStatusSql(alias, 'unsubmitted');
 
 export const notPreliminarySql = (alias: string): string =>
-  sqlLowerNotIn(
-    `COALESCE(${alias}.msemr_status, '')`,
-    withOptionSetCodes(OPTION_SET_MAPS.msemr_status ?? {}, ['preliminary']),
-  );
+  `NOT ${hasObservationStatusSql(alias, 'preliminary')}`;
 
 /** Trials and answers recorded on this device have no record state until the server gives them one. */
 export const isActiveOrNewSql = (alias: string): string =>
