@@ -55,8 +55,10 @@ export function useEnvPicker() {
   }, [isAuthenticated, mode]);
 
   const [onlyRow] = rows;
+  // A session that is being ended still stands in its store while the engineer's own accounts come back.
   const opensAlone =
     kind === 'pick' &&
+    !isSupportSession &&
     !discoveringEnvs &&
     rows.length === 1 &&
     onlyRow !== undefined &&

@@ -27,7 +27,7 @@ export function useRowOpening(rows: readonly DiscoveredAccount[], guards: RowGua
     if (guards.isBusy()) return false;
     guards.setBusy(accountKeyOfEntry(entry));
     const { sessionId, targetEmail } = useSupportSessionStore.getState();
-    if (sessionId && targetEmail) {
+    if (sessionId && targetEmail && entry.authEmail === targetEmail) {
       const isOpen = await openSupportAccount(entry.env, targetEmail);
       guards.setBusy(null);
       return isOpen;

@@ -2,17 +2,19 @@
 // handler the whole row is a control.
 import type { ReactNode } from 'react';
 import type { AccessibilityRole, AccessibilityState } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../components/controls/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
 import { ListChevron } from '../../components/lists/ListChevron';
-import { spacing } from '../../components/theme/themeTokens';
+import { spacing, typography } from '../../components/theme/themeTokens';
 
 export interface CardRowProps {
   readonly icon: string;
   readonly iconColor?: string;
   readonly children: ReactNode;
+  /** Stands at the end of the row, before the chevron. */
+  readonly value?: { readonly text: string; readonly color: string };
   /** In place of the chevron of a row that leads somewhere. */
   readonly trailing?: ReactNode;
   readonly onPress?: () => void;
@@ -24,12 +26,13 @@ export interface CardRowProps {
   readonly testID?: string;
 }
 
-export function CardRow({ icon, iconColor, children, trailing, onPress, ...control }: CardRowProps) {
+export function CardRow({ icon, iconColor, children, value, trailing, onPress, ...control }: CardRowProps) {
   const palette = usePalette();
   const content = (
     <>
       <Icon name={icon} size={22} color={iconColor ?? palette.primary} />
       <View style={styles.texts}>{children}</View>
+      {value ? <Text style={[typography.body, { color: value.color }]}>{value.text}</Text> : null}
       {trailing === undefined && onPress ? <ListChevron /> : trailing}
     </>
   );

@@ -22,19 +22,12 @@ export function NetworkRow() {
         testID="settings-network-row"
         icon={isOnline ? 'wifi' : 'cloud-offline-outline'}
         iconColor={isOnline ? palette.success : palette.error}
+        value={{ text: state, color: isOnline ? palette.successTextOnTint : palette.errorTextStrong }}
         accessibilityLabel={`Network: ${state}`}
         accessibilityHint="Double tap to check service URLs and certificates"
         onPress={() => setIsOpen(true)}
       >
         <Text style={[typography.body, { color: palette.text }]}>Network</Text>
-        <Text
-          style={[
-            typography.subhead,
-            { color: isOnline ? palette.successTextOnTint : palette.errorTextStrong },
-          ]}
-        >
-          {state}
-        </Text>
       </CardRow>
       <NetworkCheckDetailsModal
         visible={isOpen}

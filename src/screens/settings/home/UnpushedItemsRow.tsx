@@ -22,19 +22,15 @@ export function UnpushedItemsRow({ now }: { readonly now: Date }) {
       <CardRow
         testID="settings-unpushed-row"
         icon="cloud-upload-outline"
+        value={{
+          text: String(count),
+          color: hasItems ? palette.warningTextOnTint : palette.textSecondary,
+        }}
         accessibilityLabel={`Unpushed items: ${count}${hasItems ? `. ${NOTE}` : ''}`}
         accessibilityHint="Double tap to see what is waiting to sync"
         onPress={() => setIsOpen(true)}
       >
         <Text style={[typography.body, { color: palette.text }]}>Unpushed items</Text>
-        <Text
-          style={[
-            typography.subhead,
-            { color: hasItems ? palette.warningTextOnTint : palette.textSecondary },
-          ]}
-        >
-          {count}
-        </Text>
         {hasItems ? (
           <Text
             testID="settings-unpushed-note"

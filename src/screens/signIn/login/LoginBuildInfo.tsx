@@ -15,7 +15,10 @@ export function LoginBuildInfo() {
   const hasUpdate = useDownloadedUpdateVersion() !== null;
   return (
     <View style={styles.block}>
-      <Text testID="login-build-version" style={[typography.caption1, { color: palette.textTertiaryStrong }]}>
+      <Text
+        testID="login-build-version"
+        style={[typography.caption1, { color: palette.textTertiaryStronger }]}
+      >
         {versionLabel(APP_VERSION, BUILD_NUMBER)}
       </Text>
       {hasUpdate ? <UpdateButton /> : null}

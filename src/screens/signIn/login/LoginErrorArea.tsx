@@ -46,7 +46,7 @@ function ErrorBanner({ text }: { readonly text: string }) {
   const palette = usePalette();
   return (
     <View testID="login-error" role="alert" style={[styles.card, { backgroundColor: `${palette.error}18` }]}>
-      <Text style={[typography.subhead, { color: palette.errorTextStrong }]}>{text}</Text>
+      <Text style={[typography.subhead, { color: palette.errorTextOnTint }]}>{text}</Text>
     </View>
   );
 }

@@ -48,14 +48,18 @@ export function NetworkCheckDetailsModal(props: NetworkCheckDetailsModalProps) {
 
 function SummaryBanner({ report }: { readonly report: NetworkCheckReport }) {
   const palette = usePalette();
-  const statusColor = palette[STATUS_COLORS[report.overall].status];
+  const { status, onTint } = STATUS_COLORS[report.overall];
+  const statusColor = palette[status];
   const isWarning = report.overall === 'warning';
-  const color = isWarning ? palette.warningTextStrong : statusColor;
   const backgroundColor = isWarning ? palette.warningBackgroundSoft : tinted(statusColor, '18');
   return (
     <View style={[styles.summary, { backgroundColor }]}>
-      <Icon name={STATUS_ICONS[report.overall]} size={18} color={color} />
-      <Text style={[styles.summaryText, { color }]}>{networkCheckSummary(report)}</Text>
+      <Icon
+        name={STATUS_ICONS[report.overall]}
+        size={18}
+        color={isWarning ? palette.warningTextStrong : statusColor}
+      />
+      <Text style={[styles.summaryText, { color: palette[onTint] }]}>{networkCheckSummary(report)}</Text>
     </View>
   );
 }

@@ -1,0 +1,167 @@
+// Accounts in the window: a sign-in that leads nowhere, a filtered network, switching and removing environments, a support
+// session, and the deletion of an account.
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { choosePin, expectAccessible, signIn, signInWithPin } from '../support/practiceUser';
+import { queueLocalChange } from '../support/queueLocalChange';
+
+const PRACTICE_PORT = 8443;
+
+let server: PracticeServer;
+let app: DesktopApp;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0, publicUrl: `https://localhost:${PRACTICE_PORT}` });
+});
+beforeEach(async () => {
+  app = await launchDesktopApp({ practiceServer: server });
+});
+afterEach(async () => {
+  await app.close();
+  expect(server.control.problems()).toEqual([]);
+});
+afterAll(() => server.stop());
+
+const alert = (name: string) => app.page.getByRole('alertdialog', { name });
+const press = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).click();
+const answer = (title: string, button: string) =>
+  alert(title).getByRole('button', { name: button, exact: true }).click();
+
+async function openManager() {
+  await app.page.keyboard.press('Control+3');
+  await press('Manage Environments');
+  await app.page.getByTestId('env-picker-screen').waitFor();
+}
+
+test('a person without an organization is told so; two different PINs start over', async () => {
+  const { page } = app;
+  await signIn(app, 'Val Stone');
+  const text = 'No Brevan environment is associated with this account. Please contact your administrator.';
+  await alert('Sign In Failed').getByText(text).waitFor();
+  await answer('Sign In Failed', 'OK');
+  expect(await page.getByTestId('login-error').textContent()).toBe(text);
+  await expectAccessible(page);
+
+  await signIn(app, 'Dana Fox');
+  await page.getByTestId('choose-pin').click();
+  await page.getByTestId('pin-input').fill('1234');
+  await page.getByText('Confirm Your PIN').waitFor();
+  await page.getByTestId('pin-input').fill('4321');
+  await page.getByTestId('pin-error').waitFor();
+  expect(await page.getByTestId('pin-error').textContent()).toBe(
+    'The two PINs didn’t match. Please choose your PIN again.',
+  );
+  await page.getByTestId('pin-setup-step-choose').waitFor();
+  await expectAccessible(page);
+});
+
+test('a certificate that no public authority signed counts as an inspected connection', async () => {
+  // The host asks the address itself. Should another practice server be there already, its certificate does as well.
+  const filter = await startPracticeServer({ port: PRACTICE_PORT }).catch(() => null);
+  try {
+    const { page } = app;
+    await page.getByTestId('login-auth0-button').waitFor();
+    await page.reload();
+    const badge = page.getByTestId('login-network-badge');
+    await badge.getByText('Network filtered').waitFor();
+    await badge.click();
+    await page.getByRole('dialog', { name: 'Network Check' }).waitFor();
+    await page
+      .getByText(
+        'Traffic is being inspected by a filter or proxy. Sign-in should still work — your IT administrator should know.',
+      )
+      .waitFor();
+    await page.getByTestId('network-check-row-auth0').click();
+    await page
+      .getByText(/^SHA-256 [0-9a-f]{16}…$/)
+      .first()
+      .waitFor();
+    await expectAccessible(page);
+  } finally {
+    await filter?.stop();
+  }
+});
+
+test('environments are opened, switched and disconnected; signing out leads back to the sign-in', async () => {
+  const { page } = app;
+  await signIn(app, 'Dana Fox');
+  await choosePin(page);
+  await page.getByText('Choose Environment').waitFor();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: /^Select account .* on North Practice/ }).click();
+  await page.getByTestId('tab-sessions').waitFor();
+
+  await openManager();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: /^Switch to account .* on South Practice/ }).click();
+  await page.getByTestId('tab-sessions').waitFor();
+
+  await openManager();
+  await page.getByRole('checkbox', { name: 'Sync North Practice to this device' }).click();
+  await alert('Disconnect North Practice?')
+    .getByText(
+      "This deletes North Practice's downloaded data from this device. Anything that can't be removed is kept, and you're told. Your sign-in stays saved, so you can reconnect anytime — reconnecting downloads it again.",
+      { exact: true },
+    )
+    .waitFor();
+  await answer('Disconnect North Practice?', 'Disconnect');
+  await page.getByText('Not on this device').waitFor();
+
+  await press('Sign out traveler@practice.example');
+  const question = 'Sign out of traveler@practice.example?';
+  await alert(question)
+    .getByText(/out of all 2 environments \(North Practice, South Practice\)/)
+    .waitFor();
+  await answer(question, 'Sign Out');
+  await page.getByTestId('login-auth0-button').waitFor();
+});
+
+test('work that has not reached the server holds the sign-out and the deletion of an account', async () => {
+  const { page } = app;
+  await signInWithPin(app, 'Ada Moss');
+  await queueLocalChange(page);
+  await page.keyboard.press('Control+3');
+
+  await page.getByTestId('settings-delete-account').click();
+  await alert('Sync First')
+    .getByText('This device has 1 change that have not reached the server. Please sync, then try again.', {
+      exact: true,
+    })
+    .waitFor();
+  await answer('Sync First', 'OK');
+
+  await press('Manage Environments');
+  await page.getByText('Active · 1 unsynced change').waitFor();
+  expect(await page.getByTestId('env-picker-signout-clinician@practice.example').isDisabled()).toBe(true);
+  await press('Back');
+
+  await press(/^Sync now/);
+  await page.getByText('Sync completed.').waitFor();
+  await page.getByTestId('settings-delete-account').click();
+  await alert('Delete Account?')
+    .getByText(/^This permanently deletes the Brevan sign-in for clinician/)
+    .waitFor();
+  await answer('Delete Account?', 'Delete Account');
+  await page.getByTestId('login-auth0-button').waitFor();
+});
+
+test('a support session opens the customer’s environment and gives the engineer’s own back', async () => {
+  const { page } = app;
+  await signInWithPin(app, 'Kit Doyle');
+  await page.getByTestId('tab-settings').click();
+  await press('Manage Environments');
+  await press('Support access');
+  const email = page.getByLabel('User email to open read-only');
+  await email.fill('nobody@practice.example');
+  await email.press('Enter');
+  await page.getByText('No environments were found for that address.').waitFor();
+  await email.fill('clinician@practice.example');
+  await page.getByTestId('support-start').click();
+  await press('North Practice');
+  await page.getByTestId('tab-sessions').waitFor();
+  await page.getByText('Ada Moss').waitFor();
+
+  await page.getByRole('button', { name: /^End support session/ }).click();
+  await page.getByText('Kit Doyle').waitFor();
+});
