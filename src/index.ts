@@ -5,6 +5,7 @@ import { registerIconFont } from './components/icons/iconFont';
 import { queueAlert } from './components/modals/WebAlertDialog';
 import './queries/clinicalQueryMixin';
 import './queries/queryMixin';
+import { startPhaseProgressionTriggers } from './services/phaseProgression/phaseProgressionTriggers';
 import './services/session/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
 import { initErrorReporting } from './startup/initErrorReporting';
@@ -13,6 +14,7 @@ import './stores/frameResets';
 
 const APP_KEY = 'BrevanVima';
 
+startPhaseProgressionTriggers();
 initErrorReporting();
 startAppearanceSync();
 Alert.alert = queueAlert as typeof Alert.alert;

@@ -35,7 +35,7 @@ const event = async (changes: Partial<AbcObservationInput> = {}): Promise<AbcObs
   return {
     observationId: 'event',
     goalId: clinical.id(GOAL),
-    encounterServiceId: clinical.id('session-in-progress'),
+    encounterServiceId: clinical.id('session-ready'),
     patientId: clinical.id('mia'),
     performerId: clinical.id('clinician'),
     effectiveAtIso: '2030-06-01T10:00:00.500Z',
@@ -91,7 +91,7 @@ describe('the template', () => {
 describe('an observation', () => {
   it('replaces what it said when it is saved again', async () => {
     await saveAbcObservation(await event({ finished: false, comment: ` ${'a'.repeat(300)} ` }));
-    expect(await listUnfinishedAbcObservations(clinical.id('session-in-progress'))).toMatchObject([
+    expect(await listUnfinishedAbcObservations(clinical.id('session-ready'))).toMatchObject([
       { observationId: 'event', behaviorName: 'Throwing things', finished: false },
     ]);
     expect((await getAbcObservation('event'))?.comment).toHaveLength(256);
@@ -110,7 +110,7 @@ describe('an observation', () => {
       'insert msemr_observation',
       'insert msemr_observationcomponent',
     ]);
-    expect(await listUnfinishedAbcObservations(clinical.id('session-in-progress'))).toEqual([]);
+    expect(await listUnfinishedAbcObservations(clinical.id('session-ready'))).toEqual([]);
 
     await deleteAbcObservation('event');
     expect(await clinical.queued()).toEqual([]);
@@ -132,7 +132,7 @@ describe('an observation', () => {
     const labels = [antecedent?.options[0]?.label, consequence?.options[0]?.label];
 
     const inSession = await listSessionAbcObservationsForGoal(
-      clinical.id('session-in-progress'),
+      clinical.id('session-ready'),
       clinical.id(GOAL),
     );
     expect(inSession.map(({ capturedLabels }) => capturedLabels)).toEqual([labels]);
