@@ -1,3 +1,4 @@
+import type { RouteProp } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import type { SessionDetailsParams, SessionsParams } from '../../../navigation/routes';
 import type { Session } from '../../../services/session/list/Session';
@@ -5,6 +6,7 @@ import type { SessionStopwatches } from '../stopwatches/SessionStopwatches';
 
 /** Both stacks that show a session have these routes. */
 export type SessionNavigation = StackNavigationProp<SessionsParams, 'SessionDetails'>;
+export type SessionRoute = RouteProp<SessionsParams, 'SessionDetails'>;
 
 /** What the flows that start, end and submit a session ask of its screen. The answers are always the present ones. */
 export interface FlowScreen {

@@ -1,0 +1,48 @@
+// The status of the session in its colour, across a phone-sized window.
+import { StyleSheet, Text, View } from 'react-native';
+import { Spinner } from '../../../components/controls/Spinner';
+import { Icon } from '../../../components/icons/Icon';
+import {
+  getSessionStatusColor,
+  getSessionStatusIcon,
+  getSessionStatusOpacity,
+} from '../../../components/icons/sessionStatusDisplay';
+import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
+
+export interface StatusBannerProps {
+  readonly status: SessionStatus;
+  readonly text: string;
+  /** The server is at work on the session. */
+  readonly isBusy: boolean;
+}
+
+const ON_COLOR = '#FFFFFF';
+
+export function StatusBanner({ status, text, isBusy }: StatusBannerProps) {
+  const look = { backgroundColor: getSessionStatusColor(status), opacity: getSessionStatusOpacity(status) };
+  return (
+    <View style={[styles.banner, look]}>
+      {isBusy ? (
+        <Spinner size="small" color={ON_COLOR} />
+      ) : (
+        <Icon name={getSessionStatusIcon(status)} size={18} color={ON_COLOR} />
+      )}
+      <Text style={styles.text}>{text}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: spacing.sm,
+    minHeight: 40,
+    marginHorizontal: spacing.md,
+    marginBottom: spacing.smd,
+    borderRadius: borderRadius.smd,
+  },
+  text: { ...typography.callout, color: ON_COLOR },
+});

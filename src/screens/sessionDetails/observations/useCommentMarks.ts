@@ -1,0 +1,47 @@
+// Which targets of a session carry comments. Read again when the screen comes to the front and after every change of a
+// comment.
+import { useIsFocused } from '@react-navigation/native';
+import { useMemo } from 'react';
+import { fetchTargetCommentMarksForTargets } from '../../../queries/targetComments';
+import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import {
+  type CommentedTargets,
+  type TargetCommentMarks,
+  targetCommentIndicatorState,
+} from '../../sessionNote/targetHelp/targetCommentIndicatorState';
+import { useReadValue } from '../useReadValue';
+
+const NONE: CommentedTargets = {
+  unreadBcbaNote: new Set(),
+  ownBcbaNote: new Set(),
+  dataPointComment: new Set(),
+};
+
+/** By target. */
+export function useCommentMarks(
+  sessionId: string,
+  targets: readonly TargetListItem[],
+): ReadonlyMap<string, TargetCommentMarks> {
+  const isFocused = useIsFocused();
+  const userId = useAuthStore((state) => state.userId);
+  const version = useDataCollectionStore((state) => state.targetCommentsVersion);
+  const isOn = featureFlagService.isEnabled('enableTargetComments') && userId !== null && targets.length > 0;
+  const ids = useMemo(() => targets.map(({ id }) => id).toSorted(), [targets]);
+  const commented = useReadValue(
+    isOn && isFocused ? `${userId}|${version}|${ids.join()}` : null,
+    async () => {
+      const marks = await fetchTargetCommentMarksForTargets(ids, userId, sessionId);
+      return {
+        unreadBcbaNote: new Set(marks.unreadBcbaNote),
+        ownBcbaNote: new Set(marks.ownBcbaNote),
+        dataPointComment: new Set(marks.dataPointComment),
+      };
+    },
+    NONE,
+  );
+  const shown = isOn ? commented : NONE;
+  return useMemo(() => new Map(ids.map((id) => [id, targetCommentIndicatorState(id, shown)])), [ids, shown]);
+}

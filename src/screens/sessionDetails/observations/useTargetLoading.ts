@@ -1,0 +1,23 @@
+// Keeps the list of a session's targets fresh: it is read when the screen comes to the front, unless nothing was written
+// since it was read last.
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback } from 'react';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { getAppDataWriteEpoch } from '../../../database/appDataWriteEpoch';
+import type { Session } from '../../../services/session/list/Session';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+
+/** Gives what reads the list again. */
+export function useTargetLoading({ id, status }: Session): () => void {
+  const load = useEventCallback(() => {
+    if (status === 'canceled') return;
+    void useDataCollectionStore.getState().loadTargetsForSession(id, status);
+  });
+  useFocusEffect(
+    useCallback(() => {
+      const { encounterAssignmentId, listLoadedAtWriteEpoch } = useDataCollectionStore.getState();
+      if (encounterAssignmentId !== id || listLoadedAtWriteEpoch !== getAppDataWriteEpoch()) load();
+    }, [id, load]),
+  );
+  return load;
+}
