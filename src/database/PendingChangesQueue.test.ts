@@ -109,6 +109,39 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     expect(await queued()).toMatchObject({ attempts: 0, inFlightRevision: null });
   });
 
+  it('claims and settles many changes in one go, each by its own guard', async () => {
+    const goals = ['g1', 'g2', 'g3'];
+    for (const id of goals) await db.queue.upsertRecord('msemr_goal', id, { id, msemr_name: id });
+    await enqueue('update', ['version']);
+    const changes = await db.queue.getPendingChanges();
+    const gone = () => {
+      throw new Error('gone');
+    };
+    const guardOf = ({ recordId }: PendingChange) => (recordId === 'g2' ? gone : undefined);
+    const claims = await Promise.allSettled(
+      changes.map((change) => db.queue.claimPendingChange(change.id, guardOf(change))),
+    );
+    expect(claims.map((claim) => claim.status === 'fulfilled' && claim.value?.record?.id)).toEqual([
+      'g1',
+      false,
+      'g3',
+      'o1',
+    ]);
+    await Promise.allSettled(
+      changes.map((change) =>
+        db.queue.removePendingChange(change.id, {
+          revision: 0,
+          rebase: { version: `${change.recordId}-v2` },
+          beforeWrite: guardOf(change),
+        }),
+      ),
+    );
+    expect((await db.queue.getPendingChanges()).map(({ recordId }) => recordId)).toEqual(['g2']);
+    const versions = await db.executeSql('SELECT version FROM msemr_goal ORDER BY id');
+    expect(versions.map(({ version }) => version)).toEqual(['g1-v2', null, 'g3-v2']);
+    expect(await db.getRecordById(TABLE, 'o1')).toMatchObject({ version: 'o1-v2' });
+  });
+
   it('stores a record and its queue entry together or not at all', async () => {
     await db.queue.upsertRecord('msemr_goal', 'g1', { id: 'g1', msemr_name: 'Greets', Deleted: false });
     await db.queue.updateRecord('msemr_goal', 'g1', { msemr_name: 'Greets others' });

@@ -2,6 +2,7 @@
 // Changes are merged in the order in which they were made; every write to the queue holds the write lock.
 
 import { DEFAULT_ETAG_VERSION } from '../config/constants';
+import { gatherCalls } from '../shared/gatherCalls';
 import { databaseCollaborator } from './databaseCollaborators';
 import { IN_ID_LIST, idList } from './idList';
 import { mergePendingChange, type NewChange, parseDirtyFields } from './mergePendingChange';
@@ -16,11 +17,13 @@ import {
 } from './recordedWrites';
 import {
   type BeforeWrite,
+  type Claim,
   type ClaimedChange,
-  claimRow,
+  claimRows,
   countFailedAttempt,
+  type Settlement,
   type SettleOptions,
-  settleRow,
+  settleRows,
 } from './settlePendingChange';
 import type { LockingSqlExecutor, PendingChange, PendingOperation, SqlRow, SqlRunner } from './types';
 
@@ -38,6 +41,13 @@ export class PendingChangesQueue {
   enqueueChain: Promise<unknown> = Promise.resolve();
 
   private readonly unlocked: SqlRunner;
+
+  private readonly claim = gatherCalls<Claim, ClaimedChange | null>((calls) =>
+    this.underLock((db) => claimRows(db, calls)),
+  );
+  private readonly settle = gatherCalls<Settlement, void>((calls) =>
+    this.underLock((db) => settleRows(db, calls)),
+  );
 
   constructor(private readonly db: LockingSqlExecutor) {
     this.unlocked = { executeSql: (sql, params) => db.executeSqlUnlocked(sql, params) };
@@ -109,11 +119,11 @@ export class PendingChangesQueue {
 
   /** Marks the row as on the wire; the push sends exactly what this gives. Null when the row is gone. */
   claimPendingChange(id: string, beforeWrite?: BeforeWrite): Promise<ClaimedChange | null> {
-    return this.underLock((db) => claimRow(db, id, beforeWrite));
+    return this.claim({ id, beforeWrite });
   }
 
   removePendingChange(id: string, options?: SettleOptions): Promise<void> {
-    return this.underLock((db) => settleRow(db, id, options));
+    return this.settle({ ...options, id });
   }
 
   async incrementPendingAttempt(

@@ -22,7 +22,7 @@ const isControl = (sql: string) =>
 
 const NAMED_TABLE =
   /\b(?:INSERT\s+(?:OR\s+\w+\s+)?INTO|REPLACE\s+INTO|DELETE\s+FROM|UPDATE|FROM|JOIN)\s+"?([A-Za-z_]\w*)"?/gi;
-const NOT_A_TABLE = new Set(['set', 'select', 'values', 'where']);
+const NOT_A_TABLE = new Set(['set', 'select', 'values', 'where', 'json_each']);
 
 function touchesOnlyQueue(sql: string): boolean {
   const tables = [...sql.matchAll(NAMED_TABLE)]

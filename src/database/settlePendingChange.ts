@@ -1,9 +1,12 @@
 // What a push does to the queue: it claims a row at its revision, and settles it by what the server answered.
 // A record that changed meanwhile keeps its row with what is still owed. All of this runs under the write lock.
 
+import { type GatheredCall, isAdmitted, settleByGroup } from '../shared/gatherCalls';
+import { IN_ID_LIST, idList } from './idList';
 import { parseDirtyFields } from './mergePendingChange';
 import { quoteIdentifier } from './quoteIdentifier';
 import type { PendingChange, PendingOperation, SqlRow, SqlRunner } from './types';
+import { writeVersions } from './writeVersions';
 
 /** Pushes of one change whose answers may all have been lost. */
 const KEPT_SENT_VALUES = 5;
@@ -11,7 +14,15 @@ const KEPT_SENT_VALUES = 5;
 /** Throws when the push's connection is closing or gone; runs right before each write. */
 export type BeforeWrite = () => void;
 
-export type ClaimedChange = Pick<PendingChange, 'operation' | 'dirtyFields' | 'revision'>;
+export interface ClaimedChange extends Pick<PendingChange, 'operation' | 'dirtyFields' | 'revision'> {
+  /** The local row at that revision; null when it is gone, and for a delete. */
+  record: SqlRow | null;
+}
+
+export interface Claim {
+  id: string;
+  beforeWrite?: BeforeWrite;
+}
 
 export interface SettleOptions {
   /** The revision that the server acknowledged; else the one in flight. */
@@ -25,40 +36,82 @@ export interface SettleOptions {
   beforeWrite?: BeforeWrite;
 }
 
-type SettledRow = Omit<
-  PendingChange,
-  'id' | 'createdAt' | 'attempts' | 'baseValues' | 'deletedFromSessionId'
->;
+export interface Settlement extends SettleOptions {
+  id: string;
+}
 
-export async function claimRow(
+interface NewVersion extends Pick<PendingChange, 'tableName' | 'recordId'> {
+  version?: string | null;
+  beforeWrite?: BeforeWrite;
+}
+
+type SettledRow = Omit<PendingChange, 'createdAt' | 'attempts' | 'baseValues' | 'deletedFromSessionId'>;
+
+export async function claimRows(
   db: SqlRunner,
-  id: string,
-  beforeWrite?: BeforeWrite,
-): Promise<ClaimedChange | null> {
-  const [row] = await db.executeSql<SettledRow>(
-    `SELECT tableName, recordId, operation, dirtyFields, revision, sentValues
-     FROM __pending_changes WHERE id = ?`,
-    [id],
+  claims: readonly GatheredCall<Claim, ClaimedChange | null>[],
+): Promise<void> {
+  const rows = await readRows(db, claims);
+  const found = claims.flatMap((call) => {
+    const row = rows.get(call.item.id);
+    if (!isAdmitted(call, call.item.beforeWrite)) return [];
+    if (!row) call.resolve(null);
+    return row ? [{ ...call, item: row }] : [];
+  });
+  await settleByGroup(
+    found,
+    ({ tableName }) => tableName,
+    async (table, calls) => {
+      const records = await readRecords(db, table, calls);
+      const sent = calls.map(({ item }) => {
+        const record = records.get(item.recordId) ?? null;
+        return [item.id, item.operation === 'update' ? withValuesToSend(item, record) : null];
+      });
+      await db.executeSql(
+        `UPDATE __pending_changes SET inFlightRevision = revision, sentValues = sent.value
+         FROM json_each(?) AS sent WHERE __pending_changes.id = sent.key`,
+        [JSON.stringify(Object.fromEntries(sent))],
+      );
+      for (const { item, resolve } of calls) {
+        const { operation, dirtyFields, revision, recordId } = item;
+        resolve({ operation, dirtyFields, revision, record: records.get(recordId) ?? null });
+      }
+    },
   );
-  beforeWrite?.();
-  if (!row) return null;
-  const { operation, dirtyFields, revision } = row;
-  await db.executeSql(
-    'UPDATE __pending_changes SET inFlightRevision = revision, sentValues = ? WHERE id = ?',
-    [operation === 'update' ? await withValuesToSend(db, row) : null, id],
+}
+
+async function readRows(
+  db: SqlRunner,
+  calls: readonly GatheredCall<{ id: string }, unknown>[],
+): Promise<Map<string, SettledRow>> {
+  const rows = await db.executeSql<SettledRow>(
+    `SELECT id, tableName, recordId, operation, dirtyFields, revision, inFlightRevision, sentValues
+     FROM __pending_changes WHERE id ${IN_ID_LIST}`,
+    [idList(calls.map(({ item }) => item.id))],
   );
-  return { operation, dirtyFields, revision };
+  return new Map(rows.map((row) => [row.id, row]));
+}
+
+async function readRecords(
+  db: SqlRunner,
+  table: string,
+  calls: readonly GatheredCall<SettledRow, unknown>[],
+): Promise<Map<string, SqlRow>> {
+  const ids = calls.flatMap(({ item }) => (item.operation === 'delete' ? [] : item.recordId));
+  if (ids.length === 0) return new Map();
+  const records = await db.executeSql<SqlRow & { id: string }>(
+    `SELECT * FROM ${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`,
+    [idList(ids)],
+  );
+  return new Map(records.map((record) => [record.id, record]));
 }
 
 /**
  * The answer of a push may get lost. When the server then holds one of these values, it is this device's own and not
  * somebody else's change.
  */
-async function withValuesToSend(db: SqlRunner, row: SettledRow): Promise<string> {
+function withValuesToSend(row: SettledRow, record: SqlRow | null): string {
   const earlier = parseSentValues(row.sentValues);
-  const [record] = await db.executeSql(`SELECT * FROM ${quoteIdentifier(row.tableName)} WHERE id = ?`, [
-    row.recordId,
-  ]);
   const dirty = parseDirtyFields(row.dirtyFields)?.map((column) => column.toLowerCase());
   const values = Object.fromEntries(
     Object.entries(record ?? {}).filter(([column]) => dirty?.includes(column.toLowerCase()) ?? true),
@@ -76,43 +129,64 @@ export function parseSentValues(stored: string | null | undefined): SqlRow[] {
   }
 }
 
-export async function settleRow(db: SqlRunner, id: string, options: SettleOptions = {}): Promise<void> {
-  const { rebase, beforeWrite } = options;
-  const [row] = await db.executeSql<SettledRow>(
-    `SELECT tableName, recordId, operation, dirtyFields, revision, inFlightRevision
-     FROM __pending_changes WHERE id = ?`,
-    [id],
+export async function settleRows(
+  db: SqlRunner,
+  calls: readonly GatheredCall<Settlement, void>[],
+): Promise<void> {
+  const rows = await readRows(db, calls);
+  const done: string[] = [];
+  const versions: GatheredCall<NewVersion, void>[] = [];
+  for (const call of calls) {
+    const { id, revision, unconditional, rebase } = call.item;
+    const row = rows.get(id);
+    if (!isAdmitted(call, call.item.beforeWrite)) continue;
+    if (!row) {
+      call.resolve();
+      continue;
+    }
+    const acknowledged = revision ?? row.inFlightRevision;
+    if (unconditional || acknowledged === null || row.revision === acknowledged) done.push(id);
+    else await keepOwed(db, row, acknowledged, call.item);
+    const { tableName, recordId } = row;
+    versions.push({ ...call, item: { ...call.item, tableName, recordId, version: rebase?.version } });
+  }
+  if (done.length > 0) {
+    await db.executeSql(`DELETE FROM __pending_changes WHERE id ${IN_ID_LIST}`, [idList(done)]);
+  }
+  await settleByGroup(
+    versions,
+    ({ tableName }) => tableName,
+    async (table, members) => {
+      const given = members.flatMap((call) => {
+        const { recordId, version } = call.item;
+        return version && isAdmitted(call, call.item.beforeWrite) ? [[recordId, version] as const] : [];
+      });
+      if (given.length > 0) await writeVersions(db, table, given);
+      for (const { resolve } of members) resolve();
+    },
   );
-  beforeWrite?.();
-  if (!row) return;
-  const acknowledged = options.revision ?? row.inFlightRevision;
-  if (options.unconditional || acknowledged === null) {
-    await db.executeSql('DELETE FROM __pending_changes WHERE id = ?', [id]);
-  } else if (row.revision === acknowledged) {
-    await db.executeSql('DELETE FROM __pending_changes WHERE id = ? AND revision = ?', [id, acknowledged]);
-  } else {
-    const owed = stillOwed(row, options.delivered);
-    await db.executeSql(
-      `UPDATE __pending_changes SET operation = ?, dirtyFields = ?, baseValues = COALESCE(?, baseValues),
-         sentValues = NULL,
-         inFlightRevision = CASE WHEN inFlightRevision = ? THEN NULL ELSE inFlightRevision END
-       WHERE id = ?`,
-      [
-        owed.operation,
-        owed.dirtyFields,
-        rebase?.record ? JSON.stringify(rebase.record) : null,
-        acknowledged,
-        id,
-      ],
-    );
-  }
-  if (rebase?.version) {
-    beforeWrite?.();
-    await db.executeSql(`UPDATE ${quoteIdentifier(row.tableName)} SET version = ? WHERE id = ?`, [
-      rebase.version,
-      row.recordId,
-    ]);
-  }
+}
+
+async function keepOwed(
+  db: SqlRunner,
+  row: SettledRow,
+  acknowledged: number,
+  { delivered, rebase }: SettleOptions,
+): Promise<void> {
+  const owed = stillOwed(row, delivered);
+  await db.executeSql(
+    `UPDATE __pending_changes SET operation = ?, dirtyFields = ?, baseValues = COALESCE(?, baseValues),
+       sentValues = NULL,
+       inFlightRevision = CASE WHEN inFlightRevision = ? THEN NULL ELSE inFlightRevision END
+     WHERE id = ?`,
+    [
+      owed.operation,
+      owed.dirtyFields,
+      rebase?.record ? JSON.stringify(rebase.record) : null,
+      acknowledged,
+      row.id,
+    ],
+  );
 }
 
 /** An attempt counts only against a row that did not change since the claim; the claim ends either way. */

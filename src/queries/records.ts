@@ -1,7 +1,9 @@
 // One record of any mirrored table, by its id.
 import { databaseService } from '../database/databaseService';
 import { quoteIdentifier } from '../database/quoteIdentifier';
-import type { SqlRow, SqlRunner } from '../database/types';
+import type { SqlRow } from '../database/types';
+import { writeVersions } from '../database/writeVersions';
+import { gatherCalls, isAdmitted, settleByGroup } from '../shared/gatherCalls';
 
 /** The row with every column. A failed read rejects: callers take null as "no longer there". */
 export async function getRecordById(tableName: string, recordId: string): Promise<SqlRow | null> {
@@ -12,21 +14,32 @@ export async function getRecordById(tableName: string, recordId: string): Promis
   return row ?? null;
 }
 
-/** Takes over the version that the server gave; nothing is queued. */
-export async function updateRecordVersion(
+interface NewVersion {
+  tableName: string;
+  recordId: string;
+  version: string | null;
+  guard?: () => void;
+}
+
+const giveVersion = gatherCalls<NewVersion, void>((calls) =>
+  settleByGroup(
+    calls,
+    ({ tableName }) => tableName,
+    async (tableName, members) => {
+      await databaseService.transaction(async (tx) => {
+        const admitted = members.filter((call) => isAdmitted(call, call.item.guard));
+        const versions = admitted.map(({ item }) => [item.recordId, item.version] as const);
+        if (versions.length > 0) await writeVersions(tx, tableName, versions);
+      });
+      for (const { resolve } of members) resolve();
+    },
+  ),
+);
+
+/** Takes over the version that the server gave; nothing is queued. The guard may still refuse it by throwing. */
+export const updateRecordVersion = (
   tableName: string,
   recordId: string,
   version: string | null,
   guard?: () => void,
-): Promise<void> {
-  const write = (db: SqlRunner) =>
-    db.executeSql(`UPDATE ${quoteIdentifier(tableName)} SET version = ? WHERE id = ?`, [version, recordId]);
-  if (!guard) {
-    await write(databaseService);
-    return;
-  }
-  await databaseService.transaction(async (tx) => {
-    guard();
-    await write(tx);
-  });
-}
+): Promise<void> => giveVersion({ tableName, recordId, version, guard });

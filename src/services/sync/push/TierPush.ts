@@ -6,17 +6,12 @@ import type { PendingChange } from '../../../database/types';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { emitSyncPhase } from '../cycle/syncPhases';
-import {
-  closePushWave,
-  createPushWave,
-  joinPushWave,
-  type PushWave,
-  type WaveSeat,
-} from './brevanPushBatches';
+import { closePushWave, createPushWave, joinPushWave, type PushWave } from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import { HeldTrials } from './HeldTrials';
 import type { PushContext } from './PushContext';
 import type { PushPlan } from './planPush';
+import { haveAllArrived, pushInParts } from './pushInParts';
 import { type PushLanes, scheduleNextParkedRetry } from './pushLanes';
 import { pushRow } from './pushRow';
 import { type PushRun, wakePushWaiters } from './pushRuns';
@@ -150,13 +145,22 @@ export class TierPush {
       }
       log.info(`pushing tier ${tier.priority} — ${rows.length} change(s) concurrently`);
       const staysInWave = !rows.some(isOf(...SESSION_SHELL_TABLES));
+      if (staysInWave && rows.length > BREVAN_PUSH_CHUNK_SIZE) {
+        const settled = pushInParts(rows, this.context, (part) => this.noteDispatched(part));
+        sent.push({ priority: tier.priority, rows, settled });
+        return;
+      }
       const seats = rows.map(() => (staysInWave ? joinPushWave(wave) : null));
       const pushes = rows.map((change, index) => pushRow(change, this.context, seats[index] ?? null));
-      for (const { id } of rows) this.dispatchedIds.add(id);
+      this.noteDispatched(rows);
       sent.push({ priority: tier.priority, rows, settled: Promise.allSettled(pushes) });
       for (const change of rows) if (change.operation !== 'update') stackedTables.add(change.tableName);
       if (!staysInWave || !(await haveAllArrived(seats, pushes))) return;
     }
+  }
+
+  private noteDispatched(rows: readonly PendingChange[]): void {
+    for (const { id } of rows) this.dispatchedIds.add(id);
   }
 
   private nextTier(): Tier {
@@ -300,23 +304,4 @@ export class TierPush {
   private priorityOf({ id }: PendingChange): number {
     return this.plan.priorities.get(id) ?? 0;
   }
-}
-
-/** Ends once each row waits in the wave or is through; false when some didn't come to the wave. */
-async function haveAllArrived(
-  seats: readonly (WaveSeat | null)[],
-  pushes: readonly Promise<RowPushResult>[],
-): Promise<boolean> {
-  const arrivals = await Promise.all(
-    pushes.map((push, index) =>
-      Promise.race([
-        push.then(
-          () => false,
-          () => false,
-        ),
-        seats[index]?.arrived.then(() => true) ?? false,
-      ]),
-    ),
-  );
-  return arrivals.every(Boolean);
 }

@@ -35,6 +35,8 @@ export interface PushWave {
   closed: boolean;
   batch: Batch | null;
   beforeSend?: () => void;
+  /** A request failed as a whole, and not because of one of its changes. */
+  hasFailed: boolean;
 }
 
 /** The place that one change takes in a wave. */
@@ -69,7 +71,7 @@ export function enqueueBrevanPushChange(
 }
 
 export function createPushWave(beforeSend?: () => void): PushWave {
-  return { closed: false, batch: null, beforeSend };
+  return { closed: false, batch: null, beforeSend, hasFailed: false };
 }
 
 export function joinPushWave(wave: PushWave): WaveSeat {
@@ -92,7 +94,7 @@ export function closePushWave(wave: PushWave, send = true): void {
   } catch {
     isCancelled = true;
   }
-  if (!isCancelled) void sendBatch(batch);
+  if (!isCancelled) void sendBatch(batch, wave);
   else for (const { reject } of batch.waiters) reject(new SyncCancelledBeforeSendError());
 }
 
@@ -112,7 +114,7 @@ async function sendPending(): Promise<void> {
 }
 
 /** Settles every waiter; never rejects. */
-async function sendBatch({ options, waiters, timer }: Batch): Promise<void> {
+async function sendBatch({ options, waiters, timer }: Batch, wave?: PushWave): Promise<void> {
   clearTimeout(timer);
   const open = waiters.filter(isStillHeld);
   let answered = 0;
@@ -129,8 +131,12 @@ async function sendBatch({ options, waiters, timer }: Batch): Promise<void> {
     );
   } catch (error) {
     const rest = open.slice(answered);
-    if (httpStatusOf(error) === 400 && rest.length > 1) await sendOneByOne(rest, options);
-    else for (const { reject } of rest) reject(error);
+    if (httpStatusOf(error) === 400 && rest.length > 1) {
+      await sendOneByOne(rest, options);
+      return;
+    }
+    if (wave) wave.hasFailed = true;
+    for (const { reject } of rest) reject(error);
   }
 }
 

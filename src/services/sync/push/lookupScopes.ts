@@ -3,7 +3,10 @@
 
 import { getAccountKey } from '../../../config/environments';
 import { databaseService } from '../../../database/databaseService';
+import { IN_ID_LIST, idList } from '../../../database/idList';
+import { quoteIdentifier } from '../../../database/quoteIdentifier';
 import type { SqlRunner } from '../../../database/types';
+import { gatherCalls, settleByGroup } from '../../../shared/gatherCalls';
 
 /** "inactive": the server holds the row, but nothing may refer to it any more. */
 export type AbsenceReason = 'absent' | 'inactive';
@@ -15,11 +18,18 @@ interface FailureCount {
   countedAt: number;
 }
 
+interface ExistenceQuestion {
+  table: string;
+  ids: readonly string[];
+}
+
 export interface LookupScope {
   /** Names the database in warnings that are given once. */
   name: string;
   db: SqlRunner;
   isOpenDatabase: boolean;
+  /** The ids, as stored, of the rows that exist; changes that are pushed together share one read. */
+  readExistingIds: (question: ExistenceQuestion) => Promise<ReadonlySet<string>>;
   /** By reference key; a promise while a check runs. "held" is never kept: the row may go. */
   verdicts: Map<string, AbsenceReason | Promise<LookupVerdict>>;
   failures: Map<string, FailureCount>;
@@ -56,4 +66,28 @@ const createScope = (
   db: SqlRunner,
   isOpenDatabase: boolean,
   failures: LookupScope['failures'],
-): LookupScope => ({ name, db, isOpenDatabase, verdicts: new Map(), failures });
+): LookupScope => ({
+  name,
+  db,
+  isOpenDatabase,
+  readExistingIds: existenceReader(db),
+  verdicts: new Map(),
+  failures,
+});
+
+const existenceReader = (db: SqlRunner): LookupScope['readExistingIds'] =>
+  gatherCalls<ExistenceQuestion, ReadonlySet<string>>((questions) =>
+    settleByGroup(
+      questions,
+      ({ table }) => table,
+      async (table, calls) => {
+        const ids = new Set(calls.flatMap(({ item }) => item.ids));
+        const rows = await db.executeSql<{ id: string }>(
+          `SELECT id FROM main.${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`,
+          [idList(ids)],
+        );
+        const existing = new Set(rows.map(({ id }) => id));
+        for (const { resolve } of calls) resolve(existing);
+      },
+    ),
+  );

@@ -63,11 +63,12 @@ async function sendAndSettle(attempt: RowAttempt): Promise<RowPushResult> {
     log.debug(`queue row for ${table}/${recordId} is gone — nothing to push`);
     return { pushed: true };
   }
-  attempt.change = claimed;
+  const { change } = claimed;
+  attempt.change = change;
   const waits = attempt.waitsForEarlierRequest();
   if (waits) return waits;
 
-  if (claimed.operation === 'delete') {
+  if (change.operation === 'delete') {
     log.info(`DELETE ${table}/${recordId}`);
     const taken = attempt.beginSending();
     if (taken) return taken;
@@ -77,11 +78,12 @@ async function sendAndSettle(attempt: RowAttempt): Promise<RowPushResult> {
     return settle(attempt, []);
   }
 
-  const row = await databaseService.getRecordById(table, recordId);
+  const { record } = claimed;
+  const row = record === undefined ? await databaseService.getRecordById(table, recordId) : record;
   beforeWrite();
   if (!row) return dropOrphanedQueueRow(attempt);
   attempt.content = row;
-  const isSignature = table === 'kvt_attestation' && claimed.operation === 'insert';
+  const isSignature = table === 'kvt_attestation' && change.operation === 'insert';
   return isSignature && featureFlagService.isEnabled('enableSessionNoteSignatures')
     ? pushSignature(attempt, row)
     : pushContent(attempt, row);

@@ -2,7 +2,7 @@
 
 import { databaseService } from '../../../database/databaseService';
 import { demotePendingInsertsToUpdates } from '../../../database/pendingChangeReads';
-import type { PendingChange } from '../../../database/types';
+import type { PendingChange, SqlRow } from '../../../database/types';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { logger } from '../../logger/logger';
 import { wasCreateRetriedAsUpdate } from './createRetries';
@@ -12,18 +12,26 @@ type Context = Pick<PushContext, 'beforeWrite'>;
 
 const log = logger.child('Sync');
 
-/** The change as it stands now; null when it is gone. */
+interface ClaimedRow {
+  change: PendingChange;
+  /** Absent when the row couldn't be claimed. */
+  record?: SqlRow | null;
+}
+
+/** The change as it stands now, and the record as it is to be sent; null when the change is gone. */
 export async function claimQueueRow(
   change: PendingChange,
   { beforeWrite }: Context,
-): Promise<PendingChange | null> {
+): Promise<ClaimedRow | null> {
   try {
     const claimed = await databaseService.claimPendingChange(change.id, beforeWrite);
-    return claimed && { ...change, ...claimed };
+    if (!claimed) return null;
+    const { record, ...claim } = claimed;
+    return { change: { ...change, ...claim }, record };
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
     log.warn('[sync] could not claim the queue row before pushing — pushing the snapshot unclaimed', error);
-    return change;
+    return { change };
   }
 }
 

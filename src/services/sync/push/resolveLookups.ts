@@ -1,9 +1,7 @@
 // Finds out for rows that a change refers to whether this device or the organisation holds them. One question to the
 // server serves every change that waits for the same row.
 
-import { IN_ID_LIST, idList } from '../../../database/idList';
 import { INACTIVE_AWARE_LOOKUP_TABLES } from '../../../database/navPropertyBindings';
-import { quoteIdentifier } from '../../../database/quoteIdentifier';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { logger } from '../../logger/logger';
 import { resolveColumnMap } from '../pull/columnMaps';
@@ -81,13 +79,11 @@ export async function readPresentKeys(
   const { scope, isStale } = check;
   try {
     if (!(await hasTable(scope, table))) return null;
-    const spellings = ids.flatMap((id) => [id, id.toLowerCase(), id.toUpperCase()]);
-    const rows = await scope.db.executeSql<{ id: string }>(
-      `SELECT id FROM main.${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`,
-      [idList(new Set(spellings))],
-    );
+    const spellings = ids.map((id) => [id, id.toLowerCase(), id.toUpperCase()]);
+    const existing = await scope.readExistingIds({ table, ids: spellings.flat() });
     if (isStale()) throw new LookupCheckUnavailable(table);
-    return new Set(rows.map(({ id }) => lookupKey(table, id)));
+    const present = ids.filter((_, index) => spellings[index]?.some((id) => existing.has(id)));
+    return new Set(present.map((id) => lookupKey(table, id)));
   } catch (error) {
     if (error instanceof SyncCancelledError || error instanceof LookupCheckUnavailable) throw error;
     if (isStale()) throw new LookupCheckUnavailable(table);

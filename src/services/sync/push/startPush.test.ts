@@ -14,6 +14,32 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
+it('sends a long queue request by request, and leaves the rest when one fails as a whole', async () => {
+  window = await openPushWindow(server, 'platform');
+  const { databaseService } = window;
+  const [seeded] = await window.rows<{ id: string }>(
+    'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
+    window.id('session-ready'),
+  );
+  const observation = await databaseService.getRecordById('msemr_observation', seeded?.id ?? '');
+  await databaseService.upsertRecords(
+    Array.from({ length: 450 }, () => crypto.randomUUID()).map((recordId) => ({
+      table: 'msemr_observation',
+      recordId,
+      allFields: { ...observation, id: recordId, version: null },
+    })),
+  );
+  const match = { path: '/api/v1/push', nth: 2 };
+  server.control.addRule({ match, times: 1, do: { status: 503, body: 'Busy' } });
+  expect(await window.push()).toMatchObject({ total: 450, pushed: 200, parked: 0 });
+  expect(server.control.requests(undefined, '/api/v1/push')).toHaveLength(2);
+  expect(new Set(await window.queued())).toEqual(new Set(['insert msemr_observation 0']));
+
+  expect(await window.push()).toEqual(PUSHED_ALL(250));
+  expect(server.control.problems()).toEqual([]);
+  await window.close();
+});
+
 describe.each(PUSH_PATHS)('through the %s', (path) => {
   beforeEach(async () => {
     window = await openPushWindow(server, path);
