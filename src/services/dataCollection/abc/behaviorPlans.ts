@@ -82,22 +82,17 @@ export async function addBehaviorToCarePlan(
   categoryConceptId: string | null,
   episodeOfCareId?: string | null,
 ): Promise<string> {
-  const goalDefinitionId = await readCodeableConceptId(databaseService, behaviorConceptId);
-  const episodeId = episodeOfCareId || (await getEpisodeOfCareIdForPatient(patientId));
   const id = generateIdFn();
-  const now = new Date().toISOString();
-  await inTransaction((tx) =>
-    insertBehaviorPlan(
-      id,
-      patientId,
-      behaviorName,
-      goalDefinitionId,
-      categoryConceptId,
-      generateIdFn,
-      now,
-      tx,
-      episodeId,
-    ),
+  await insertBehaviorPlan(
+    id,
+    patientId,
+    behaviorName,
+    await readCodeableConceptId(databaseService, behaviorConceptId),
+    categoryConceptId,
+    generateIdFn,
+    new Date().toISOString(),
+    undefined,
+    episodeOfCareId,
   );
   return id;
 }
