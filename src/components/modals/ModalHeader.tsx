@@ -13,6 +13,7 @@ export interface ModalHeaderProps {
   readonly backgroundColor?: string;
   readonly maxFontSizeMultiplier?: number;
   readonly leadingTestID?: string;
+  readonly feedbackTestID?: string;
 }
 
 export function ModalHeader(props: ModalHeaderProps) {
@@ -53,7 +54,7 @@ export function ModalHeader(props: ModalHeaderProps) {
             <Icon name="close" size={22} color={palette.textSecondary} />
           </Touchable>
         ) : (
-          <SheetFeedbackButton placement="inSlot" />
+          <SheetFeedbackButton placement="inSlot" testID={props.feedbackTestID} />
         )}
       </View>
     </View>

@@ -1,0 +1,111 @@
+// The form in which a session note is written, over the button that opens its narrative for review.
+import { useEffect } from 'react';
+import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
+import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
+import { FadingBottomBar } from '../../../components/controls/FadingBottomBar';
+import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
+import { useIsDesktop, useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
+import { spacing } from '../../../components/theme/themeTokens';
+import {
+  FieldDetailsContext,
+  type FieldDetailsRenderer,
+} from '../../../services/session/notes/fields/FieldDetailsContext';
+import { fieldPrintsSessionInsights } from '../../../services/session/notes/narrative/insightCategories';
+import { KEYBOARD_SCROLL_PROPS } from '../../../shared/keyboard';
+import { SessionDataDetailsButton } from '../insights/SessionDataDetailsButton';
+import { useShownNote } from '../note/NoteContext';
+import { isPlainNote, type NoteState } from '../note/NoteState';
+import { showsInsights } from '../note/useShownNoteValue';
+import type { SessionNoteTabProps } from '../SessionNoteTabProps';
+import { NoteSections } from './NoteSections';
+
+export interface NoteFormProps extends Pick<SessionNoteTabProps, 'onReviewActionChange'> {
+  readonly tabBarHeight: number;
+  readonly onReview: () => void;
+}
+
+const FOOTER_SPACE = 80;
+
+export function NoteForm({ tabBarHeight, onReview, onReviewActionChange }: NoteFormProps) {
+  const { note, state, insights } = useShownNote();
+  const column = useReadableColumnStyle();
+  const { growth, onLayout } = useFooterGrowth();
+  const fieldDetails = useFieldDetails();
+  const isHandedOver = useIsDesktop() && onReviewActionChange !== undefined;
+  const paddingBottom = tabBarHeight + spacing.lg + FOOTER_SPACE + growth;
+  const dismiss = () => {
+    Keyboard.dismiss();
+    note.commitInlineEntry();
+  };
+  return (
+    <View style={styles.form}>
+      <CaretFollowingScrollView
+        {...KEYBOARD_SCROLL_PROPS}
+        {...(state.inlineEntry && { keyboardDismissMode: 'on-drag' })}
+        testID={testIdOf(state)}
+        contentContainerStyle={{ paddingTop: spacing.sm, paddingBottom }}
+      >
+        {state.inlineEntry ? (
+          <Pressable
+            testID="input-dismiss-overlay"
+            accessible={false}
+            focusable={false}
+            onPress={dismiss}
+            style={StyleSheet.absoluteFill}
+          />
+        ) : null}
+        <FieldDetailsContext.Provider value={fieldDetails}>
+          <View style={column}>
+            <NoteSections />
+          </View>
+        </FieldDetailsContext.Provider>
+      </CaretFollowingScrollView>
+      {isHandedOver ? (
+        <ReviewActionHandover onReview={onReview} onReviewActionChange={onReviewActionChange} />
+      ) : (
+        <FadingBottomBar bottom={tabBarHeight}>
+          <PrimaryActionButton
+            label="Review Session Note"
+            onPress={onReview}
+            disabled={insights.loading}
+            onLayout={onLayout}
+          />
+        </FadingBottomBar>
+      )}
+    </View>
+  );
+}
+
+/** Fields that a direct treatment fills in offer the data behind their text. */
+function useFieldDetails(): FieldDetailsRenderer | null {
+  const { state, sections, insights } = useShownNote();
+  if (state.templateType !== 'directTreatment' || !showsInsights(state)) return null;
+  const summaryPrinted = sections.some(({ fields }) => fields.some(fieldPrintsSessionInsights));
+  const details = { ...insights, summaryPrinted };
+  return (field, name) => <SessionDataDetailsButton field={field} name={name} details={details} />;
+}
+
+function testIdOf(state: NoteState): string {
+  if (isPlainNote(state)) return 'session-note-notemplate-scroll';
+  return state.templateType === 'directTreatment' ? 'session-note-dt-scroll' : 'session-note-ndt-scroll';
+}
+
+type HandoverProps = Required<Pick<NoteFormProps, 'onReview' | 'onReviewActionChange'>>;
+
+/** A wide window has the button in its toolbar. */
+function ReviewActionHandover({ onReview, onReviewActionChange }: HandoverProps) {
+  const { insights } = useShownNote();
+  const onPress = useEventCallback(() => {
+    if (!insights.loading) onReview();
+  });
+  const change = useEventCallback(onReviewActionChange);
+  useEffect(() => {
+    change({ onPress });
+    return () => change(null);
+  }, [change, onPress]);
+  return null;
+}
+
+const styles = StyleSheet.create({ form: { flex: 1 } });

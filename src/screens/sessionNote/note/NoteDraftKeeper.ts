@@ -1,0 +1,183 @@
+// Keeps the draft of one session's note in step with the form: a pause after the last change, when the app leaves the
+// foreground, and when the note is left. A stored draft that the form doesn't show is never overwritten by a form that
+// nobody has touched.
+import type { StoreApi } from 'zustand';
+import { getAccountKey } from '../../../config/environments';
+import { currentWipeGeneration } from '../../../services/accounts/accountMarks';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
+import type { SessionNoteDraft } from '../../../services/session/notes/drafts/sessionNoteDrafts';
+import { settleWithin } from '../../../shared/waiting';
+import { addInlineEntry } from '../checklist/checklistEdits';
+import type { NoteState } from './NoteState';
+import { toNoteDraft } from './noteDraft';
+import { sessionNoteLog as log } from './sessionNoteLog';
+
+const AUTO_SAVE_DELAY_MS = 2_000;
+/** What changes while a form settles is saved with the next change. */
+const ARMING_DELAY_MS = 1_000;
+const READ_TIMEOUT_MS = 5_000;
+
+/** The parts of the note that its draft holds. */
+const DRAFTED_KEYS = [
+  'templateType',
+  'template',
+  'narrativeText',
+  'settingEvents',
+  'preferences',
+  'barriersAnswer',
+  'barriersText',
+  'responses',
+  'participants',
+  'checklistItems',
+  'additionalActivities',
+  'selectedTechniqueIds',
+  'addedTechniques',
+] as const satisfies readonly (keyof NoteState)[];
+
+export type DraftRead =
+  | { readonly outcome: 'found'; readonly draft: SessionNoteDraft }
+  /** "timedOut": the note is shown without its draft, which may arrive later. */
+  | { readonly outcome: 'none' | 'timedOut'; readonly draft: null };
+
+/** By session: the last save of a note that was left. The next visit reads the draft after it. */
+const departures = new Map<string, Promise<void>>();
+
+export class NoteDraftKeeper {
+  /** Whose note it is, and since when: the account must not have been wiped meanwhile. */
+  readonly owner = { accountKey: getAccountKey(), askedAt: currentWipeGeneration() };
+  /** A form is shown and has settled. */
+  isArmed = false;
+
+  /** Whether the draft may be written. */
+  private isOpen = false;
+  private isSaved = false;
+  private isEdited = false;
+  /** A stored draft came too late to be shown: the next edit takes its place. */
+  private isWithheld = false;
+  /** Rises whenever what is read no longer counts. */
+  private readGeneration = 0;
+  private lateRead: Promise<SessionNoteDraft | null> | null = null;
+  private armingTimer: ReturnType<typeof setTimeout> | undefined;
+  private saveTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly sessionId: string,
+    private readonly store: StoreApi<NoteState>,
+    /** Called when a late read has ended, with the draft unless somebody has touched the form meanwhile. */
+    private readonly onLateRead: (draft: SessionNoteDraft | null) => void,
+  ) {
+    store.subscribe((state, previous) => {
+      if (DRAFTED_KEYS.some((key) => state[key] !== previous[key])) this.noteChange();
+    });
+  }
+
+  // --- Reading --------------------------------------------------------------------------------------
+
+  async read(): Promise<DraftRead> {
+    const reading = (departures.get(this.sessionId) ?? Promise.resolve()).then(() =>
+      sessionNotePersister.restoreDraft(this.sessionId),
+    );
+    const { readGeneration } = this;
+    const answers: (SessionNoteDraft | null)[] = [];
+    await settleWithin(
+      reading.then((draft) => answers.push(draft)),
+      READ_TIMEOUT_MS,
+    );
+    const [draft] = answers;
+    if (draft) return { outcome: 'found', draft };
+    if (draft === null) return { outcome: 'none', draft };
+    if (readGeneration !== this.readGeneration) return { outcome: 'timedOut', draft: null };
+    log.warn('note load: draft read did not answer in 5000 ms; showing the note without it', BREADCRUMB_ONLY);
+    this.lateRead = reading;
+    return { outcome: 'timedOut', draft: null };
+  }
+
+  get isReadPending(): boolean {
+    return this.lateRead !== null;
+  }
+
+  // --- Saving ---------------------------------------------------------------------------------------
+
+  /** Stops all saving while the note loads, and for good when it is left. */
+  close(): void {
+    this.isOpen = false;
+    this.isArmed = false;
+    this.isEdited = false;
+    this.isWithheld = false;
+    this.readGeneration += 1;
+    this.lateRead = null;
+    clearTimeout(this.armingTimer);
+    clearTimeout(this.saveTimer);
+  }
+
+  /** A saved note is drafted only once it is edited. */
+  open({ isSaved }: { readonly isSaved: boolean }): void {
+    this.isSaved = isSaved;
+    if (this.lateRead) void this.awaitLateRead(this.lateRead);
+    else this.isOpen = true;
+  }
+
+  arm(): void {
+    this.armingTimer = setTimeout(() => {
+      this.isArmed = true;
+    }, ARMING_DELAY_MS);
+  }
+
+  markEdited(): void {
+    this.isEdited = true;
+    if (this.isWithheld) this.isOpen = true;
+  }
+
+  /** Ends when nothing is left to save, also of what is typed meanwhile. */
+  async flush(): Promise<void> {
+    while (this.isOpen && !this.isSaved) await this.save('Auto-save failed:');
+  }
+
+  saveInBackground(): void {
+    if (this.isOpen && !this.isSaved) void this.save('Background save failed:');
+  }
+
+  /** `isSwitched`: the tab shows another session's note now. */
+  leave(isSwitched: boolean): void {
+    const state = this.store.getState();
+    if (state.inlineEntry) this.store.setState(addInlineEntry(state, state.inlineEntry));
+    if (this.isOpen && !this.isSaved) {
+      const failure = isSwitched ? 'Saving the note left on a switch failed:' : 'Save-on-unmount failed:';
+      const departure = this.save(failure).finally(() => {
+        if (departures.get(this.sessionId) === departure) departures.delete(this.sessionId);
+      });
+      departures.set(this.sessionId, departure);
+    }
+    this.close();
+  }
+
+  private noteChange(): void {
+    this.isSaved = false;
+    if (!this.isArmed || !this.isOpen) return;
+    clearTimeout(this.saveTimer);
+    this.saveTimer = setTimeout(() => void this.save('Auto-save failed:'), AUTO_SAVE_DELAY_MS);
+  }
+
+  private async save(failure: string): Promise<void> {
+    clearTimeout(this.saveTimer);
+    this.isSaved = true;
+    const { accountKey, askedAt } = this.owner;
+    const draft = toNoteDraft(this.store.getState(), { encounterAssignmentId: this.sessionId, accountKey });
+    try {
+      await sessionNotePersister.saveDraft(draft, askedAt);
+    } catch (error) {
+      log.warn(failure, error);
+    }
+  }
+
+  private async awaitLateRead(reading: Promise<SessionNoteDraft | null>): Promise<void> {
+    const draft = await reading.catch(() => null);
+    if (this.lateRead !== reading) return;
+    this.lateRead = null;
+    // What was typed meanwhile counts more than what was stored before.
+    this.isWithheld = draft !== null && !this.isEdited;
+    this.isOpen = !this.isWithheld;
+    this.onLateRead(this.isWithheld ? draft : null);
+  }
+}

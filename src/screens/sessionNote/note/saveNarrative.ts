@@ -1,0 +1,110 @@
+// Saves the narrative of a session, and with its first narrative makes the session ready to submit. Nothing is written for
+// an account that is no longer the one in whose window the note was opened.
+import { Alert } from 'react-native';
+import { getAccountKey } from '../../../config/environments';
+import { databaseService } from '../../../database/databaseService';
+import { isAccountRemoved, wipedSince } from '../../../services/accounts/accountMarks';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { runEncounterServicesCommand } from '../../../services/platform/commandGate';
+import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
+import { isSessionOpen, resolveDisplayStatus } from '../../../services/session/status/sessionStatusRules';
+import { syncService } from '../../../services/sync/syncService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { otherIndividualsPresent } from './otherIndividuals';
+import type { SessionNoteModel } from './SessionNoteModel';
+import { sessionNoteLog as log } from './sessionNoteLog';
+
+export interface SavedNarrative {
+  readonly text: string;
+  /** Of what came from configured sections. */
+  readonly outline: string | null;
+  /** Given when the sections were answered in the sheet. */
+  readonly responses?: NoteResponses;
+  /** The form lists who was present. */
+  readonly hasParticipants: boolean;
+}
+
+const SLOW_COMMAND_MS = 10_000;
+
+/** False when nothing was saved; the user has been told then, unless the account is gone. */
+export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<boolean> {
+  const { sessionId } = note;
+  if (!isAccountOpen(note)) {
+    log.warn("handleNarrativeSaved: the note's account changed or was removed; not committing it");
+    return false;
+  }
+  try {
+    if (!(await databaseService.getAssignmentIdById(sessionId))) {
+      throw new Error('Encounter assignment not found locally — cannot save session narrative');
+    }
+    await runInTurn(() => writeNarrative(note, narrative));
+  } catch (error) {
+    log.warn('saveSessionNarrativeObservation failed', error);
+    Alert.alert(
+      'Save Failed',
+      'The session note could not be saved to the local database. Please try saving again before submitting.',
+      [{ text: 'OK' }],
+    );
+    return false;
+  }
+  syncService.pushAfterMutation();
+  useSessionsStore.getState().setSessionNarrative(sessionId, narrative.text, narrative.outline ?? undefined);
+  const isEdit = note.state.mode === 'narrativeView';
+  log.warn(isEdit ? 'edit: saved' : 'review: saved', BREADCRUMB_ONLY);
+  const { text: narrativeText, responses } = narrative;
+  await note.acceptSaved({ narrativeText, ...(responses && { responses }) });
+  return true;
+}
+
+function isAccountOpen({ drafts }: SessionNoteModel): boolean {
+  const { accountKey, askedAt } = drafts.owner;
+  return getAccountKey() === accountKey && !wipedSince(accountKey, askedAt) && !isAccountRemoved(accountKey);
+}
+
+async function runInTurn(write: () => Promise<void>): Promise<void> {
+  const slow = setTimeout(() => {
+    const context = { waitedMs: SLOW_COMMAND_MS };
+    log.warn('session note save still waiting for the encounter command queue', context);
+  }, SLOW_COMMAND_MS);
+  try {
+    await runEncounterServicesCommand(() => {
+      clearTimeout(slow);
+      return write();
+    });
+  } finally {
+    clearTimeout(slow);
+  }
+}
+
+async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<void> {
+  const { sessionId, session } = note;
+  // The account may have changed while other commands ran.
+  if (!isAccountOpen(note)) throw new Error("The note's account is no longer open; it was not saved.");
+  const { userId } = useAuthStore.getState();
+  const isFirst = await databaseService.saveSessionNarrativeObservation(
+    sessionId,
+    narrative.text,
+    session.startDate,
+    userId,
+    narrative.outline,
+  );
+  if (isFirst && isSessionOpen(resolveDisplayStatus(session))) {
+    useSessionsStore.getState().markReadyToSubmit(sessionId);
+  }
+  if (note.state.mode === 'noteForm' && narrative.hasParticipants) await writeOtherIndividuals(note, userId);
+}
+
+async function writeOtherIndividuals(
+  { sessionId, session, state }: SessionNoteModel,
+  userId: string | null,
+): Promise<void> {
+  if (!featureFlagService.isEnabled('enableOtherIndividualsPresentRecord')) return;
+  const names = otherIndividualsPresent(state.participants, state.templateType, session);
+  try {
+    await databaseService.saveOtherIndividualsPresentObservation(sessionId, names, session.startDate, userId);
+  } catch (error) {
+    log.warn('saveOtherIndividualsPresentObservation failed', error);
+  }
+}

@@ -1,0 +1,3 @@
+import { logger } from '../../../services/logger/logger';
+
+export const sessionNoteLog = logger.child('SessionNoteTab');

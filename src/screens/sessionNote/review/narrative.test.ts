@@ -1,0 +1,172 @@
+import { expect, it } from 'vitest';
+import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
+import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
+import { parseNoteOutline } from '../../../services/session/notes/outline/storedNoteOutline';
+import type {
+  ConfiguredField,
+  ConfiguredSection,
+} from '../../../services/session/notes/template/configuredNoteTemplate';
+import { INITIAL_NOTE, type NoteState } from '../note/NoteState';
+import { noteSections } from '../note/noteSections';
+import { sessionDataItems } from '../note/sessionDataItems';
+import { readSavedParts } from '../saved/readSavedParts';
+import { missingAnswers } from './missingAnswers';
+import type { PreparedNarrative } from './NarrativeSheet';
+import { prepareEdit } from './prepareEdit';
+import { prepareReview } from './prepareReview';
+import { savedOutline } from './savedOutline';
+import { printNarrative, workingBox } from './workingNarrative';
+
+const field = (id: string, more: Partial<ConfiguredField> = {}): ConfiguredField => ({
+  id,
+  label: id,
+  type: 'longText',
+  order: 1,
+  canDelete: true,
+  canRename: true,
+  isRequired: false,
+  ...more,
+});
+
+const section = (title: string, order: number, fields: ConfiguredField[]): ConfiguredSection => ({
+  id: `id of ${title}`,
+  title,
+  order,
+  systemKey: null,
+  canDelete: true,
+  canRename: true,
+  canReorder: true,
+  hideFieldLabelWhenSingleField: false,
+  fields,
+});
+
+const PEOPLE = field('People', {
+  type: 'sessionData',
+  isRequired: true,
+  dataParts: [SESSION_DATA_ITEMS.participantRoles],
+});
+const MOOD = field('Mood', { type: 'dropdown', options: ['calm', 'tired'], order: 1 });
+const PROGRESS = field('Progress', { order: 2 });
+const TEMPLATE = [
+  section('People', 1, [PEOPLE]),
+  section('Goals', 2, [MOOD, PROGRESS]),
+  section('Plan', 3, [field('Next')]),
+];
+
+const state: NoteState = {
+  ...INITIAL_NOTE,
+  mode: 'noteForm',
+  templateType: 'supervision',
+  template: { templateId: 't', templateRevision: null, sections: TEMPLATE },
+  participants: [{ id: 'bcba', name: 'BCBA', checked: true }],
+  responses: { Mood: 'calm', Progress: 'More words.' },
+};
+const NOTHING_COLLECTED = { insights: [], skillTargetCount: 0 };
+const items = sessionDataItems(state, NOTHING_COLLECTED);
+const sectionsOf = (sections: ConfiguredSection[]) =>
+  noteSections(
+    { templateId: 't', templateRevision: null, sections },
+    { templateType: 'supervision', learnerName: 'Mia', hasCarriedNotes: false },
+  );
+
+const save = (
+  prepared: PreparedNarrative,
+  responses: NoteResponses = prepared.configured?.responses ?? {},
+) => ({
+  text: printNarrative(prepared, responses),
+  outline: parseNoteOutline(savedOutline(prepared, responses, 't')),
+});
+const reviewed = save(prepareReview(state, sectionsOf(TEMPLATE), items));
+
+it('prints the sections of a configured note in their order', () => {
+  expect(reviewed.text).toBe(
+    'People:\nSession Participants: BCBA.\n\nGoals:\nMood\ncalm\nProgress\nMore words.',
+  );
+});
+
+it('shows a built-in part that has nothing to print as unanswered', () => {
+  const empty = { ...state, participants: [] };
+  const { boxes } = prepareReview(empty, sectionsOf(TEMPLATE), sessionDataItems(empty, NOTHING_COLLECTED));
+  expect(boxes).toMatchObject([{ title: 'People', unanswered: true }]);
+  expect(missingAnswers(sectionsOf(TEMPLATE), empty)).toEqual(['People']);
+  expect(missingAnswers(sectionsOf(TEMPLATE), state)).toEqual([]);
+});
+
+it.each([
+  ['without a draft', {}],
+  ['with the answers of its draft', state.responses],
+])('opens a saved note in its sections again, %s', (_case, responses) => {
+  const edited = prepareEdit({ ...reviewed, sections: sectionsOf(TEMPLATE), responses, items }, true);
+  expect(edited.boxes).toMatchObject([{ title: 'People', text: 'Session Participants: BCBA.' }]);
+  expect(edited.configured?.sections.map(({ title }) => title)).toEqual(['Goals', 'Plan']);
+  expect(edited.configured?.responses).toMatchObject(state.responses);
+  expect(save(edited)).toEqual(reviewed);
+});
+
+it.each([
+  [
+    'renamed',
+    [section('People', 1, [PEOPLE]), { ...section('Aims', 2, [MOOD, PROGRESS]), id: 'id of Goals' }],
+  ],
+  ['lost a field', [section('People', 1, [PEOPLE]), section('Goals', 2, [MOOD])]],
+  ['lost a section', [section('People', 1, [PEOPLE])]],
+  ['offers other options', [section('Goals', 2, [{ ...MOOD, options: ['happy'] }, PROGRESS])]],
+])('loses no text of a note whose template was changed: %s', (_case, sections) => {
+  const edited = prepareEdit({ ...reviewed, sections: sectionsOf(sections), responses: {}, items }, true);
+  const { text } = save(edited);
+  for (const words of ['Session Participants: BCBA.', 'calm', 'More words.']) {
+    expect(text.split(words)).toHaveLength(2);
+  }
+});
+
+it('keeps what was changed by hand as text', () => {
+  const text = reviewed.text.replace('More words.', 'Many more words.');
+  const edited = prepareEdit(
+    { ...reviewed, text, sections: sectionsOf(TEMPLATE), responses: {}, items },
+    true,
+  );
+  expect(save(edited).text).toBe(text);
+});
+
+it('opens an older note, whose outline names only titles, where its answers print the text', () => {
+  const outline = {
+    sections: [
+      {
+        title: 'Goals',
+        fields: [
+          { label: 'Mood', value: 'calm' },
+          { label: 'Progress', value: 'More words.' },
+        ],
+      },
+    ],
+  };
+  const older = { text: reviewed.text.replace('People:', 'Session Summary:'), outline };
+  const edited = prepareEdit({ ...older, sections: sectionsOf(TEMPLATE), responses: {}, items }, true);
+  expect(edited.boxes).toMatchObject([{ title: 'Session Summary' }]);
+  expect(edited.configured?.responses).toEqual(state.responses);
+  expect(save(edited).text).toBe(older.text);
+});
+
+it('records what was typed behind a label as the new value', () => {
+  const stored = { title: 'Who', fields: [{ label: 'People', value: 'Ada' }] };
+  const box = { title: 'Who', text: 'People\nAda', stored, rowPrefix: 'People\n' };
+  expect(workingBox(box, 'People\nAda and Mia').stored?.fields).toEqual([
+    { label: 'People', value: 'Ada and Mia' },
+  ]);
+  expect(workingBox(box, 'Ada and Mia').stored).toBe(stored);
+});
+
+it('shows the answered sections of a saved note as fields, and all else as text', () => {
+  const narrativeJson = JSON.stringify(reviewed.outline);
+  const note = { ...reviewed, narrativeJson, templateId: 't', sections: sectionsOf(TEMPLATE) };
+  const areAnswered = (text: string) =>
+    readSavedParts({ ...note, text }).map(({ title, answered }) => [title, answered !== undefined]);
+  expect(areAnswered(note.text)).toEqual([
+    ['People', false],
+    ['Goals', true],
+  ]);
+  expect(areAnswered(note.text.replace('calm', 'very calm'))).toEqual([
+    ['People', false],
+    ['Goals', false],
+  ]);
+});

@@ -1,0 +1,177 @@
+// Rebuilds a narrative by the outline that was stored beside it, in the sections of today's template.
+import { composeFieldSentence } from '../../../services/session/notes/fields/composedSentence';
+import {
+  isPlainSection,
+  type SectionEntry,
+  sectionEntries,
+} from '../../../services/session/notes/fields/noteFields';
+import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
+import type { SessionDataSentences } from '../../../services/session/notes/narrative/sessionDataSentences';
+import { matchOutlineSections } from '../../../services/session/notes/outline/matchOutlineSections';
+import type {
+  NoteOutline,
+  OutlineField,
+  OutlineSection,
+} from '../../../services/session/notes/outline/NoteOutline';
+import { singleRowPrefix } from '../../../services/session/notes/outline/printedRows';
+import {
+  isStructuralMatch,
+  outlineFieldsText,
+  resolveOutlineField,
+  resolveOutlineFieldWithResponses,
+} from '../../../services/session/notes/outline/resolveOutlineField';
+import { responsesFromOutline } from '../../../services/session/notes/outline/responsesFromOutline';
+import { sectionPositions } from '../../../services/session/notes/outline/sectionPositions';
+import type { ConfiguredSection } from '../../../services/session/notes/template/configuredNoteTemplate';
+import type { NarrativeBox, PreparedNarrative } from './NarrativeSheet';
+import type { NotePart, SavedNote } from './prepareEdit';
+import { isPrintedBy } from './rebuildByTitle';
+
+/** Names the section that older notes began with. */
+const GENERATED_SUMMARY_KEY = 'generatedSummary';
+
+interface Origin {
+  readonly outlineSection: OutlineSection;
+  /** Missing when today's template has no such section. */
+  readonly entry?: SectionEntry;
+}
+
+export function rebuildByOutline(
+  { sections, responses: ownResponses, items }: SavedNote,
+  outline: NoteOutline,
+  parts: readonly NotePart[],
+): PreparedNarrative {
+  const candidates = sections.filter(isPlainSection);
+  const matches = matchOutlineSections(candidates, outline, ownResponses, sections);
+  const origins = pairParts(parts, outline).map(
+    (outlineSection): Origin | undefined =>
+      outlineSection && { outlineSection, entry: matches.get(outlineSection) },
+  );
+  const keepsText = origins.map((origin, index) => staysText(origin, parts[index]));
+  const textSections = new Set(
+    origins.flatMap((origin, index) => (keepsText[index] && origin?.entry?.section) || []),
+  );
+  const remaining = candidates.filter((section) => !textSections.has(section));
+
+  const hasOwn = Object.keys(ownResponses).length > 0;
+  const responses = hasOwn ? ownResponses : responsesOf(matches, remaining);
+  const tied = tieParts(parts, origins, remaining, responses);
+  const boxes = parts.flatMap((part, index): NarrativeBox | readonly NarrativeBox[] => {
+    const origin = origins[index];
+    if (tied.has(index)) return origin?.entry ? leftoverBox(origin, index, responses) : [];
+    const { title, text } = part;
+    if (!origin || !keepsText[index]) return { title, text, order: index };
+    const stored = withGeneratedFormats(origin, items);
+    return { title, text, order: index, stored, rowPrefix: singleRowPrefix(stored.fields, title, text) };
+  });
+  if (remaining.length === 0) return { boxes };
+  const positions = sectionPositions(remaining, tied);
+  return { boxes, configured: { sections: remaining, responses, positions, items } };
+}
+
+// --- Which part came from which section -------------------------------------------------------------
+
+/** For each part the section of the outline that printed it: told by the text, or else by title and order. */
+function pairParts(parts: readonly NotePart[], outline: NoteOutline): (OutlineSection | undefined)[] {
+  const isSummary = ({ systemKey }: OutlineSection) => systemKey === GENERATED_SUMMARY_KEY;
+  const firstTyped = outline.sections.some(isSummary) ? 1 : 0;
+  const pairs = parts.map((): OutlineSection | undefined => undefined);
+  for (const section of outline.sections) {
+    const indexes = parts.flatMap((part, index) =>
+      index >= firstTyped && printsText(section, part) ? index : [],
+    );
+    const [index, second] = indexes;
+    if (index !== undefined && second === undefined) pairs[index] ??= section;
+  }
+  const unpaired = new Set(outline.sections.filter((section) => !pairs.includes(section)));
+  return parts.map(({ title }, index) => {
+    if (pairs[index]) return pairs[index];
+    const titled = [...unpaired].filter((section) => section.title.trim() === title?.trim());
+    const section =
+      (index === 0 ? titled.find(isSummary) : undefined) ?? titled.find((candidate) => !isSummary(candidate));
+    if (section) unpaired.delete(section);
+    return section;
+  });
+}
+
+/** A row of session data doesn't record its text. */
+const hasDataParts = ({ parts }: OutlineField): boolean => Array.isArray(parts);
+
+function printsText({ title, fields }: OutlineSection, part: NotePart): boolean {
+  if (title.trim() !== part.title?.trim() || fields.some(hasDataParts)) return false;
+  return [title, undefined].some((heading) => outlineFieldsText(fields, heading).trim() === part.text);
+}
+
+/** What the session filled in, and what was changed by hand since, is edited as text. */
+function staysText(origin: Origin | undefined, part: NotePart | undefined): boolean {
+  if (!origin || !part) return false;
+  const { outlineSection, entry } = origin;
+  return !entry || isStructuralMatch(outlineSection, entry) || !printsText(outlineSection, part);
+}
+
+// --- Sections that are answered as fields -----------------------------------------------------------
+
+function responsesOf(
+  matches: ReadonlyMap<OutlineSection, SectionEntry>,
+  remaining: readonly ConfiguredSection[],
+): NoteResponses {
+  const answers = [...matches]
+    .filter(([, { section }]) => remaining.includes(section))
+    .map(([outlineSection, entry]) => responsesFromOutline(outlineSection, entry));
+  return Object.assign({}, ...answers);
+}
+
+/** By index of the part: the section that stands in its place. */
+function tieParts(
+  parts: readonly NotePart[],
+  origins: readonly (Origin | undefined)[],
+  remaining: readonly ConfiguredSection[],
+  responses: NoteResponses,
+): ReadonlyMap<number, ConfiguredSection> {
+  const tied = new Map<number, ConfiguredSection>();
+  for (const [index, origin] of origins.entries()) {
+    const section = origin?.entry?.section;
+    if (section && remaining.includes(section)) tied.set(index, section);
+  }
+  for (const [index, part] of parts.entries()) {
+    if (origins[index]) continue;
+    const isFree = ({ section }: SectionEntry) => !section.systemKey && ![...tied.values()].includes(section);
+    const entry = sectionEntries(remaining).find(
+      (candidate) => isFree(candidate) && isPrintedBy(part, candidate, responses),
+    );
+    if (entry) tied.set(index, entry.section);
+  }
+  return tied;
+}
+
+/** Rows whose fields the template no longer has keep a box behind their section. */
+function leftoverBox(
+  { outlineSection, entry }: Origin,
+  index: number,
+  responses: NoteResponses,
+): readonly NarrativeBox[] {
+  if (!entry) return [];
+  const fields = outlineSection.fields.filter(
+    (field) => !hasDataParts(field) && !resolveOutlineFieldWithResponses(field, entry, responses),
+  );
+  if (fields.length === 0) return [];
+  const { title } = outlineSection;
+  const text = outlineFieldsText(fields, title);
+  const rowPrefix = singleRowPrefix(fields, title, text);
+  return [{ title, text, order: index + 0.5, stored: { ...outlineSection, fields }, rowPrefix }];
+}
+
+/** A sentence that still reads as generated gets the formatting it is generated with. */
+function withGeneratedFormats(
+  { outlineSection, entry }: Origin,
+  items: SessionDataSentences,
+): OutlineSection {
+  if (!entry) return outlineSection;
+  const fields = outlineSection.fields.map((row) => {
+    const field = resolveOutlineField(row, entry);
+    const generated = field?.type === 'composedSentence' ? composeFieldSentence(field, items) : null;
+    const isGenerated = row.fmt === undefined && generated?.fmt && generated.printed === row.value;
+    return isGenerated ? { ...row, fmt: generated.fmt ?? undefined } : row;
+  });
+  return { ...outlineSection, fields };
+}

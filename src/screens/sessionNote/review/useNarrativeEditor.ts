@@ -1,0 +1,123 @@
+// The state of the open narrative sheet: what is typed over its boxes, the answers of its sections, and saving them.
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { Alert, AppState } from 'react-native';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { setResponse } from '../../../services/session/notes/fields/noteResponses';
+import type { AnswerChange } from '../fields/ConfiguredFieldList';
+import {
+  missingRequiredFields,
+  REQUIRED_FIELDS_TITLE,
+  requiredFieldsMessage,
+} from '../fields/requiredFields';
+import { useShownNote } from '../note/NoteContext';
+import { showsParticipants } from '../note/NoteState';
+import { saveNarrative } from '../note/saveNarrative';
+import { sessionNoteLog } from '../note/sessionNoteLog';
+import type { NarrativeSheet } from './NarrativeSheet';
+import { ReviewTextDraft, restoreTypedTexts, typedEntries } from './ReviewTextDraft';
+import { savedOutline } from './savedOutline';
+import { printNarrative, workingBox } from './workingNarrative';
+
+const log = sessionNoteLog.child('NarrativeModal');
+const draftLog = sessionNoteLog.child('ReviewTextDraft');
+
+export function useNarrativeEditor(sheet: NarrativeSheet, onSaved: () => void) {
+  const { note, state, sections } = useShownNote();
+  const { boxes, configured, purpose } = sheet;
+  const [texts, setTexts] = useState(() => restoreTypedTexts(boxes, sheet.typedDraft));
+  const [responses, setResponses] = useState(configured?.responses ?? {});
+  const [isSaving, setIsSaving] = useState(false);
+  const isBusy = useRef(false);
+  const draft = useReviewTextDraft(sheet, texts);
+
+  const working = useMemo(
+    () => boxes.map((box, index) => workingBox(box, texts[index] ?? '')),
+    [boxes, texts],
+  );
+  const narrative = useMemo(
+    () => printNarrative({ boxes: working, configured }, responses),
+    [working, configured, responses],
+  );
+
+  const close = () => note.show({ sheet: null });
+  const discard = () => {
+    log.warn(`${purpose}: discarded`, BREADCRUMB_ONLY);
+    void draft.clear();
+    close();
+  };
+
+  const save = async () => {
+    const missing = missingRequiredFields(configured?.sections ?? [], responses);
+    if (missing.length > 0) {
+      Alert.alert(REQUIRED_FIELDS_TITLE, requiredFieldsMessage(missing, 'saving'), [{ text: 'OK' }]);
+      return;
+    }
+    if (isBusy.current) return;
+    isBusy.current = true;
+    setIsSaving(true);
+    try {
+      const isSaved = await saveNarrative(note, {
+        text: narrative,
+        outline: note.hasTemplates
+          ? savedOutline({ boxes: working, configured }, responses, state.template?.templateId)
+          : null,
+        hasParticipants: showsParticipants(state, sections),
+        ...(configured && { responses }),
+      });
+      if (isSaved) {
+        await draft.clear();
+        close();
+        onSaved();
+      }
+    } catch (error) {
+      log.warn('onClose', error);
+      Alert.alert('Error', 'Failed to save session note. Please try again.');
+    }
+    isBusy.current = false;
+    setIsSaving(false);
+  };
+
+  return {
+    texts,
+    responses,
+    narrative,
+    isSaving,
+    type: (index: number, text: string) => setTexts((current) => current.with(index, text)),
+    answer: ((key, value) =>
+      setResponses((current) => setResponse(current, key, value))) satisfies AnswerChange,
+    save,
+    requestClose() {
+      if (isBusy.current) return;
+      if (narrative === printNarrative(sheet)) {
+        close();
+        return;
+      }
+      Alert.alert('Discard Changes?', 'Your unsaved edits to the session narrative will be lost.', [
+        { text: 'Keep Editing', style: 'cancel' },
+        { text: 'Discard', style: 'destructive', onPress: discard },
+      ]);
+    },
+  };
+}
+
+/** Only a review is drafted: a saved narrative is edited from what was saved. */
+function useReviewTextDraft({ boxes, purpose }: NarrativeSheet, texts: readonly string[]): ReviewTextDraft {
+  const { note } = useShownNote();
+  const [draft] = useState(() => new ReviewTextDraft(note, typedEntries(boxes, texts)));
+  const isReview = purpose === 'review';
+  useEffect(() => {
+    if (isReview) draft.change(typedEntries(boxes, texts));
+  }, [draft, isReview, boxes, texts]);
+  useEffect(() => {
+    const subscription = AppState.addEventListener('change', (next) => {
+      if (next === 'active' || !isReview) return;
+      draftLog.warn('review: the app left the foreground with the sheet open', BREADCRUMB_ONLY);
+      draft.flush();
+    });
+    return () => {
+      subscription?.remove();
+      draft.flush();
+    };
+  }, [draft, isReview]);
+  return draft;
+}
