@@ -1,8 +1,9 @@
 // What keeps a session from ending: a time that still runs, and an ABC observation that was never finished. Both would be
 // lost or left half done.
+
 import { Alert } from 'react-native';
-import { listUnfinishedAbcObservations } from '../../../queries/abcObservations';
 import { ask } from '../../../services/accounts/signIn/ask';
+import { listUnfinishedAbcObservations } from '../../../services/dataCollection/abc/abcObservations';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { logger } from '../../../services/logger/logger';
 import { isDirectTreatmentClass } from '../../../services/session/status/sessionStatusRules';

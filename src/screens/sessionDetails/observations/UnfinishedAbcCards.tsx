@@ -1,10 +1,11 @@
 // The ABC observations that were begun in a session and not finished. They hold up the end of the session, so each card
 // offers to finish or to discard its observation.
+
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { borderRadius, cardShadow, spacing, typography } from '../../../components/theme/themeTokens';
-import type { AbcSessionObservation } from '../../../queries/abcObservations';
+import type { AbcSessionObservation } from '../../../services/dataCollection/abc/abcObservations';
 import { abcStartedSuffix } from './abcStartedSuffix';
 
 export interface UnfinishedAbcCardsProps {

@@ -1,4 +1,4 @@
-import type { AbcSessionObservation } from '../../../queries/abcObservations';
+import type { AbcSessionObservation } from '../../../services/dataCollection/abc/abcObservations';
 import { formatTime } from '../../../shared/formatDates';
 
 /** Empty when the start isn't known. */

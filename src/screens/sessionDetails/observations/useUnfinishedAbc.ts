@@ -1,11 +1,12 @@
 // The unfinished ABC observations of a session, and what their cards do.
+
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback } from 'react';
-import type { AbcSessionObservation } from '../../../queries/abcObservations';
 import { ask } from '../../../services/accounts/signIn/ask';
+import type { AbcSessionObservation } from '../../../services/dataCollection/abc/abcObservations';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { logger } from '../../../services/logger/logger';
-import { useAbcObservationStore } from '../../../stores/useAbcObservationStore';
+import { useAbcObservationStore } from '../../../stores/abc/useAbcObservationStore';
 
 const NONE: readonly AbcSessionObservation[] = [];
 
