@@ -1,6 +1,7 @@
 // Every route of the application and the parameters that its screen reads. Screens navigate only by these names and
 // pass only these parameters. A parameter marked optional may be absent.
 import type { NavigatorScreenParams } from '@react-navigation/native';
+import type { SessionStatus } from '../services/session/status/sessionStatusTypes';
 import type { SessionsViewMode } from '../stores/sessions/SessionsState';
 
 // --- Shared by several stacks -------------------------------------------------------------------
@@ -35,9 +36,10 @@ export interface SessionSchedulingParams extends LearnerLockParams {
 }
 
 export interface DataCollectionParams extends SessionParams {
-  readonly targetId?: string;
+  readonly targetId: string;
   readonly startDate?: string;
-  readonly sessionStatus?: string;
+  /** As shown. */
+  readonly sessionStatus?: SessionStatus;
   readonly isSessionOwner?: boolean;
   readonly readOnly?: boolean;
   readonly undoLastTaskAnalysisStep?: boolean;
@@ -63,7 +65,7 @@ export type AbcCaptureParams = {
   AbcBehaviorPicker: { readonly encounterAssignmentId: string; readonly patientId: string };
   AbcObservationEntry: {
     readonly encounterAssignmentId: string;
-    readonly patientId: string;
+    readonly patientId?: string;
     readonly goalId?: string;
     readonly observationId?: string;
     readonly behaviorName?: string;

@@ -2,6 +2,7 @@ import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
 import { useNarrowColumnStyle } from '../hooks/layoutHooks';
 import { usePalette } from '../hooks/usePalette';
+import { Icon } from '../icons/Icon';
 import { borderRadius, spacing, typography } from '../theme/themeTokens';
 import { ACTION_BUTTON_MIN_HEIGHT } from './PrimaryActionButton';
 import { Spinner } from './Spinner';
@@ -10,6 +11,8 @@ import { Touchable } from './Touchable';
 export interface SmallButtonProps {
   readonly label: string;
   readonly onPress: () => void;
+  /** Glyph before the label. */
+  readonly icon?: string;
   readonly disabled?: boolean;
   readonly loading?: boolean;
   /** Style of the wrapper around the button. */
@@ -41,7 +44,10 @@ export function SmallButton(props: SmallButtonProps) {
         {loading ? (
           <Spinner size="small" color={palette.text} />
         ) : (
-          <Text style={[styles.label, { color: palette.text }]}>{label}</Text>
+          <View style={styles.content}>
+            {props.icon ? <Icon name={props.icon} size={18} color={palette.text} /> : null}
+            <Text style={[styles.label, { color: palette.text }]}>{label}</Text>
+          </View>
         )}
       </Touchable>
     </View>
@@ -59,5 +65,6 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   disabled: { opacity: 0.45 },
+  content: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   label: { ...typography.headline, fontWeight: '600', textAlign: 'center' },
 });

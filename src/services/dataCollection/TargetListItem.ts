@@ -89,6 +89,7 @@ export interface TargetListItem extends SessionSummary, TaScoringSettings, Promp
   instructions?: string | null;
   requiredMaterial?: string | null;
   interventionTechniques?: string;
+  targetDefinition?: string | null;
   topography?: string | null;
   antecedentIntervention?: string | null;
   consequentialIntervention?: string | null;

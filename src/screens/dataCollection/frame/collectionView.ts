@@ -18,8 +18,6 @@ import { isSkillCountTarget } from '../../../services/dataCollection/targetRules
 import { isAbcObservationMeasure } from '../../../shared/abcMeasureRules';
 import type { DataCollectionFields } from '../../../stores/dataCollection/DataCollectionState';
 
-export type CollectionRoute = DataCollectionParams & { readonly targetId: string };
-
 export interface CollectionView {
   readonly encounterAssignmentId: string;
   /** Null until it is loaded. */
@@ -55,7 +53,7 @@ type CollectedState = Pick<
 >;
 
 export function describeCollection(
-  route: CollectionRoute,
+  route: DataCollectionParams,
   state: CollectedState,
   isAbcEnabled: boolean,
 ): CollectionView {
@@ -130,7 +128,7 @@ export function describeCollection(
 
 /** The store may hold the target of another screen until this one has its focus back. */
 function loadedTarget(
-  { targetId, encounterAssignmentId }: CollectionRoute,
+  { targetId, encounterAssignmentId }: DataCollectionParams,
   { currentTarget, currentTargetEncounterAssignmentId: sessionId }: CollectedState,
 ): TargetListItem | null {
   return currentTarget?.id === targetId && sessionId === encounterAssignmentId ? currentTarget : null;

@@ -1,0 +1,101 @@
+// Under the observation tab: the comment as it is typed, or as it was saved.
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Touchable } from '../../../components/controls/Touchable';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { Icon } from '../../../components/icons/Icon';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { CommentInput } from './CommentInput';
+import { NarrativeSwitchRow } from './NarrativeSwitchRow';
+import type { TargetComment } from './useTargetComment';
+
+export interface TargetCommentFooterProps {
+  readonly comment: TargetComment;
+  readonly canIncludeInNarrative: boolean;
+}
+
+export function TargetCommentFooter(props: TargetCommentFooterProps) {
+  const { form } = props.comment;
+  const paddingBottom = spacing.md + useSafeAreaInsets().bottom;
+  if (form === null) return null;
+  const isComposer = form === 'composer';
+  return (
+    <View
+      testID={isComposer ? 'target-comment-footer' : 'target-comment-footer-readonly'}
+      style={[styles.footer, { paddingBottom }]}
+    >
+      {isComposer ? <Composer {...props} /> : <SavedComment {...props} />}
+    </View>
+  );
+}
+
+function Composer({ comment, canIncludeInNarrative }: TargetCommentFooterProps) {
+  const [isFocused, setIsFocused] = useState(false);
+  const isBeingWritten = isFocused || comment.draft.trim() !== '';
+  return (
+    <>
+      <CommentInput
+        folds
+        testID="target-comment-composer"
+        value={comment.draft}
+        onChangeText={useDataCollectionStore.getState().setCurrentNoteDraft}
+        onSave={() => {
+          if (comment.isUnsaved) void comment.save();
+        }}
+        isUnsaved={comment.isUnsaved}
+        isSaving={comment.isSaving}
+        onFocusChange={setIsFocused}
+      />
+      {canIncludeInNarrative && isBeingWritten ? <NarrativeSwitchRow /> : null}
+    </>
+  );
+}
+
+function SavedComment({ comment, canIncludeInNarrative }: TargetCommentFooterProps) {
+  const palette = usePalette();
+  const { savedText, editor } = comment;
+  return (
+    <>
+      <View style={styles.header}>
+        <Text accessibilityRole="header" style={[typography.callout, { color: palette.text }]}>
+          Target comment
+        </Text>
+        {editor.isOffered ? (
+          <Touchable
+            accessibilityRole="button"
+            accessibilityLabel="Edit target comment"
+            hitSlop={8}
+            onPress={editor.open}
+          >
+            <Icon name="pencil" size={14} color={palette.primaryTextStrong} />
+          </Touchable>
+        ) : null}
+      </View>
+      {editor.isOpen ? (
+        <>
+          <CommentInput
+            autoFocus
+            testID="target-comment-composer-post-session"
+            value={editor.draft}
+            onChangeText={editor.type}
+            onSave={() => void editor.commit()}
+            isUnsaved={editor.isUnsaved}
+            isSaving={editor.isSaving}
+          />
+          {canIncludeInNarrative ? <NarrativeSwitchRow /> : null}
+        </>
+      ) : (
+        <Text selectable style={[typography.subhead, { color: palette.textSecondary }]}>
+          {savedText}
+        </Text>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  footer: { gap: spacing.sm, paddingTop: spacing.smd, paddingHorizontal: spacing.md },
+  header: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+});

@@ -1,0 +1,50 @@
+// Loads the target of the screen, and again whenever the screen gets its focus back: other screens may have loaded another
+// session since.
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect } from 'react';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import type { DataCollectionParams } from '../../../navigation/routes';
+import { logger } from '../../../services/logger/logger';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+
+const log = logger.child('DataCollection');
+
+export function useTargetLoading(route: DataCollectionParams): void {
+  const { encounterAssignmentId, targetId } = route;
+
+  useEffect(() => {
+    log.info('Data collection screen loaded', { encounterAssignmentId, targetId });
+    void useDataCollectionStore.getState().loadTargetDetail(targetId);
+    return () => {
+      const { currentTarget, clearCurrentTarget } = useDataCollectionStore.getState();
+      // The screen that took this one's place may have opened its own target already.
+      if (!currentTarget || currentTarget.id === targetId) clearCurrentTarget();
+    };
+  }, [encounterAssignmentId, targetId]);
+
+  const reload = useEventCallback(async () => {
+    const store = useDataCollectionStore.getState;
+    const holdsSession = () => store().encounterAssignmentId === encounterAssignmentId;
+    try {
+      if (!holdsSession()) {
+        await store().loadTargetsForSession(encounterAssignmentId, route.sessionStatus);
+        if (!holdsSession()) return;
+      }
+      const { currentTarget, currentTargetEncounterAssignmentId: sessionId } = store();
+      const isOpen = currentTarget?.id === targetId && sessionId === encounterAssignmentId;
+      await (isOpen ? store().refreshTaScoringSettings() : store().loadTargetDetail(targetId));
+    } catch (error) {
+      log.warn("Reloading this screen's session on return failed", error);
+    }
+  });
+  useFocusEffect(useCallback(() => void reload(), [reload]));
+
+  // Edits that were not saved go with the screen.
+  useEffect(
+    () => () => {
+      const { isEditMode, exitEditMode } = useDataCollectionStore.getState();
+      if (isEditMode) exitEditMode();
+    },
+    [],
+  );
+}

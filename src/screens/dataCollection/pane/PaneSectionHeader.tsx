@@ -1,0 +1,46 @@
+import { StyleSheet, Text } from 'react-native';
+import { Touchable } from '../../../components/controls/Touchable';
+import { useHover } from '../../../components/hooks/useHover';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { Icon } from '../../../components/icons/Icon';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+
+export interface PaneSectionHeaderProps {
+  readonly title: string;
+  readonly isExpanded: boolean;
+  readonly isDisabled: boolean;
+  readonly onToggle: () => void;
+}
+
+/** Folds and unfolds a section of the pane. */
+export function PaneSectionHeader({ title, isExpanded, isDisabled, onToggle }: PaneSectionHeaderProps) {
+  const palette = usePalette();
+  const { isHovered, hoverProps } = useHover();
+  return (
+    <Touchable
+      accessibilityRole="button"
+      accessibilityLabel={`${title} section, ${isExpanded ? 'expanded' : 'collapsed'}`}
+      accessibilityState={{ expanded: isExpanded, disabled: isDisabled }}
+      disabled={isDisabled}
+      onPress={onToggle}
+      {...hoverProps}
+      style={[styles.header, isHovered && !isDisabled && { backgroundColor: palette.controlFill }]}
+    >
+      <Text numberOfLines={1} style={[styles.title, { color: palette.textSecondary }]}>
+        {title}
+      </Text>
+      <Icon name={isExpanded ? 'chevron-down' : 'chevron-forward'} size={14} color={palette.textTertiary} />
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.sm,
+    minHeight: 36,
+    paddingHorizontal: spacing.smd,
+  },
+  title: { ...typography.caption1, flex: 1, fontWeight: '700' },
+});
