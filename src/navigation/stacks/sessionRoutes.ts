@@ -5,6 +5,7 @@ import { lazyScreen } from './lazyScreen';
 import { dataCollectionRouteOptions, FIXED_MODAL_ROUTE, MODAL_ROUTE, type RouteTable } from './routeTable';
 
 const loadSessionForm = () => import('../../screens/sessionForm/SessionSchedulingScreen');
+const loadDataCollection = () => import('../../screens/dataCollection/DataCollectionRoute');
 const loadCancelSession = () => import('../../screens/sessionForm/cancel/CancelSessionScreen');
 
 type SharedName = keyof SessionsParams & keyof StudentsParams;
@@ -21,6 +22,10 @@ export const SESSION_ROUTES = {
   SubmittedSessionNote: { soon: 'Session note', width: 'full' },
   ConfirmZeroBehaviors: { soon: 'Confirm behaviors', width: 'column', options: MODAL_ROUTE },
   AbcCapture: { screen: AbcCaptureStack, width: 'column', options: MODAL_ROUTE },
-  DataCollection: { soon: 'Data collection', width: 'full', options: dataCollectionRouteOptions },
+  DataCollection: {
+    screen: lazyScreen(loadDataCollection, 'DataCollectionRoute'),
+    width: 'full',
+    options: dataCollectionRouteOptions,
+  },
   ReassessmentReport: { soon: 'Reassessment report', width: 'column' },
 } as const satisfies Pick<RouteTable<StudentsParams>, SharedName>;
