@@ -44,13 +44,13 @@ const GROUP_ROLES: Partial<Record<AccessibilityRole, 'tablist' | 'radiogroup'>> 
 export function SegmentedControl<Key extends string | number>(props: SegmentedControlProps<Key>) {
   const { segments, trackStyle, dark = false, accessibilityRole } = props;
   return (
-    <View
-      role={accessibilityRole && GROUP_ROLES[accessibilityRole]}
-      style={trackStyle ?? [styles.track, dark && styles.darkTrack]}
-    >
-      {segments.map((segment) => (
-        <SegmentButton key={segment.key} {...props} segment={segment} />
-      ))}
+    <View style={trackStyle ?? [styles.track, dark && styles.darkTrack]}>
+      {/* A group may hold nothing but its segments. */}
+      <View role={accessibilityRole && GROUP_ROLES[accessibilityRole]} style={styles.group}>
+        {segments.map((segment) => (
+          <SegmentButton key={segment.key} {...props} segment={segment} />
+        ))}
+      </View>
       {segments.map(({ key, corner }, index) =>
         corner ? (
           <View key={`corner-${key}`} style={[styles.corner, cornerPosition(index, segments.length)]}>
@@ -112,6 +112,7 @@ const styles = StyleSheet.create({
     backgroundColor: lightTheme.controlFill,
   },
   darkTrack: { backgroundColor: colors.dark.controlFill },
+  group: { display: 'contents' },
   segment: { flex: 1, height: 32, borderRadius: 6, alignItems: 'center', justifyContent: 'center' },
   segmentRow: { flexDirection: 'row', gap: 4 },
   activeSegment: { backgroundColor: '#FFFFFF', boxShadow: '0px 1px 2px rgba(0, 0, 0, 0.1)' },

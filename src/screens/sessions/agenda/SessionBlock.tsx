@@ -59,12 +59,9 @@ export const SessionBlock = memo(function SessionBlock(props: SessionBlockProps)
           : `Session with ${session.patientName}, ${time}`
       }
       onPress={() => onPress(session)}
-      style={[
-        styles.block,
-        sidesOf(placed, columnWidth),
-        { top: startMin, height, borderLeftColor: color, backgroundColor: withAlpha(color, FILL_OPACITY) },
-      ]}
+      style={[styles.block, sidesOf(placed, columnWidth), { top: startMin, height, borderLeftColor: color }]}
     >
+      <View style={[StyleSheet.absoluteFill, { backgroundColor: withAlpha(color, FILL_OPACITY) }]} />
       {form === 'full' ? (
         <>
           <View style={styles.row}>
@@ -110,6 +107,8 @@ const styles = StyleSheet.create({
     paddingHorizontal: 4,
     borderLeftWidth: 3,
     borderRadius: 6,
+    // Covers the lines of the hours.
+    backgroundColor: lightTheme.surface,
     overflow: 'hidden',
   },
   row: { flexDirection: 'row', alignItems: 'center', gap: 3 },

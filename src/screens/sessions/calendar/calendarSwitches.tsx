@@ -24,8 +24,8 @@ export function CalendarSegmentSwitch<Key extends string>({
   scheme = 'light',
   trackStyle,
 }: CalendarSegmentSwitchProps<Key>) {
-  const palette = colors[scheme];
-  const raised = scheme === 'dark' ? palette.surfaceSecondary : palette.surface;
+  const { background, border, controlFill, surface } = colors[scheme];
+  const [track, raised] = scheme === 'dark' ? [background, border] : [controlFill, surface];
   return (
     <SegmentedControl
       segments={segments}
@@ -35,7 +35,7 @@ export function CalendarSegmentSwitch<Key extends string>({
       activeOpacity={0.7}
       maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
       dark={scheme === 'dark'}
-      trackStyle={[styles.track, { backgroundColor: palette.controlFill }, trackStyle]}
+      trackStyle={[styles.track, { backgroundColor: track }, trackStyle]}
       activeSegmentStyle={[styles.active, { backgroundColor: raised }]}
     />
   );

@@ -8,6 +8,7 @@ import { typography } from '../../../components/theme/themeTokens';
 import { applyDeclinedOverride } from '../../../services/session/status/sessionStatusRules';
 import { type MonthGridCellProps, MonthGridDayButton } from './MonthGridDayButton';
 import {
+  FILL,
   ON_FILL,
   OUTSIDE_OPACITY,
   phoneNumberSize,
@@ -27,14 +28,14 @@ export const MonthGridPhoneCell = memo(function MonthGridPhoneCell(props: MonthG
   const size = phoneNumberSize(fontScale);
   const dot = DOT_SIZE * fontScale;
   const isMarked = isToday(day.date);
-  const plainColor = day.inMonth ? palette.text : palette.textTertiaryStrong;
+  const plainColor = day.inMonth ? palette.text : palette.textTertiaryStronger;
   return (
     <MonthGridDayButton {...props} style={[styles.cell, { height: phoneRowHeight(fontScale) }]}>
       <View
         style={[
           styles.circle,
           { width: size, height: size, borderRadius: size / 2 },
-          isSelected && { backgroundColor: palette.primaryFillStrong },
+          isSelected && { backgroundColor: FILL },
         ]}
       >
         <Text

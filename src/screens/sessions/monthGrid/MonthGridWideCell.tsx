@@ -12,6 +12,7 @@ import { type MonthGridCellProps, MonthGridDayButton } from './MonthGridDayButto
 import {
   CHIP_ROW_GAP,
   chipsThatFit,
+  FILL,
   ON_FILL,
   OUTSIDE_OPACITY,
   useCalendarFontScale,
@@ -34,7 +35,7 @@ export const MonthGridWideCell = memo(function MonthGridWideCell({
   const size = wideNumberSize(fontScale);
   const chips = chipsThatFit(sessions.length, height, fontScale);
   const isMarked = isToday(day.date);
-  const numberColor = isMarked ? ON_FILL : day.inMonth ? palette.text : palette.textTertiaryStrong;
+  const numberColor = isMarked ? ON_FILL : day.inMonth ? palette.text : palette.textTertiaryStronger;
   return (
     <MonthGridDayButton
       {...props}
@@ -50,7 +51,7 @@ export const MonthGridWideCell = memo(function MonthGridWideCell({
         style={[
           styles.circle,
           { width: size, height: size, borderRadius: size / 2 },
-          isMarked && { backgroundColor: palette.primaryFillStrong },
+          isMarked && { backgroundColor: FILL },
         ]}
       >
         <Text
@@ -69,10 +70,7 @@ export const MonthGridWideCell = memo(function MonthGridWideCell({
           testID={`month-grid-more-${day.key}`}
           numberOfLines={1}
           maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
-          style={[
-            styles.more,
-            isSelected ? { color: ON_FILL, backgroundColor: palette.primaryFillStrong } : { color: accent },
-          ]}
+          style={[styles.more, isSelected ? { color: ON_FILL, backgroundColor: FILL } : { color: accent }]}
         >
           {`+${sessions.length - chips} more`}
         </Text>
@@ -92,18 +90,14 @@ function SessionChip({ session, inMonth }: { readonly session: Session; readonly
   return (
     <View
       testID="month-grid-chip"
-      style={[
-        styles.chip,
-        { borderLeftColor: getSessionStatusColor(status), backgroundColor: palette.surfaceSecondary },
-        !inMonth && styles.outside,
-      ]}
+      style={[styles.chip, { borderLeftColor: getSessionStatusColor(status) }, !inMonth && styles.outside]}
     >
       <Text
         numberOfLines={1}
         maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
         style={[
           styles.chipText,
-          { color: isCanceled ? palette.textTertiaryStrong : palette.text },
+          { color: isCanceled ? palette.textTertiaryStronger : palette.text },
           isCanceled && styles.struck,
         ]}
       >

@@ -10,7 +10,8 @@ export interface MonthGridTheme {
   readonly accent: string;
 }
 
-/** On filled shapes, in both schemes. */
+/** Filled shapes and the text on them, in both schemes. */
+export const FILL = colors.light.primaryFillStrong;
 export const ON_FILL = colors.light.surface;
 /** Sessions of days that belong to another month. */
 export const OUTSIDE_OPACITY = 0.85;
