@@ -1,6 +1,6 @@
 // Draws a stack navigator from a route table. Screens draw their own headers; the stack gives each its width and a
 // moment to load.
-import { type ParamListBase, useNavigation } from '@react-navigation/native';
+import { type ParamListBase, useIsFocused, useNavigation } from '@react-navigation/native';
 import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
 import type { ReactNode } from 'react';
 import { Suspense } from 'react';
@@ -76,10 +76,12 @@ function Placeholder({ title }: { readonly title: string }) {
 function SceneColumn({ width, children }: { readonly width: RouteWidth; readonly children: ReactNode }) {
   const isDesktop = useIsDesktop();
   const isWideDesktop = useIsWideDesktop();
+  const isFocused = useIsFocused();
   const palette = usePalette();
   const isColumn = isDesktop && width !== 'full' && !(width === 'fullWhenWide' && isWideDesktop);
   return (
-    <View style={[styles.scene, { backgroundColor: palette.background }]}>
+    // A screen under another one, or on another tab, stays as it is, out of the keyboard's reach.
+    <View inert={!isFocused} style={[styles.scene, { backgroundColor: palette.background }]}>
       <View style={[styles.scene, isColumn && styles.column]}>
         <Suspense fallback={null}>{children}</Suspense>
       </View>

@@ -18,17 +18,13 @@ export interface SettingsPageProps {
   readonly refreshControl?: ReactElement<RefreshControlProps>;
   /** Stands between the header and the column. */
   readonly top?: ReactNode;
+  /** Without a control in it, the page itself takes the focus, to be scrolled with the keyboard. */
+  readonly hasControls?: boolean;
   readonly children: ReactNode;
 }
 
-export function SettingsPage({
-  title,
-  testID,
-  trailingActions,
-  refreshControl,
-  top,
-  children,
-}: SettingsPageProps) {
+export function SettingsPage(props: SettingsPageProps) {
+  const { title, testID, trailingActions, refreshControl, top, hasControls = true, children } = props;
   const navigation = useNavigation();
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
@@ -36,7 +32,11 @@ export function SettingsPage({
     <SafeAreaView testID={testID} style={[styles.screen, { backgroundColor: palette.background }]}>
       <ScreenHeader flat title={title} onBack={navigation.goBack} trailingActions={trailingActions} />
       {top}
-      <ScrollView showsVerticalScrollIndicator={IS_WEB_LAYOUT} refreshControl={refreshControl}>
+      <ScrollView
+        tabIndex={hasControls ? undefined : 0}
+        showsVerticalScrollIndicator={IS_WEB_LAYOUT}
+        refreshControl={refreshControl}
+      >
         <View style={[styles.column, readableColumn]}>{children}</View>
       </ScrollView>
     </SafeAreaView>

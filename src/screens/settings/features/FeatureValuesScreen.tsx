@@ -16,7 +16,7 @@ export function FeatureValuesScreen() {
   const [features] = useState(readFeatures);
   const palette = usePalette();
   return (
-    <SettingsPage title="Features" testID="feature-values-screen">
+    <SettingsPage title="Features" testID="feature-values-screen" hasControls={false}>
       <SettingsCard>
         {features.map(({ flag, title, value, source }) => (
           <View

@@ -20,7 +20,6 @@ import { SecuritySection } from './SecuritySection';
 import { StaleBanner } from './StaleBanner';
 import { SyncSection } from './SyncSection';
 
-
 export function SettingsHomeScreen() {
   useFeatureFlagRevision();
   useFocusEffect(useCallback(refreshSyncState, []));
