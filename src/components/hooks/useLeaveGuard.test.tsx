@@ -1,29 +1,12 @@
 // @vitest-environment jsdom
-import {
-  createNavigationContainerRef,
-  createNavigatorFactory,
-  NavigationContainer,
-  StackRouter,
-  useNavigationBuilder,
-} from '@react-navigation/native';
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { act, cleanup, render } from '@testing-library/react';
-import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createPlainStack } from '../../../tests/support/plainStack';
 import { isAppBusy } from '../../database/busyHolds';
 import { useLeaveGuard } from './useLeaveGuard';
 
-/** A stack without looks: only the screen on top is drawn, the others stay mounted. */
-function PlainStack(props: { children: ReactNode }) {
-  const { state, descriptors, NavigationContent } = useNavigationBuilder(StackRouter, props as never);
-  return (
-    <NavigationContent>{state.routes.map((route) => descriptors[route.key]?.render())}</NavigationContent>
-  );
-}
-const Stack = createNavigatorFactory(PlainStack as never)() as unknown as {
-  Navigator: (props: { children: ReactNode }) => ReactNode;
-  Screen: (props: { name: string; component: () => ReactNode }) => ReactNode;
-};
-
+const Stack = createPlainStack();
 const navigation = createNavigationContainerRef<{ List: undefined; Editor: undefined }>();
 const held: { proceed?: () => void; leave?: () => void; attempts: number } = { attempts: 0 };
 
