@@ -2,6 +2,7 @@
 // pass only these parameters. A parameter marked optional may be absent.
 import type { NavigatorScreenParams } from '@react-navigation/native';
 import type { SessionStatus } from '../services/session/status/sessionStatusTypes';
+import type { SignatureQueueRow } from '../stores/home/HomeDashboardState';
 import type { SessionsViewMode } from '../stores/sessions/SessionsState';
 
 // --- Shared by several stacks -------------------------------------------------------------------
@@ -294,8 +295,8 @@ export type HomeParams = {
   HomeDashboard: undefined;
   HomeSectionList: { readonly sectionKey: string };
   HomeLearner: NavigatorScreenParams<StudentsParams> | undefined;
-  SupervisorSignatureReview: { readonly row: unknown };
-  CaregiverSignatureReview: { readonly row: unknown };
+  SupervisorSignatureReview: { readonly row: SignatureQueueRow };
+  CaregiverSignatureReview: { readonly row: SignatureQueueRow };
 };
 
 export type SessionsParams = SessionRoutes & {

@@ -11,7 +11,7 @@ export interface WebViewFrameProps {
   readonly onLoadStart?: () => void;
   readonly onLoadEnd?: () => void;
   readonly onError?: () => void;
-  /** With `injectedJavaScript` it is told the height of the document, once for each load. */
+  /** With `injectedJavaScript` it is told the height of the document, after each load and whenever that changes. */
   readonly onMessage?: (event: { readonly nativeEvent: { readonly data: string } }) => void;
   readonly injectedJavaScript?: string;
   readonly scrollEnabled?: boolean;
@@ -26,10 +26,22 @@ export function WebViewFrame({ source, scrollEnabled = true, ...props }: WebView
   // biome-ignore lint/correctness/useExhaustiveDependencies: new content is a new load
   useEffect(startLoad, [content, startLoad]);
 
+  const reportHeight = useEventCallback((body: HTMLElement) =>
+    props.onMessage?.({ nativeEvent: { data: String(body.scrollHeight) } }),
+  );
+  const resizes = useRef<ResizeObserver | null>(null);
+  useEffect(() => () => resizes.current?.disconnect(), []);
+
   const endLoad = () => {
-    if (props.onMessage && props.injectedJavaScript) {
-      const height = documentHeight(frame.current);
-      if (height !== undefined) props.onMessage({ nativeEvent: { data: String(height) } });
+    resizes.current?.disconnect();
+    const body = props.onMessage && props.injectedJavaScript ? documentBody(frame.current) : null;
+    if (body) {
+      reportHeight(body);
+      // A narrower window makes the text longer: without a scroll bar its end would be out of reach.
+      if (globalThis.ResizeObserver) {
+        resizes.current = new ResizeObserver(() => reportHeight(body));
+        resizes.current.observe(body);
+      }
     }
     props.onLoadEnd?.();
   };
@@ -49,11 +61,11 @@ export function WebViewFrame({ source, scrollEnabled = true, ...props }: WebView
 }
 
 /** Another site's document can't be read. */
-function documentHeight(frame: HTMLIFrameElement | null): number | undefined {
+function documentBody(frame: HTMLIFrameElement | null): HTMLElement | null {
   try {
-    return frame?.contentDocument?.body.scrollHeight;
+    return frame?.contentDocument?.body ?? null;
   } catch {
-    return undefined;
+    return null;
   }
 }
 

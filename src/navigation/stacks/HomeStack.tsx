@@ -4,6 +4,9 @@ import { defineStack, RouteStack } from './RouteStack';
 import { FIXED_ROUTE } from './routeTable';
 import { StudentsStack } from './StudentsStack';
 
+const loadSupervisorSignature = () => import('../../screens/signing/review/SupervisorSignatureReviewScreen');
+const loadCaregiverSignature = () => import('../../screens/signing/review/CaregiverSignatureReviewScreen');
+
 const stack = defineStack<HomeParams>({
   HomeDashboard: {
     screen: lazyScreen(() => import('../../screens/home/HomeDashboardScreen'), 'HomeDashboardScreen'),
@@ -12,8 +15,14 @@ const stack = defineStack<HomeParams>({
     screen: lazyScreen(() => import('../../screens/home/HomeSectionListScreen'), 'HomeSectionListScreen'),
   },
   HomeLearner: { screen: StudentsStack },
-  SupervisorSignatureReview: { soon: 'Supervisor signature', options: FIXED_ROUTE },
-  CaregiverSignatureReview: { soon: 'Caregiver signature', options: FIXED_ROUTE },
+  SupervisorSignatureReview: {
+    screen: lazyScreen(loadSupervisorSignature, 'SupervisorSignatureReviewScreen'),
+    options: FIXED_ROUTE,
+  },
+  CaregiverSignatureReview: {
+    screen: lazyScreen(loadCaregiverSignature, 'CaregiverSignatureReviewScreen'),
+    options: FIXED_ROUTE,
+  },
 });
 
 export function HomeStack() {

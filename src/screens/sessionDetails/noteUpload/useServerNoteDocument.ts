@@ -24,7 +24,7 @@ export interface ServerNoteDocument {
 interface DocumentState {
   readonly noteId: string;
   readonly status: DocumentStatus;
-  readonly html?: string;
+  readonly html?: string | null;
 }
 
 const { signInNeeded, offline, syncing, waitingOnEarlierUpload, syncFailed, noDocument, cannotOpen } =

@@ -1,8 +1,21 @@
 // Where and on which device a caregiver signed: kept as JSON with the signature, and sent with its record.
 
-export interface SignatureLocation {
-  /** How the capture of the place went: "captured", "permission_denied", "timeout", … */
-  readonly status: string;
+/** How the capture of the place went. */
+export type SignatureLocationStatus =
+  | 'captured'
+  /** The position was older than the signature. */
+  | 'stale'
+  | 'mock_location'
+  | 'unavailable'
+  | 'services_off'
+  /** Also while the user is still being asked. */
+  | 'permission_not_requested'
+  | 'permission_denied'
+  | 'unsupported_platform'
+  | 'timeout';
+
+export interface SignatureLocationCapture {
+  readonly status: SignatureLocationStatus;
   readonly latitude?: number;
   readonly longitude?: number;
   readonly accuracyMeters?: number;
@@ -11,30 +24,30 @@ export interface SignatureLocation {
   readonly mocked?: true;
 }
 
-export interface SignatureDevice {
+export interface SignatureDeviceInfo {
   readonly appVersion: string;
   readonly platform: string;
   readonly osVersion: string | null;
   readonly deviceId: string | null;
-  readonly networkType: string;
+  readonly networkType: 'none' | 'wifi' | 'cellular' | 'unknown';
 }
 
-export interface CaptureContext {
-  readonly location: SignatureLocation;
-  readonly device: SignatureDevice;
+export interface SignatureCaptureContext {
+  readonly location: SignatureLocationCapture;
+  readonly device: SignatureDeviceInfo;
 }
 
-export function encodeCaptureContext({ location, device }: CaptureContext): string {
+export function encodeCaptureContext({ location, device }: SignatureCaptureContext): string {
   return JSON.stringify({ location, device });
 }
 
 /** Null for text that is not a capture context. */
-export function parseCaptureContext(text: string | null | undefined): CaptureContext | null {
+export function parseCaptureContext(text: string | null | undefined): SignatureCaptureContext | null {
   if (!text) return null;
   try {
     const { location, device } = Object(JSON.parse(text));
     const isValid = isRecord(location) && typeof location.status === 'string' && isRecord(device);
-    return isValid ? ({ location, device } as unknown as CaptureContext) : null;
+    return isValid ? ({ location, device } as unknown as SignatureCaptureContext) : null;
   } catch {
     return null;
   }

@@ -6,7 +6,7 @@ import { insertRow, inTransaction, type QueuedWriter } from '../../../queries/qu
 import { requireLoggedInUserId } from '../../../queries/signedInUser';
 import { generateId } from '../../../shared/ids';
 import { type SignatureDrawing, signatureSvgFromPaths } from '../../../shared/signatureSvgFromPaths';
-import { type CaptureContext, encodeCaptureContext } from './captureContext';
+import { encodeCaptureContext, type SignatureCaptureContext } from './captureContext';
 import {
   buildSignaturePayload,
   CAREGIVER_LIVE_SIGNATURE,
@@ -22,7 +22,7 @@ export interface DrawnSignature extends SignatureDrawing {
 export interface CaregiverSigner {
   readonly contactId: string | null;
   readonly signerName: string | null;
-  readonly capture?: CaptureContext | null;
+  readonly capture?: SignatureCaptureContext | null;
 }
 
 export interface SubmitSignatures {
@@ -43,7 +43,7 @@ interface Attestation {
   readonly actorId: string | null;
   readonly noteVersion: string | null;
   readonly payload: string;
-  readonly capture?: CaptureContext | null;
+  readonly capture?: SignatureCaptureContext | null;
 }
 
 /** Gives the ids of the new records. */

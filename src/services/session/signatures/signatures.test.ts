@@ -37,7 +37,7 @@ const session = () => clinical.id('session-ready');
 const capture = {
   location: { status: 'captured' },
   device: { appVersion: '1', platform: 'web', osVersion: null, deviceId: null, networkType: 'wifi' },
-};
+} as const;
 const refuse = (id: string) =>
   clinical.rows(
     "UPDATE signature_upload_queue SET refusedAt = 'now', refusalCode = 'already_signed' WHERE attestationId = ?",

@@ -1,0 +1,106 @@
+// A signature while it is drawn. A drawing outlives its screen until it was saved: it shows again when the screen is opened
+// again, with the time at which it was made, and goes with the account.
+import { useEffect, useState } from 'react';
+import type { GestureResponderEvent } from 'react-native';
+import { registerStoreReset } from '../../../services/platform/StoreResetRegistry';
+import type { SignatureDrawing } from '../../../shared/signatureSvgFromPaths';
+
+interface KeptSignature {
+  /** SVG path data, one text for each finished stroke. */
+  readonly paths: readonly string[];
+  /** The pad's width when the last stroke ended. */
+  readonly drawnAtWidth: number;
+  /** When the last stroke ended; null while there is none. */
+  readonly signedAtIso: string | null;
+}
+
+interface DrawingState extends KeptSignature {
+  readonly signatureKey: string;
+  /** The stroke in progress. */
+  readonly currentPath: string;
+}
+
+export const SIGNATURE_PAD_HEIGHT = 120;
+export const DEFAULT_SIGNATURE_WIDTH = 320;
+
+const BLANK: KeptSignature = { paths: [], drawnAtWidth: DEFAULT_SIGNATURE_WIDTH, signedAtIso: null };
+
+const keptSignatures = new Map<string, KeptSignature>();
+
+const openDrawing = (signatureKey: string): DrawingState => ({
+  ...(keptSignatures.get(signatureKey) ?? BLANK),
+  signatureKey,
+  currentPath: '',
+});
+
+/** The key names the note and the signer. */
+export function useSignatureDrawing(signatureKey: string) {
+  const [canvasWidth, setCanvasWidth] = useState(DEFAULT_SIGNATURE_WIDTH);
+  const [stored, setState] = useState(() => openDrawing(signatureKey));
+  const state = stored.signatureKey === signatureKey ? stored : openDrawing(signatureKey);
+  if (state !== stored) setState(state);
+  const { paths, drawnAtWidth, signedAtIso, currentPath } = state;
+
+  useEffect(() => {
+    if (paths.length > 0 && signedAtIso)
+      keptSignatures.set(signatureKey, { paths, drawnAtWidth, signedAtIso });
+    else keptSignatures.delete(signatureKey);
+  }, [signatureKey, paths, drawnAtWidth, signedAtIso]);
+
+  const endStroke = () => {
+    const endedAt = new Date().toISOString();
+    setState((latest) =>
+      latest.currentPath
+        ? {
+            ...latest,
+            paths: [...latest.paths, latest.currentPath],
+            drawnAtWidth: canvasWidth,
+            signedAtIso: endedAt,
+            currentPath: '',
+          }
+        : latest,
+    );
+  };
+  const drawing: SignatureDrawing = {
+    paths,
+    canvasWidth: paths.length > 0 ? drawnAtWidth : canvasWidth,
+    canvasHeight: SIGNATURE_PAD_HEIGHT,
+  };
+  return {
+    paths,
+    signedAtIso,
+    currentPath,
+    isDrawing: currentPath !== '',
+    drawing,
+    setCanvasWidth,
+    /** Every touch is the pad's own until it ends: a surrounding list doesn't scroll away with it. */
+    touchHandlers: {
+      onStartShouldSetResponder: always,
+      onMoveShouldSetResponder: always,
+      onResponderTerminationRequest: never,
+      onResponderGrant: (event: GestureResponderEvent) => {
+        const start = `M${pointOf(event)}`;
+        setState((latest) => ({ ...latest, currentPath: start }));
+      },
+      onResponderMove: (event: GestureResponderEvent) => {
+        const line = ` L${pointOf(event)}`;
+        setState((latest) => ({ ...latest, currentPath: latest.currentPath + line }));
+      },
+      onResponderRelease: endStroke,
+      onResponderTerminate: endStroke,
+    },
+    onClear: () => setState((latest) => ({ ...latest, paths: [], currentPath: '', signedAtIso: null })),
+    /** To be called once the signature was saved. */
+    forget: () => void keptSignatures.delete(signatureKey),
+  };
+}
+
+export type SignatureDrawingControls = ReturnType<typeof useSignatureDrawing>;
+
+const always = () => true;
+const never = () => false;
+
+const pointOf = ({ nativeEvent: { locationX, locationY } }: GestureResponderEvent): string =>
+  `${locationX} ${locationY}`;
+
+registerStoreReset('keptSignatures', () => keptSignatures.clear());

@@ -1,0 +1,99 @@
+// Which of a client's caregivers signs. A pick holds only while the person is still one of them.
+import { useCallback, useEffect, useState } from 'react';
+import { listPeoplePresentOptions, type PersonPresentOption } from '../../../queries/relatedPersons';
+import { logger } from '../../../services/logger/logger';
+
+export interface CaregiverSigners {
+  readonly caregivers: readonly PersonPresentOption[];
+  readonly read: 'pending' | 'loaded' | 'failed';
+  readonly retry: () => void;
+  readonly selectedId: string | null;
+  readonly selected: PersonPresentOption | null;
+  readonly select: (id: string) => void;
+  /** Reads the caregivers again. False when somebody else has to be picked; the pick is cleared then. */
+  readonly confirmPick: () => Promise<boolean>;
+  /** A client's only caregiver stays picked. */
+  readonly releasePick: () => void;
+}
+
+interface SignerList extends Pick<CaregiverSigners, 'caregivers' | 'read' | 'selectedId'> {
+  readonly sessionId: string;
+}
+
+const log = logger.child('CaregiverSignerPicker');
+
+const pendingList = (sessionId: string): SignerList => ({
+  sessionId,
+  caregivers: [],
+  read: 'pending',
+  selectedId: null,
+});
+
+export function useCaregiverSigners(sessionId: string, isEnabled: boolean): CaregiverSigners {
+  const [retries, setRetries] = useState(0);
+  const [stored, setStored] = useState(() => pendingList(sessionId));
+  const { caregivers, read, selectedId } = stored.sessionId === sessionId ? stored : pendingList(sessionId);
+  const selected = caregivers.find(({ id }) => id === selectedId) ?? null;
+
+  const change = useCallback(
+    (patch: Partial<SignerList>) =>
+      setStored((latest) => ({
+        ...(latest.sessionId === sessionId ? latest : pendingList(sessionId)),
+        ...patch,
+      })),
+    [sessionId],
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a retry reads again
+  useEffect(() => {
+    if (!isEnabled) return undefined;
+    let isCurrent = true;
+    const update = (patch: Partial<SignerList>) => {
+      if (isCurrent) change(patch);
+    };
+    change({ read: 'pending' });
+    listPeoplePresentOptions(sessionId).then(
+      (people) => {
+        const only = people.length === 1 ? people[0] : undefined;
+        update({ caregivers: people, read: 'loaded', ...(only && { selectedId: only.id }) });
+      },
+      (error) => {
+        log.debug('setCaregivers', error);
+        update({ read: 'failed' });
+      },
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [sessionId, isEnabled, retries, change]);
+
+  return {
+    caregivers,
+    read,
+    retry: () => setRetries((count) => count + 1),
+    selectedId: selected?.id ?? null,
+    selected,
+    select: (id) => change({ selectedId: id }),
+    async confirmPick() {
+      const people = await listPeoplePresentOptions(sessionId).catch(() => null);
+      if (!people) return true;
+      const isStill = selected ? people.some(({ id }) => id === selected.id) : people.length === 0;
+      if (!isStill) change({ caregivers: people, read: 'loaded', selectedId: null });
+      return isStill;
+    },
+    releasePick() {
+      if (caregivers.length > 1) change({ selectedId: null });
+    },
+  };
+}
+
+/** Why a drawn signature can't be saved yet; null when it can, or while nothing is drawn. */
+export function caregiverSignerState(
+  { caregivers, read, selected }: Pick<CaregiverSigners, 'caregivers' | 'read' | 'selected'>,
+  isSigned: boolean,
+  isRequired: boolean,
+): 'failed' | 'loading' | 'unnamed' | null {
+  if (!isSigned) return null;
+  if (isRequired && read !== 'loaded') return read === 'failed' ? 'failed' : 'loading';
+  return caregivers.length > 0 && !selected ? 'unnamed' : null;
+}
