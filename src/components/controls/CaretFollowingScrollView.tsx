@@ -6,11 +6,14 @@ import type { ScrollViewProps } from 'react-native';
 import { ScrollView } from 'react-native';
 import { assignRef } from '../hooks/assignRef';
 import { mirroredTextHeight } from '../hooks/textMirror';
+import { useEventCallback } from '../hooks/useEventCallback';
 import { type CaretHandle, CaretRegistrationContext, type RegisterCaretInput } from './caretRegistration';
 
 export interface CaretFollowingScrollViewProps extends ScrollViewProps {
   /** Set when something around the area already keeps it clear of the on-screen keyboard. */
   readonly ancestorAvoidsKeyboard?: boolean;
+  /** Height at the bottom of the area over which something else lies. */
+  readonly coveredHeight?: number;
   readonly ref?: Ref<ScrollView>;
 }
 
@@ -24,12 +27,16 @@ const EDGE_MARGIN = 8;
 
 export function CaretFollowingScrollView({
   ancestorAvoidsKeyboard = false,
+  coveredHeight = 0,
   ref,
   children,
   ...props
 }: CaretFollowingScrollViewProps) {
   const scrollView = useRef<ScrollView | null>(null);
-  const { register, cancel } = useMemo(() => trackCarets(() => scrollView.current?.getScrollableNode()), []);
+  const reveal = useEventCallback((input: TrackedInput) =>
+    revealCaret(scrollView.current?.getScrollableNode(), input, coveredHeight),
+  );
+  const { register, cancel } = useMemo(() => trackCarets(reveal), [reveal]);
   useEffect(() => cancel, [cancel]);
   const attach = useCallback(
     (node: ScrollView | null) => {
@@ -52,7 +59,10 @@ export function CaretFollowingScrollView({
   );
 }
 
-function trackCarets(scrollNode: () => unknown): { register: RegisterCaretInput; cancel: () => void } {
+function trackCarets(reveal: (input: TrackedInput) => void): {
+  register: RegisterCaretInput;
+  cancel: () => void;
+} {
   const inputs = new Map<string, TrackedInput>();
   let focusedId: string | null = null;
   let frame: number | undefined;
@@ -68,7 +78,7 @@ function trackCarets(scrollNode: () => unknown): { register: RegisterCaretInput;
     frame = requestAnimationFrame(() => {
       frame = undefined;
       const input = inputs.get(id);
-      if (input) revealCaret(scrollNode(), input);
+      if (input) reveal(input);
     });
   };
 
@@ -105,11 +115,11 @@ function trackCarets(scrollNode: () => unknown): { register: RegisterCaretInput;
   return { register, cancel };
 }
 
-function revealCaret(scrollNode: unknown, { node, lineHeight }: TrackedInput): void {
+function revealCaret(scrollNode: unknown, { node, lineHeight }: TrackedInput, coveredHeight: number): void {
   if (!(scrollNode instanceof HTMLElement) || !(node instanceof HTMLElement)) return;
   const area = scrollNode.getBoundingClientRect();
   const caret = caretBounds(node, lineHeight);
-  const below = caret.bottom + EDGE_MARGIN - area.bottom;
+  const below = caret.bottom + EDGE_MARGIN + coveredHeight - area.bottom;
   const above = area.top + EDGE_MARGIN - caret.top;
   if (below > 0) scrollNode.scrollTop += below;
   else if (above > 0) scrollNode.scrollTop -= above;

@@ -42,13 +42,14 @@ export function InlineAddRow(props: InlineAddRowProps) {
   useBusyHold(isActive && text.trim() !== '');
   const appPalette = usePalette();
   const palette = props.onLightSurface ? lightTheme : appPalette;
-  if (!isActive) return <AddTrigger {...props} />;
+  if (!isActive) return <AddTrigger {...props} palette={palette} />;
   const showsCircle =
     !hideLeadingIcon || (offersCommitCircle && featureFlagService.isEnabled('enableAddRowCommitCircle'));
   return <AddInput {...props} palette={palette} showsCircle={showsCircle} />;
 }
 
-function AddTrigger({ label = 'Other', onOpen, hideLeadingIcon, offersCommitCircle }: InlineAddRowProps) {
+function AddTrigger(props: InlineAddRowProps & { readonly palette: ThemePalette }) {
+  const { label = 'Other', onOpen, hideLeadingIcon, offersCommitCircle, palette } = props;
   return (
     <View style={[styles.trigger, hideLeadingIcon && styles.sidePadding]}>
       <Touchable
@@ -65,7 +66,7 @@ function AddTrigger({ label = 'Other', onOpen, hideLeadingIcon, offersCommitCirc
             </svg>
           </View>
         </View>
-        <Text style={styles.triggerLabel}>{label}</Text>
+        <Text style={[styles.triggerLabel, { color: palette.primaryTextStrong }]}>{label}</Text>
       </Touchable>
       {offersCommitCircle ? <LocalFlagMarker flag="enableAddRowCommitCircle" /> : null}
     </View>
@@ -154,7 +155,7 @@ const styles = StyleSheet.create({
     minHeight: 50,
     flexShrink: 1,
   },
-  triggerLabel: { ...typography.body, color: lightTheme.statusInProgress, flexShrink: 1 },
+  triggerLabel: { ...typography.body, flexShrink: 1 },
   slot: { width: 24, alignItems: 'center' },
   plusCircle: {
     width: 20,

@@ -54,7 +54,7 @@ export function EntryList({ entries, onToggle, copy, change }: EntryListProps) {
         style={styles.add}
       >
         <Icon name="add-circle" size={22} color={palette.statusInProgress} />
-        <Text style={[typography.subhead, { color: palette.primaryTextStrong }]}>{copy.addLabel}</Text>
+        <Text style={[typography.body, { color: palette.primaryTextStrong }]}>{copy.addLabel}</Text>
       </Touchable>
     </View>
   );

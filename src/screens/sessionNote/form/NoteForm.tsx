@@ -45,6 +45,7 @@ export function NoteForm({ tabBarHeight, onReview, onReviewActionChange }: NoteF
         {...KEYBOARD_SCROLL_PROPS}
         {...(state.inlineEntry && { keyboardDismissMode: 'on-drag' })}
         testID={testIdOf(state)}
+        coveredHeight={isHandedOver ? tabBarHeight : tabBarHeight + FOOTER_SPACE + growth}
         contentContainerStyle={{ paddingTop: spacing.sm, paddingBottom }}
       >
         {state.inlineEntry ? (

@@ -1,0 +1,186 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../../tests/support/alerts';
+import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { databaseService } from '../../../database/databaseService';
+import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/accountMarks';
+import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
+import type { SessionNoteDraft } from '../../../services/session/notes/drafts/sessionNoteDrafts';
+import { syncService } from '../../../services/sync/syncService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { SessionNoteModel } from './SessionNoteModel';
+import { saveNarrative } from './saveNarrative';
+
+const clinical = setUpClinicalDb();
+
+beforeEach(async () => {
+  vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  await clinical.reset();
+  await sessionNotePersister.clearAllDrafts();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const SESSION = 'session-supervision';
+const session = () => useSessionsStore.getState().fetchSessionById(clinical.id(SESSION));
+const narratives = () =>
+  clinical.rows(
+    'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE kvt_encounterservice_id = ? AND msemr_code_id = ?',
+    clinical.id(SESSION),
+    OBSERVATION_CODE_IDS.SessionNarrative,
+  );
+
+async function removeNarrative() {
+  await clinical.rows(
+    'DELETE FROM msemr_observation WHERE kvt_encounterservice_id = ?',
+    clinical.id(SESSION),
+  );
+}
+
+async function makeNote(): Promise<SessionNoteModel> {
+  const shown = await session();
+  if (!shown) throw new Error("The session can't be shown");
+  const inputs = { session: shown, hasCollectedObservations: false, isOwner: true, hasTemplates: false };
+  return new SessionNoteModel(shown.id, inputs);
+}
+
+async function openNote(): Promise<SessionNoteModel> {
+  const note = await makeNote();
+  await note.load();
+  return note;
+}
+
+const written = (text: string) => ({ text, outline: null, hasParticipants: true });
+
+describe('a note that is being written', () => {
+  beforeEach(removeNarrative);
+
+  it('is found again as it was left, also what stood in an open row', async () => {
+    const left = await openNote();
+    expect(left.state).toMatchObject({ mode: 'noteForm', templateType: 'supervision' });
+    left.edit({ barriersAnswer: 'yes', barriersText: 'Noise' });
+    left.edit({ inlineEntry: { parentId: 'additionalActivity', text: 'Called the school' } });
+    left.leave(true);
+    expect((await openNote()).state).toMatchObject({
+      barriersAnswer: 'yes',
+      barriersText: 'Noise',
+      additionalActivities: [{ label: 'Called the school', checked: true }],
+    });
+  });
+
+  it('is saved two seconds after the last change', async () => {
+    const save = vi.spyOn(sessionNotePersister, 'saveDraft');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const note = await openNote();
+    vi.advanceTimersByTime(1_000);
+    note.edit({ barriersText: 'No' });
+    vi.advanceTimersByTime(1_999);
+    note.edit({ barriersText: 'Noise' });
+    vi.advanceTimersByTime(1_999);
+    expect(save).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(1);
+    expect(save).toHaveBeenCalledWith(expect.objectContaining({ barriersText: 'Noise' }), expect.anything());
+  });
+
+  describe('and whose draft is read late', () => {
+    const draft = { encounterAssignmentId: '', templateType: 'supervision', barriersText: 'From yesterday' };
+    let answer: (draft: SessionNoteDraft | null) => void;
+
+    async function openWithoutDraft() {
+      const note = await makeNote();
+      const reading = new Promise<SessionNoteDraft | null>((resolve) => {
+        answer = resolve;
+      });
+      vi.spyOn(sessionNotePersister, 'restoreDraft').mockReturnValueOnce(reading);
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+      const loading = note.load();
+      await vi.advanceTimersByTimeAsync(5_000);
+      vi.useRealTimers();
+      await loading;
+      return note;
+    }
+
+    it('shows it as long as nobody has typed', async () => {
+      const save = vi.spyOn(sessionNotePersister, 'saveDraft');
+      const note = await openWithoutDraft();
+      note.drafts.saveInBackground();
+      expect(save).not.toHaveBeenCalled();
+      answer(draft);
+      await vi.waitFor(() =>
+        expect(note.state).toMatchObject({ barriersText: 'From yesterday', isLoading: false }),
+      );
+    });
+
+    it('keeps what was typed meanwhile', async () => {
+      const note = await openWithoutDraft();
+      note.edit({ barriersText: 'Typed' });
+      answer(draft);
+      await vi.waitUntil(() => !note.drafts.isReadPending);
+      note.leave(false);
+      expect((await openNote()).state.barriersText).toBe('Typed');
+    });
+  });
+});
+
+describe('saving the narrative', () => {
+  beforeEach(removeNarrative);
+
+  it('makes the session ready to submit the first time alone', async () => {
+    const markReady = vi.spyOn(useSessionsStore.getState(), 'markReadyToSubmit').mockReturnValue();
+    const note = await openNote();
+    expect(await saveNarrative(note, written('Went well.'))).toBe(true);
+    expect(await saveNarrative(note, written('Went very well.'))).toBe(true);
+    expect(await narratives()).toEqual([{ text: 'Went very well.' }]);
+    expect(markReady).toHaveBeenCalledTimes(1);
+    expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: 'Went very well.' });
+  });
+
+  it('writes nothing for an account that was removed, and tells nobody', async () => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    const { accountKey } = note.drafts.owner;
+    writeRemovedMark(accountKey);
+    expect(await saveNarrative(note, written('Went well.'))).toBe(false);
+    clearRemovedMark(accountKey);
+    expect([await narratives(), alerts.count(), note.state.mode]).toEqual([[], 0, 'noteForm']);
+  });
+
+  it('keeps the form when the database refuses', async () => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+    expect(await saveNarrative(note, written('Went well.'))).toBe(false);
+    expect(alerts.last()?.title).toBe('Save Failed');
+    expect(note.state.mode).toBe('noteForm');
+  });
+});
+
+it('shows what was saved, whatever an older draft on this device says', async () => {
+  const saved = (await session())?.narrativeText;
+  await sessionNotePersister.saveDraft({
+    encounterAssignmentId: clinical.id(SESSION),
+    templateType: 'supervision',
+    narrative: 'An older text',
+  });
+  const note = await openNote();
+  expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: saved });
+});
+
+it('follows a session whose day comes or that is canceled while no form is shown', async () => {
+  const shown = await session();
+  if (!shown) throw new Error("The session can't be shown");
+  const { narrativeText: _text, ...unwritten } = shown;
+  const inputs = { hasCollectedObservations: false, isOwner: true, hasTemplates: false };
+  const later = { ...unwritten, startDate: '2999-01-01T10:00:00Z' };
+  const note = new SessionNoteModel(shown.id, { ...inputs, session: later });
+  await note.load();
+  expect(note.state.mode).toBe('empty');
+  await note.changeInputs({ ...inputs, session: { ...unwritten, status: 'in-progress' } });
+  expect(note.state.mode).toBe('noteForm');
+  await note.changeInputs({ ...inputs, session: { ...unwritten, status: 'canceled' } });
+  expect(note.state.mode).toBe('canceled');
+});
