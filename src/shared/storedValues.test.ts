@@ -6,7 +6,7 @@ import { isUsableEtag, normalizeEtag } from './entityTags';
 import { isGatewayError } from './gatewayError';
 import { parseLenientBoolean } from './lenientBoolean';
 import { describeResponseBody, safeStringify } from './logText';
-import { givenNameFromDisplayName, nameMatches } from './personNames';
+import { givenNameFromDisplayName, nameMatches, splitDisplayName } from './personNames';
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -49,6 +49,17 @@ test.each([
   [' ', ''],
 ])('the given name of "%s" is "%s"', (name, given) => {
   expect(givenNameFromDisplayName(name)).toBe(given);
+});
+
+test.each([
+  ['', '', null],
+  ['Ada', 'Ada', null],
+  ['Ada Marie Moss', 'Ada', 'Moss'],
+  ['Moss, Ada', 'Ada', 'Moss'],
+  ['Moss, Ada, Ph.D.', 'Ada', 'Moss'],
+  ['Ada Moss, BCBA', 'Ada', 'Moss'],
+])('splits the name "%s"', (name, first, last) => {
+  expect(splitDisplayName(name)).toEqual({ first, last });
 });
 
 test.each([

@@ -8,6 +8,7 @@ import { useWindowControlsInset } from '../../components/hooks/windowControlsIns
 import { spacing, typography, withAlpha } from '../../components/theme/themeTokens';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
+import { greetingFor } from './greetingFor';
 
 const LIGHT_AVATAR = '#E3F2FA';
 
@@ -17,12 +18,6 @@ export function HomeTopInset() {
   return (
     <View testID="home-top-inset" style={{ height: Math.max(top + spacing.smd, useWindowControlsInset()) }} />
   );
-}
-
-export function greetingFor(now: Date, firstName: string | null): string {
-  const hour = now.getHours();
-  const greeting = hour < 12 ? 'Good morning' : hour < 18 ? 'Good afternoon' : 'Good evening';
-  return firstName ? `${greeting}, ${firstName}` : greeting;
 }
 
 export function HomeGreeting({ onOpenSettings }: { readonly onOpenSettings: () => void }) {

@@ -47,15 +47,22 @@ export async function loadOverlappingProviders(
 
 /** Every session of these learners between the first start and the last end. */
 async function readSessionsAround(sessions: readonly TimedSession[]): Promise<ListedSession[]> {
-  const starts = sessions.map(({ startDate }) => startDate).sort();
-  const ends = sessions.map(({ endDate }) => endDate).sort();
+  const [firstStart = ''] = sessions.map(({ startDate }) => startDate).sort();
+  const lastEnd =
+    sessions
+      .map(({ endDate }) => endDate)
+      .sort()
+      .at(-1) ?? '';
   const rows = await readSessionRows(
-    ` AND c.id ${IN_ID_LIST} AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} < ?
+    // The first condition lets an index serve.
+    ` AND ea.kvt_periodend >= ? AND c.id ${IN_ID_LIST}
+      AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} < ?
       AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodend')} > ?`,
     [
+      firstStart.slice(0, 10),
       idList(new Set(sessions.map(({ patientId }) => patientId))),
-      isoToSqlDateTime(ends.at(-1) ?? ''),
-      isoToSqlDateTime(starts[0] ?? ''),
+      isoToSqlDateTime(lastEnd),
+      isoToSqlDateTime(firstStart),
     ],
   );
   return rows
