@@ -2,7 +2,10 @@ import { defineConfig } from 'vitest/config';
 import { publicRootCertificates } from './scripts/publicRootCertificates.mjs';
 
 export default defineConfig({
-  define: { __PUBLIC_ROOT_CERTIFICATES__: JSON.stringify(publicRootCertificates()) },
+  define: {
+    __DEV__: 'false',
+    __PUBLIC_ROOT_CERTIFICATES__: JSON.stringify(publicRootCertificates()),
+  },
   resolve: {
     mainFields: ['module', 'main'],
     alias: [{ find: /^react-native$/, replacement: 'react-native-web' }],

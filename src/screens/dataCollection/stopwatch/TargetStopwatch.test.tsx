@@ -1,0 +1,119 @@
+// @vitest-environment jsdom
+import '../../../../tests/support/installedBrowserGlobals';
+import { act, cleanup, render, waitFor } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { afterStopwatchWrites } from '../../../services/session/stopwatchStorage';
+import { deviceStorage } from '../../../services/storage/deviceStorage';
+import { stopwatchCountKey, stopwatchKey } from '../../../shared/stopwatchFormat';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import type { CollectionView } from '../frame/collectionView';
+import { type TargetStopwatch, TargetStopwatchProvider, useTargetStopwatch } from './TargetStopwatch';
+
+const KEY = stopwatchKey('session', 'target');
+const COUNT_KEY = stopwatchCountKey('session', 'target');
+const START = new Date('2026-03-02T10:00:00Z').getTime();
+
+let stopwatch: TargetStopwatch;
+const record = vi.fn();
+
+function Probe() {
+  stopwatch = useTargetStopwatch();
+  return null;
+}
+
+async function open(target: Partial<TargetListItem> = {}, view: Partial<CollectionView> = {}) {
+  const shown = { encounterAssignmentId: 'session', isLiveMode: true, ...view, target };
+  const { unmount } = render(
+    <TargetStopwatchProvider view={shown as CollectionView} targetId="target">
+      <Probe />
+    </TargetStopwatchProvider>,
+  );
+  await act(async () => afterStopwatchWrites(() => undefined));
+  return unmount;
+}
+const after = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: START, toFake: ['Date', 'setInterval', 'clearInterval'] });
+  record.mockReset().mockReturnValue(true);
+  useDataCollectionStore.setState({ addDurationObservation: record, addRateObservation: record });
+  await deviceStorage.multiRemove([KEY, COUNT_KEY]);
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it('goes on counting while its screen is closed', async () => {
+  const leave = await open();
+  act(() => stopwatch.start());
+  after(5_000);
+  leave();
+  vi.setSystemTime(START + 300_000);
+  await open();
+  expect(stopwatch).toMatchObject({ isRunning: true, formattedTime: '05:00' });
+});
+
+it('keeps a paused time, and starts from zero after an entry that can not be read', async () => {
+  const leave = await open();
+  act(() => stopwatch.start());
+  after(125_000);
+  act(() => void stopwatch.stop());
+  leave();
+  vi.setSystemTime(START + 900_000);
+  const leaveAgain = await open();
+  expect(stopwatch).toMatchObject({ isRunning: false, isPaused: true, formattedTime: '02:05' });
+  leaveAgain();
+
+  await deviceStorage.setItem(KEY, 'no json');
+  await open();
+  expect(stopwatch.formattedTime).toBe('00:00');
+});
+
+it.each([
+  [800, true, 0, '00:00'],
+  [12_400, true, 1, '00:00'],
+  [12_400, false, 1, '00:12'],
+])('stopped after %i ms, with a store that answers %s', async (ms, answer, recorded, shown) => {
+  record.mockReturnValue(answer);
+  await open();
+  act(() => stopwatch.start());
+  after(ms);
+  act(() => stopwatch.stopAndRecord());
+  expect(record).toHaveBeenCalledTimes(recorded);
+  expect(stopwatch.formattedTime).toBe(shown);
+});
+
+it('records nothing for a session while another one is loaded', async () => {
+  await open({}, { isOtherSessionLoaded: true });
+  act(() => stopwatch.start());
+  after(9_000);
+  act(() => stopwatch.stopAndRecord());
+  expect(record).not.toHaveBeenCalled();
+  expect(stopwatch).toMatchObject({ isPaused: true, formattedTime: '00:09' });
+});
+
+const PERIOD = { formOfMeasureDetail: 'rate_observation_period', observationPeriodSeconds: 60 } as const;
+
+it('ends an observation period in time, with the events counted in it', async () => {
+  await open(PERIOD);
+  act(() => stopwatch.startPeriod());
+  act(() => stopwatch.countEvent());
+  act(() => stopwatch.countEvent());
+  after(59_900);
+  expect(record).not.toHaveBeenCalled();
+  after(100);
+  expect(record.mock.calls).toEqual([['target', 2, 60_000]]);
+  expect(stopwatch).toMatchObject({ isRunning: false, isPaused: false, periodCount: 0 });
+});
+
+it('gives a period that ended while the screen was closed no more than its length', async () => {
+  const leave = await open(PERIOD);
+  act(() => stopwatch.startPeriod());
+  act(() => stopwatch.countEvent());
+  leave();
+  vi.setSystemTime(START + 300_000);
+  await open(PERIOD);
+  await waitFor(() => expect(record.mock.calls).toEqual([['target', 1, 60_000]]));
+});
