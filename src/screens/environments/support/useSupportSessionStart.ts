@@ -1,29 +1,6 @@
-// Starts a support session: the engineer's sign-in takes the device's one credential slot, the platform opens a session for
-// the customer, and the customer's environments are found. An attempt that fails leaves the device signed in as before.
 import { useCallback, useState } from 'react';
-import { getAccountKey, getEnvironmentName, isAccountKeyResolved } from '../../../config/environments';
-import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import {
-  endSupportSession,
-  startSupportSession,
-  supportStartErrorMessage,
-} from '../../../services/accounts/support/supportAccess';
-import {
-  activateSupportIdentity,
-  SupportIdentityUnavailable,
-} from '../../../services/accounts/support/supportSlotHandover';
-import { envDiscoveryService } from '../../../services/auth/envDiscoveryService';
-import { errorReporter } from '../../../services/logger/errorReporter';
-import { secureStorage } from '../../../services/storage/secureStorage';
-import { syncService } from '../../../services/sync/syncService';
-import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
-import {
-  supportAccessLog as log,
-  restoreSlotAfterFailedSupportStart,
-} from '../../shell/support/supportAccessStart';
-
-const SETTLE_TIMEOUT_MS = 10_000;
+import { startSupportSessionFor } from './startSupportSessionFor';
 
 export interface SupportSessionStart {
   /** Settles when the attempt has ended, however it ended. */
@@ -32,6 +9,7 @@ export interface SupportSessionStart {
   readonly error: string | null;
 }
 
+/** The support form's way to a session. */
 export function useSupportSessionStart(): SupportSessionStart {
   const [starting, setStarting] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -39,84 +17,10 @@ export function useSupportSessionStart(): SupportSessionStart {
     setStarting(true);
     setError(null);
     try {
-      setError(await withAccountLifecycle(() => attemptStart(targetEmail.trim())));
+      setError(await withAccountLifecycle(() => startSupportSessionFor(targetEmail.trim())));
     } finally {
       setStarting(false);
     }
   }, []);
   return { start, starting, error };
-}
-
-/** Gives what the engineer should read; null when the customer's environments are listed. */
-async function attemptStart(targetEmail: string): Promise<string | null> {
-  const { eligibleIdentity } = useSupportSessionStore.getState();
-  if (!eligibleIdentity) {
-    return 'Support access is not available for the accounts signed in on this device.';
-  }
-  try {
-    await syncService.waitForSyncSettled(SETTLE_TIMEOUT_MS);
-    return await openSession(eligibleIdentity, targetEmail);
-  } catch (error) {
-    if (error instanceof SupportIdentityUnavailable) {
-      return `Sign in as ${error.identity} on this device to start a support session.`;
-    }
-    log.warn('support session start failed', error);
-    await endOrphanedSession();
-    await forgetSession();
-    return supportStartErrorMessage(error);
-  }
-}
-
-async function openSession(engineerEmail: string, targetEmail: string): Promise<string | null> {
-  const store = useSupportSessionStore.getState();
-  const { jwt, priorIdentity, priorAccountKey } = await activateSupportIdentity(
-    engineerEmail,
-    store.eligibleAccountKey,
-  );
-  // Recorded before anything else can fail: it is what the slot goes back to.
-  store.setPriorSlot(priorIdentity, priorAccountKey);
-  store.setPriorAccount(
-    isAccountKeyResolved() ? getAccountKey() : null,
-    getEnvironmentName(),
-    await secureStorage.get(STORAGE_KEYS.USER_EMAIL),
-  );
-  errorReporter.setSupportSession({ targetEmail, engineerEmail });
-
-  const session = await startSupportSession(jwt, targetEmail);
-  store.start({ sessionId: session.sessionId, targetEmail: session.targetEmail, engineerEmail });
-  const envs = await envDiscoveryService.discoverStreaming(jwt);
-  log.info(`support discovery returned ${envs.length} environment(s)`);
-  if (envs.length > 0) {
-    store.setTargetEnvs(envs);
-    return null;
-  }
-  await endQuietly(
-    jwt,
-    session.sessionId,
-    'ending the empty support session failed (it dies at its cut-off)',
-  );
-  await forgetSession();
-  return `No environments found for ${session.targetEmail}. Check the address — it must be an active contact in the customer's environment.`;
-}
-
-async function endOrphanedSession(): Promise<void> {
-  const { sessionId } = useSupportSessionStore.getState();
-  const bearer = sessionId && (await secureStorage.get(STORAGE_KEYS.AUTH_TOKEN));
-  if (!bearer) return;
-  await endQuietly(bearer, sessionId, 'ending the orphaned support session failed (it dies at its cut-off)');
-}
-
-/** Clearing the store forgets who held the slot, so that is read first. */
-async function forgetSession(): Promise<void> {
-  const { priorSlotIdentity, priorSlotAccountKey, clear } = useSupportSessionStore.getState();
-  clear();
-  await restoreSlotAfterFailedSupportStart(priorSlotIdentity, priorSlotAccountKey);
-}
-
-async function endQuietly(bearer: string, sessionId: string, failure: string): Promise<void> {
-  try {
-    await endSupportSession(bearer, sessionId);
-  } catch (error) {
-    log.warn(failure, error);
-  }
 }

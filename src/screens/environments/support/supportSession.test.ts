@@ -1,0 +1,90 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
+import { type AccountWindow, openAccountWindow } from '../../../../tests/support/accountWindow';
+import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+
+const ENGINEER = 'kit@staff.practice.example';
+const CLINICIAN = 'clinician@practice.example';
+
+const signIn = installSignInPage();
+let server: PracticeServer;
+let host: InstalledHost;
+let window: AccountWindow;
+
+beforeAll(async () => {
+  server = await startIdentityServer();
+});
+afterAll(() => server.stop());
+beforeEach(async () => {
+  page.reset();
+  server.control.reset();
+  server.control.removeRule();
+  host = installHostBridges();
+  window = await openAccountWindow();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(async () => {
+  await window.close();
+  host.uninstall();
+});
+
+async function supportStore() {
+  const { useSupportSessionStore } = await import('../../../stores/auth/useSupportSessionStore');
+  return useSupportSessionStore.getState;
+}
+
+async function start(targetEmail: string) {
+  const { startSupportSessionFor } = await import('./startSupportSessionFor');
+  return startSupportSessionFor(targetEmail);
+}
+
+it.each([
+  ['/api/v1/support/session', 403, 'Your account is not permitted to start a support session.'],
+  ['/api/v1/auth/discoverable-envs', 503, 'Could not reach the server. Check your connection and try again.'],
+])('leaves the device signed in as before when %s fails', async (path, status, message) => {
+  signIn.as = CLINICIAN;
+  const [clinicians] = await window.addAccountsOf(CLINICIAN);
+  await window.open(clinicians);
+  const support = await supportStore();
+  // The engineer signs in for the session over the clinician's own sign-in.
+  support().setEligible(true, { identity: ENGINEER, accountKey: 'engineer' });
+  signIn.as = ENGINEER;
+  server.control.addRule({ match: { path }, do: { status } });
+
+  expect(await start(CLINICIAN)).toBe(message);
+  expect(support()).toMatchObject({ sessionId: null, priorSlotIdentity: null });
+  expect((await window.auth0Service.getSessionCredentials())?.email).not.toBe(ENGINEER);
+  expect(window.getAccountKey()).toBe(clinicians);
+});
+
+it('never opens over a customer’s data that may hold unsynced work', async () => {
+  signIn.as = ENGINEER;
+  const [own] = await window.addAccountsOf(ENGINEER);
+  await window.open(own);
+  const support = await supportStore();
+  support().setEligible(true, { identity: ENGINEER, accountKey: own });
+  expect(await start(CLINICIAN)).toBeNull();
+  const [env] = support().targetEnvs;
+  if (!env) throw new Error('The customer has no environment');
+
+  const { accountKeyFor } = await import('../../../config/environmentKeys');
+  const key = accountKeyFor(env, CLINICIAN);
+  window.preferencesStorage.setString(`pending_at_park_${key}`, '2');
+  const { openSupportAccount } = await import('./openSupportAccount');
+  expect(await openSupportAccount(env, CLINICIAN)).toBe(false);
+  expect(window.alerts.at(-1)?.message).toMatch(
+    /^This account's earlier data on this device may hold changes/,
+  );
+  expect(window.getAccountKey()).toBe(own);
+  // The end of the session tries again.
+  expect(await window.preferencesStorage.earlyGetString('support_active_account_key')).toBe(
+    JSON.stringify([key]),
+  );
+
+  window.preferencesStorage.remove(`pending_at_park_${key}`);
+  expect(await openSupportAccount(env, CLINICIAN)).toBe(true);
+  expect(window.getAccountKey()).toBe(key);
+  expect(window.state().userEmail).toBe(CLINICIAN);
+});

@@ -1,0 +1,119 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
+import {
+  type AccountWindow,
+  databaseFiles,
+  openAccountWindow,
+} from '../../../../tests/support/accountWindow';
+import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+
+const PERSON = 'traveler@practice.example';
+const DELETION = '/api/v1/auth/account';
+
+const signIn = installSignInPage();
+let server: PracticeServer;
+let host: InstalledHost;
+let window: AccountWindow;
+let open: string;
+let closed: string;
+
+beforeAll(async () => {
+  server = await startIdentityServer();
+});
+afterAll(() => server.stop());
+beforeEach(async () => {
+  page.reset();
+  server.control.reset();
+  server.control.removeRule();
+  server.control.clearRequests();
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  host = installHostBridges();
+  window = await openAccountWindow();
+  signIn.as = PERSON;
+  [open, closed = ''] = await window.addAccountsOf(PERSON);
+  await window.open(open);
+  window.answers.push('Delete Account');
+});
+afterEach(async () => {
+  await window.close();
+  host.uninstall();
+});
+
+async function run(identity = ` ${PERSON.toUpperCase()} `) {
+  const { runAccountDeletion } = await import('./runAccountDeletion');
+  return (await runAccountDeletion(identity, window.state())).status;
+}
+const park = (count: string) => window.preferencesStorage.setString(`pending_at_park_${closed}`, count);
+const deletions = () => server.control.requests(undefined, DELETION).length;
+
+it('deletes the sign-in, and everything of the person on this device', async () => {
+  expect(await run()).toBe('deleted');
+  expect(window.alerts.map(({ title }) => title)).toEqual(['Delete Account?']);
+  expect(window.alerts[0]?.message).toContain(
+    'We could not check for unsent changes in South Practice — open',
+  );
+  expect(databaseFiles(host)).toEqual([]);
+  expect(await window.listedAccounts()).toEqual([]);
+  expect(window.state().isAuthenticated).toBe(false);
+});
+
+it.each<[string, () => unknown, string, string]>([
+  [
+    'another account holds changes',
+    () => park('3'),
+    'blocked',
+    'South Practice has changes that have not reached the server. Switch to each one and let it sync, then try again.',
+  ],
+  [
+    'the open account can’t be counted',
+    async () => (await import('../../../database/databaseService')).databaseService.close(),
+    'blocked',
+    'We could not check whether this device has unsent changes. Please sync, then try again.',
+  ],
+  [
+    'the session is gone',
+    () => window.auth0Service.clearCredentials(),
+    'blocked',
+    'Your session has expired. Please sign in again, then retry.',
+  ],
+  [
+    'the server refuses the token',
+    () => server.control.addRule({ match: { path: DELETION }, do: { status: 403 } }),
+    'failed',
+    'Your sign-in could not be verified. Sign in again, then retry.',
+  ],
+  [
+    'no answer comes',
+    () => server.control.addRule({ match: { path: DELETION }, do: { drop: 'after' } }),
+    'failed',
+    "We couldn't confirm whether your account was deleted. Check your connection, then try signing in again.",
+  ],
+])('keeps the device as it is when %s', async (_case, prepare, status, message) => {
+  await prepare();
+  expect(await run()).toBe(status);
+  expect(window.alerts.at(-1)?.message).toBe(message);
+  expect(databaseFiles(host)).not.toEqual([]);
+  expect(await window.listedAccounts()).toEqual([open, closed]);
+  expect(deletions()).toBe(status === 'failed' ? 1 : 0);
+});
+
+it('sends nothing for a person that the device isn’t signed in as, nor without consent', async () => {
+  expect(await run('clinician@practice.example')).toBe('blocked');
+  expect(window.alerts.at(-1)?.message).toBe(
+    `This device is currently signed in as ${PERSON}, not clinician@practice.example. Open Manage Environments and tap Switch back to clinician@practice.example, then try again.`,
+  );
+  window.answers.push('Cancel');
+  expect(await run()).toBe('cancelled');
+  expect(deletions()).toBe(0);
+});
+
+it('removes nothing that isn’t provably the person’s', async () => {
+  const { secureStorage } = await import('../../../services/storage/secureStorage');
+  await secureStorage.remove('discovered_envs_full');
+  window.preferencesStorage.remove('discovered_env');
+  await expect(run()).rejects.toThrow(/couldn't tell which data on this device belongs to it/);
+  expect(databaseFiles(host)).not.toEqual([]);
+  expect(window.state().isAuthenticated).toBe(true);
+});
