@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/accountMarks';
@@ -13,6 +14,7 @@ import { SessionNoteModel } from './SessionNoteModel';
 import { saveNarrative } from './saveNarrative';
 
 const clinical = setUpClinicalDb();
+installHostBridges({ database: false });
 
 beforeEach(async () => {
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();

@@ -1,0 +1,112 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../tests/support/alerts';
+import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
+import { installHostBridges } from '../../../tests/support/hostBridges';
+import type { Session } from '../../services/session/list/Session';
+import { sessionNotePersister } from '../../services/session/notes/drafts/SessionNotePersister';
+import { syncService } from '../../services/sync/syncService';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
+import { SessionNoteTab } from './SessionNoteTab';
+import type { SessionNoteTabProps } from './SessionNoteTabProps';
+
+const clinical = setUpClinicalDb();
+installHostBridges({ database: false });
+const METRICS = {
+  frame: { x: 0, y: 0, width: 480, height: 800 },
+  insets: { top: 0, left: 0, right: 0, bottom: 0 },
+};
+
+beforeEach(async () => {
+  vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  vi.spyOn(useSessionsStore.getState(), 'markReadyToSubmit').mockReturnValue();
+  await clinical.reset();
+  await sessionNotePersister.clearAllDrafts();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+/** As if its note was never written. */
+async function unwrittenSession(name: string): Promise<Session> {
+  await clinical.rows('DELETE FROM msemr_observation WHERE kvt_encounterservice_id = ?', clinical.id(name));
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id(name));
+  if (!session) throw new Error(`There is no session "${name}"`);
+  return session;
+}
+
+const tab = (session: Session, props: Partial<SessionNoteTabProps> = {}) => (
+  <SafeAreaProvider initialMetrics={METRICS}>
+    <SessionNoteTab encounterAssignmentId={session.id} session={session} {...props} />
+  </SafeAreaProvider>
+);
+
+const press = (label: string) => fireEvent.click(screen.getByLabelText(label));
+const type = (label: string, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+
+it('turns what was ticked into a narrative, and shows it once it is saved', async () => {
+  const session = await unwrittenSession('session-supervision');
+  const editNarrativeRef = { current: null };
+  const onNarrativeSaved = vi.fn();
+  render(tab(session, { editNarrativeRef, onNarrativeSaved }));
+  await screen.findByTestId('session-note-ndt-scroll');
+  press('Trained behavior technician, not selected');
+  press('Modeled intervention techniques, not selected');
+  press('No barriers identified');
+  press('Review Session Note');
+
+  const text = await screen.findByLabelText<HTMLTextAreaElement>('Session narrative text');
+  expect(text.value).toBe(
+    [
+      'Session Participants: BCBA and Learner.',
+      'Trained behavior technician: modeled intervention techniques.',
+      "No barriers to treatment were identified during today's session.",
+    ].join('\n\n'),
+  );
+  type('Session narrative text', 'All went well.');
+  press('Save Session Note');
+  await waitFor(() => expect(onNarrativeSaved).toHaveBeenCalledTimes(1));
+  screen.getByText('All went well.');
+  expect(editNarrativeRef.current).toBeInstanceOf(Function);
+  expect(screen.queryByTestId('narrative-modal-sheet')).toBeNull();
+});
+
+it('asks before typed text is discarded, and finds it in the next review', async () => {
+  const alerts = catchAlerts();
+  const session = await unwrittenSession('session-supervision');
+  const { unmount } = render(tab(session));
+  fireEvent.click(await screen.findByLabelText('Review Session Note'));
+  await screen.findByLabelText('Session narrative text');
+  type('Session narrative text', 'Half a sentence');
+  press('Cancel');
+  expect(alerts.last()).toMatchObject({ title: 'Discard Changes?', buttons: ['Keep Editing', 'Discard'] });
+  unmount();
+
+  render(tab(session));
+  fireEvent.click(await screen.findByLabelText('Review Session Note'));
+  await screen.findByDisplayValue('Half a sentence');
+});
+
+it('turns to another session without taking anything along', async () => {
+  const supervision = await unwrittenSession('session-supervision');
+  const treatment = await unwrittenSession('session-today-1300');
+  const onNoteFormActiveChange = vi.fn();
+  const { rerender } = render(tab(supervision, { onNoteFormActiveChange }));
+  await screen.findByTestId('session-note-ndt-scroll');
+  press('Yes, barriers identified');
+  type('Barriers to treatment details', 'Noise');
+
+  rerender(tab(treatment, { onNoteFormActiveChange }));
+  await screen.findByText(
+    'This session note will be available after you finish collecting data on your session.',
+  );
+  expect(onNoteFormActiveChange).toHaveBeenLastCalledWith(false);
+  rerender(tab(supervision, { onNoteFormActiveChange }));
+  await screen.findByDisplayValue('Noise');
+});
