@@ -1,22 +1,10 @@
-// Tells the clinician which signatures of a session the server did not accept. Those of a supervisor concern only the one
-// who signed, and only until they sign anew.
+// Tells which signatures of a session the server did not accept, and looks again after every sync.
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import {
-  hasLaterActiveSignature,
-  listRefusedSignatures,
-  type RefusedSignature,
-} from '../../../services/session/signatures/signatureRecords';
-import { refusedSignatureMessage } from '../../../services/session/signatures/signatureRefusals';
-import {
-  CAREGIVER_LIVE_SIGNATURE,
-  SERVICE_PROVIDER_LIVE_SIGNATURE,
-  SUPERVISING_BCBA_LIVE_SIGNATURE,
-} from '../../../services/session/signatures/signatureTexts';
-import { idsEqual } from '../../../shared/measures';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { readRefusedSignatureNotices } from './readRefusedSignatureNotices';
 
 const log = logger.child('useRefusedSignatureNotices');
 
@@ -29,7 +17,7 @@ export function useRefusedSignatureNotices(encounterAssignmentId: string): reado
     lastRead.current += 1;
     const id = lastRead.current;
     try {
-      const current = await readNotices(encounterAssignmentId, userId);
+      const current = await readRefusedSignatureNotices(encounterAssignmentId, userId);
       if (id === lastRead.current) setNotices(current);
     } catch (error) {
       log.warn('refused signatures read failed', error, BREADCRUMB_ONLY);
@@ -44,31 +32,4 @@ export function useRefusedSignatureNotices(encounterAssignmentId: string): reado
   }, [read]);
   useOnSyncLanded(() => void read());
   return notices;
-}
-
-async function readNotices(sessionId: string, userId: string | null): Promise<string[]> {
-  const refusals = await listRefusedSignatures(sessionId);
-  const texts = await Promise.all(
-    refusals.map(async (refusal) => {
-      const label = await labelOf(refusal, userId);
-      return label && refusedSignatureMessage(label, refusal.code);
-    }),
-  );
-  return [...new Set(texts.filter((text) => text !== null))];
-}
-
-/** Null for a refusal that is not this user's to deal with. */
-async function labelOf(refusal: RefusedSignature, userId: string | null): Promise<string | null> {
-  switch (refusal.name) {
-    case SERVICE_PROVIDER_LIVE_SIGNATURE:
-      return 'The service provider signature';
-    case CAREGIVER_LIVE_SIGNATURE:
-      return 'The caregiver signature';
-    case SUPERVISING_BCBA_LIVE_SIGNATURE: {
-      const isOwn = refusal.code === 'self_supervision_refused' && idsEqual(refusal.actorId, userId);
-      return isOwn && !(await hasLaterActiveSignature(refusal)) ? 'The supervisor signature' : null;
-    }
-    default:
-      return null;
-  }
 }

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { useDeadSessionState } from '../../../components/hooks/useDeadSessionState';
 import { fetchSessionNoteExport } from '../../../services/session/notes/fetchSessionNoteExport';
-import { VIEWING_DOCUMENT_MESSAGES } from '../../signing/documentMessages';
+import { type DocumentText, VIEWING_DOCUMENT_MESSAGES } from '../../signing/documentMessages';
 import { prepareNoteDocumentHtml } from '../../signing/prepareNoteDocumentHtml';
 import { settleNoteDocumentFetch } from '../../signing/settleNoteDocumentFetch';
 import { type NoteUploadOutcome, waitForNoteUpload } from './waitForNoteUpload';
@@ -17,7 +17,7 @@ export interface ServerNoteDocument {
   readonly view: ServerNoteDocumentView;
   /** Also while the device is offline, once it was loaded. */
   readonly html: string | null;
-  readonly message: ServerNoteMessage | null;
+  readonly message: DocumentText | null;
   readonly onRetry?: () => void;
 }
 
@@ -30,7 +30,7 @@ interface DocumentState {
 const { signInNeeded, offline, syncing, waitingOnEarlierUpload, syncFailed, noDocument, cannotOpen } =
   VIEWING_DOCUMENT_MESSAGES;
 
-const MESSAGES = {
+const MESSAGES: Readonly<Record<ServerNoteDocumentView, DocumentText | null>> = {
   signInNeeded,
   offline,
   syncing,
@@ -40,9 +40,7 @@ const MESSAGES = {
   refused: { title: cannotOpen.title, body: "This note can't be opened. Contact your admin." },
   loading: null,
   ready: null,
-} as const satisfies Record<ServerNoteDocumentView, unknown>;
-
-export type ServerNoteMessage = NonNullable<(typeof MESSAGES)[ServerNoteDocumentView]>;
+};
 
 /** `noteId` is the session's id. */
 export function useServerNoteDocument(noteId: string, enabled = true): ServerNoteDocument {

@@ -7,6 +7,7 @@ import { Spinner } from '../../../components/controls/Spinner';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
+import { IS_WEB_LAYOUT, SCROLLBAR_GUTTER } from '../../../components/theme/layoutConstants';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import {
   type GroupHeaderItem,
@@ -202,7 +203,15 @@ function Message({ icon, text, children }: MessageProps) {
 
 const styles = StyleSheet.create({
   tab: { flex: 1 },
-  pinned: { position: 'absolute', top: 0, left: 0, right: 0, zIndex: 1, pointerEvents: 'box-none' },
+  // As wide as the list beside its scroll bar, so that both columns line up.
+  pinned: {
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    right: IS_WEB_LAYOUT ? SCROLLBAR_GUTTER : 0,
+    zIndex: 1,
+    pointerEvents: 'box-none',
+  },
   seeThrough: { pointerEvents: 'box-none' },
   content: { flexGrow: 1, paddingBottom: spacing.xl },
   group: { paddingHorizontal: spacing.md, paddingTop: spacing.md, paddingBottom: spacing.sm, gap: 2 },

@@ -1,6 +1,7 @@
 // The stopwatches of a session for the screens that show it. All of them share one set, so that a stop on one is seen by
 // the others; what only lives in memory is forgotten with the last of them.
-import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
 import { isTarget } from '../../../services/dataCollection/TargetListItem';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { SessionStopwatches } from './SessionStopwatches';
@@ -31,6 +32,15 @@ export function useSessionStopwatches(sessionId: string): SessionStopwatches {
       if (entry.holders === 0) entries.delete(sessionId);
     };
   }, [sessionId, entry, stopwatches]);
+  useFocusEffect(
+    useCallback(() => {
+      let isLeft = false;
+      void stopwatches.restore(() => isLeft);
+      return () => {
+        isLeft = true;
+      };
+    }, [stopwatches]),
+  );
   return stopwatches;
 }
 

@@ -5,6 +5,7 @@ import type { Ref } from 'react';
 import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
+import { hasFinePointer } from '../../../components/hooks/platformChecks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { borderRadius, cardShadow, spacing, typography } from '../../../components/theme/themeTokens';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
@@ -119,7 +120,7 @@ function RowBody(props: RowBodyProps) {
       style={[
         styles.row,
         { backgroundColor: palette.card },
-        runsToEdge(state) ? styles.toEdge : styles.inset,
+        runsToEdge(state) && !hasFinePointer() ? styles.toEdge : styles.inset,
       ]}
     >
       <View

@@ -79,7 +79,7 @@ export function canUndo(state: TargetRowState): boolean {
   return isUndoable && (totalTrials > 0 || isConfirmedZeroCount(target));
 }
 
-/** Rows with controls or a swipe reach the edge of the list, where the swipe's action appears. */
+/** On touch screens, rows with controls or a swipe reach the edge of the list, where the swipe's action appears. */
 export function runsToEdge(state: TargetRowState): boolean {
   const { formOfMeasureDetail: detail, confirmedZero } = state.target;
   if (canStart(state) || canUndo(state)) return true;
