@@ -4,10 +4,10 @@ import { NavigationContainer, useRoute } from '@react-navigation/native';
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { format } from 'date-fns';
 import { Alert, Text } from 'react-native';
-import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { createPlainStack } from '../../../tests/support/plainStack';
+import { TestWindow } from '../../../tests/support/TestWindow';
 import { databaseService } from '../../database/databaseService';
 import type { SessionSchedulingParams } from '../../navigation/routes';
 import { syncService } from '../../services/sync/syncService';
@@ -18,10 +18,6 @@ import { SessionSchedulingScreen } from './SessionSchedulingScreen';
 configure({ asyncUtilTimeout: 10_000 });
 const clinical = setUpClinicalDb();
 const Stack = createPlainStack();
-const NO_INSETS = {
-  frame: { x: 0, y: 0, width: 480, height: 900 },
-  insets: { top: 0, right: 0, bottom: 0, left: 0 },
-};
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => {});
 vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
 
@@ -38,16 +34,15 @@ function SessionsList() {
 
 function open(params: SessionSchedulingParams) {
   render(
-    <SafeAreaProvider initialMetrics={NO_INSETS}>
-      <NavigationContainer
-        initialState={{ routes: [{ name: 'SessionsList' }, { name: 'SessionScheduling', params }] }}
-      >
-        <Stack.Navigator>
-          <Stack.Screen name="SessionsList" component={SessionsList} />
-          <Stack.Screen name="SessionScheduling" component={SessionSchedulingScreen} />
-        </Stack.Navigator>
-      </NavigationContainer>
-    </SafeAreaProvider>,
+    <NavigationContainer
+      initialState={{ routes: [{ name: 'SessionsList' }, { name: 'SessionScheduling', params }] }}
+    >
+      <Stack.Navigator>
+        <Stack.Screen name="SessionsList" component={SessionsList} />
+        <Stack.Screen name="SessionScheduling" component={SessionSchedulingScreen} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+    { wrapper: TestWindow },
   );
 }
 

@@ -5,7 +5,6 @@ import { format } from 'date-fns';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Button } from '../../components/controls/Button';
 import { SeriesSaveProgress } from '../../components/controls/SeriesSaveProgress';
-import { ToggleSwitch } from '../../components/controls/ToggleSwitch';
 import { Touchable } from '../../components/controls/Touchable';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { useIsDesktop, useReadableColumnStyle } from '../../components/hooks/layoutHooks';
@@ -30,6 +29,7 @@ import { RepeatSection } from './repeat/RepeatSection';
 import { hiddenRepeatHelp } from './repeat/repeatHidingRules';
 import { FieldRow } from './sections/FieldRow';
 import { FormBanner } from './sections/FormBanner';
+import { SwitchRow } from './sections/SwitchRow';
 import { TimesSection } from './sections/TimesSection';
 import { WhoAndWhereSection } from './sections/WhoAndWhereSection';
 
@@ -150,20 +150,16 @@ function FormSections({ form }: { readonly form: SessionFormModel }) {
 }
 
 function TelecareSection({ form }: { readonly form: SessionFormModel }) {
-  const palette = usePalette();
   const isOffered =
     featureFlagService.isEnabled('enableTelecareSession') && form.values.service?.telehealthAllowed;
   if (!isOffered) return null;
   return (
     <GroupedList>
-      <View style={styles.switch}>
-        <Text style={[typography.body, { color: palette.textSecondary }]}>Telecare Session</Text>
-        <ToggleSwitch
-          accessibilityLabel="Telecare Session"
-          value={form.values.isTelecare}
-          onValueChange={form.actions.setIsTelecare}
-        />
-      </View>
+      <SwitchRow
+        label="Telecare Session"
+        value={form.values.isTelecare}
+        onChange={form.actions.setIsTelecare}
+      />
     </GroupedList>
   );
 }
@@ -190,12 +186,5 @@ function CancelSessionButton({ form: { sessionId, rules } }: { readonly form: Se
 const styles = StyleSheet.create({
   screen: { flex: 1 },
   column: { paddingVertical: spacing.sm },
-  switch: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    minHeight: 52,
-    paddingHorizontal: spacing.md,
-  },
   cancel: { alignItems: 'center', padding: spacing.md },
 });

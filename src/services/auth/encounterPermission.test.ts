@@ -1,3 +1,4 @@
+import '../../../tests/support/installedBrowserGlobals';
 import { expect, it } from 'vitest';
 import { parsePermissions } from './brevanPermissions';
 import { encounterPermissionFor, SCHEDULE_ENCOUNTER_PERMISSIONS } from './encounterPermission';

@@ -7,6 +7,7 @@ export type FormLearner = Pick<ScheduledLearner, 'id' | 'name'> &
   Partial<Pick<ScheduledLearner, 'firstName' | 'lastName'>> & { readonly episodeOfCareId?: string | null };
 
 /** `id` is the planned activity. */
-export type FormService = Pick<LearnerService, 'id' | 'name'> & Partial<Omit<LearnerService, 'id' | 'name'>>;
+export type ServicePickerItem = Pick<LearnerService, 'id' | 'name'> &
+  Partial<Omit<LearnerService, 'id' | 'name'>>;
 
 export type FormLocation = Pick<SessionLocation, 'id' | 'name'> & Partial<SessionLocation>;

@@ -3,12 +3,12 @@
 import { addDays, isSameDay, parseISO, set } from 'date-fns';
 import type { SessionSchedulingParams } from '../../../navigation/routes';
 import { sameClockTime } from '../../../shared/formatDates';
-import type { FormLearner, FormLocation, FormService } from './formItems';
+import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';
 
 export interface FormValues {
   readonly date: Date | null;
   readonly learner: FormLearner | null;
-  readonly service: FormService | null;
+  readonly service: ServicePickerItem | null;
   readonly location: FormLocation | null;
   /** Only the clock times count; both have no seconds. */
   readonly startTime: Date | null;
@@ -73,7 +73,7 @@ export function chooseLearner(values: FormValues, learner: FormLearner): FormVal
   return { ...values, ...NO_SERVICE, ...clearedTimes(values), learner, isDirty: true };
 }
 
-export function chooseService(values: FormValues, service: FormService): FormValues {
+export function chooseService(values: FormValues, service: ServicePickerItem): FormValues {
   if (values.service?.id === service.id) return values;
   return { ...values, ...NO_SERVICE, ...clearedTimes(values), service, isDirty: true };
 }

@@ -11,7 +11,7 @@ import type { SessionEditRules } from '../../../services/session/validateSession
 import { formatDateKey } from '../../../shared/calendarDates';
 import { idsEqual } from '../../../shared/measures';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
-import type { FormLearner, FormLocation, FormService } from './formItems';
+import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';
 import { log } from './formLog';
 import { endAfter, type FormValues } from './formValues';
 
@@ -29,7 +29,7 @@ export interface StoredForm {
   >;
   /** Null for a list that could not be read. */
   readonly learners: readonly FormLearner[] | null;
-  readonly services: readonly FormService[] | null;
+  readonly services: readonly ServicePickerItem[] | null;
   readonly locations: readonly FormLocation[] | null;
   readonly rules: SessionEditRules & Pick<SessionEditMetadata, 'hasEpisodeOfCare'>;
 }
@@ -137,10 +137,13 @@ function learnerOf(session: SessionForEdit, learners: readonly FormLearner[]): F
   );
 }
 
-function serviceOf(session: SessionForEdit, services: readonly FormService[]): FormService | null {
+function serviceOf(
+  session: SessionForEdit,
+  services: readonly ServicePickerItem[],
+): ServicePickerItem | null {
   const { carePlanActivityId, serviceId, serviceName, serviceType } = session;
   // Another assignment of the same service is another authorization: only a session without one may take it.
-  const isOfSession = ({ id, healthcareServiceId }: FormService) =>
+  const isOfSession = ({ id, healthcareServiceId }: ServicePickerItem) =>
     carePlanActivityId
       ? id === carePlanActivityId
       : serviceId !== null && (id === serviceId || healthcareServiceId === serviceId);

@@ -3,7 +3,7 @@ import { useCallback, useState } from 'react';
 import { databaseService } from '../../../database/databaseService';
 import { getLearnersByDate } from '../../../queries/learners';
 import { formatDateKey } from '../../../shared/calendarDates';
-import type { FormLearner, FormLocation, FormService } from './formItems';
+import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';
 import { log } from './formLog';
 import type { FormValues } from './formValues';
 import { reportEmptyLearnerList } from './reportEmptyLearnerList';
@@ -11,7 +11,7 @@ import { type FilledList, useFormList } from './useFormList';
 
 export interface FormChoices {
   readonly learners: FilledList<FormLearner>;
-  readonly services: FilledList<FormService>;
+  readonly services: FilledList<ServicePickerItem>;
   readonly locations: FilledList<FormLocation>;
   /** Loads all three again. */
   readonly reload: () => void;
@@ -39,7 +39,7 @@ export function useFormChoices(
       return found;
     },
   });
-  const services = useFormList<FormService>({
+  const services = useFormList<ServicePickerItem>({
     name: 'services',
     log,
     question: asked(episodeOfCareId, day),

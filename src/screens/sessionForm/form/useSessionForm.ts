@@ -9,7 +9,7 @@ import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { type DriveTimeForm, useDriveTimeRoute } from '../driveTime/useDriveTimeRoute';
 import { displayName } from '../pickers/pickerItems';
 import { type Repeat, useRepeat } from '../repeat/useRepeat';
-import type { FormLearner, FormLocation, FormService } from './formItems';
+import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';
 import {
   type ChoicePicker,
   chooseDate,
@@ -34,7 +34,7 @@ import { type Pickers, usePickers } from './usePickers';
 export interface FormActions {
   readonly chooseDate: (date: Date) => void;
   readonly chooseLearner: (learner: FormLearner) => void;
-  readonly chooseService: (service: FormService) => void;
+  readonly chooseService: (service: ServicePickerItem) => void;
   readonly chooseLocation: (location: FormLocation) => void;
   readonly chooseStartTime: (time: Date) => void;
   readonly chooseEndTime: (time: Date) => void;
@@ -171,7 +171,7 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
 }
 
 /** Undefined while the service is the stored session's: then the session itself tells. */
-function isDriveTimeService(service: FormService | null, storedService?: FormService | null) {
+function isDriveTimeService(service: ServicePickerItem | null, storedService?: ServicePickerItem | null) {
   if (!service) return false;
   return service.id === storedService?.id ? undefined : Boolean(service.isDriveTime);
 }

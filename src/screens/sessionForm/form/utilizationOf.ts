@@ -2,9 +2,9 @@ import {
   buildServiceUtilization,
   type ServiceUtilization,
 } from '../../../services/session/serviceUtilization';
-import type { FormService } from './formItems';
+import type { ServicePickerItem } from './formItems';
 
-export const utilizationOf = (service: FormService): ServiceUtilization =>
+export const utilizationOf = (service: ServicePickerItem): ServiceUtilization =>
   buildServiceUtilization(
     service.totalHours,
     service.frequency,

@@ -4,11 +4,11 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ModalHeader } from '../../../components/modals/ModalHeader';
 import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import type { FormService } from '../form/formItems';
+import type { ServicePickerItem } from '../form/formItems';
 import { PickerFrame, type PickerListProps } from './PickerFrame';
 import { ServicePickerRow } from './ServicePickerRow';
 
-export interface ServicePickerProps extends PickerListProps<FormService> {
+export interface ServicePickerProps extends PickerListProps<ServicePickerItem> {
   readonly selectedId?: string;
 }
 
@@ -18,7 +18,7 @@ export function ServicePicker(props: ServicePickerProps) {
   const { items, selectedId, emptyTitle = 'No services available', onSelect, onClose } = props;
   const isDesktop = useIsDesktop();
   const palette = usePalette();
-  const choose = useEventCallback((service: FormService) => {
+  const choose = useEventCallback((service: ServicePickerItem) => {
     onSelect(service);
     onClose();
   });
@@ -53,5 +53,5 @@ const SEARCH = {
   placeholder: SEARCH_TEXT,
   accessibilityLabel: SEARCH_TEXT,
   maxFontSizeMultiplier: HEADER_MAX_FONT_SCALE,
-  textOf: ({ name, serviceType }: FormService) => `${name ?? ''}\n${serviceType ?? ''}`.toLowerCase(),
+  textOf: ({ name, serviceType }: ServicePickerItem) => `${name ?? ''}\n${serviceType ?? ''}`.toLowerCase(),
 };

@@ -9,18 +9,18 @@ import {
   serviceUtilizationText,
 } from '../../../services/session/serviceUtilization';
 import { capitalizeFirst } from '../../../shared/typedText';
-import type { FormService } from '../form/formItems';
+import type { ServicePickerItem } from '../form/formItems';
 import { utilizationOf } from '../form/utilizationOf';
 import { UtilizationBar } from '../UtilizationBar';
 import { duplicateNameProcedureCode, serviceDisplayName } from './serviceNames';
 import { UsedSessions } from './UsedSessions';
 
 interface ServicePickerRowProps {
-  readonly service: FormService;
+  readonly service: ServicePickerItem;
   /** Those of the list: two of one name show their codes. */
-  readonly services: readonly FormService[];
+  readonly services: readonly ServicePickerItem[];
   readonly isSelected: boolean;
-  readonly onChoose: (service: FormService) => void;
+  readonly onChoose: (service: ServicePickerItem) => void;
 }
 
 const MINIMUM_BAR_PERCENT = 2;

@@ -3,13 +3,13 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { NumberStepper } from '../../../components/controls/NumberStepper';
 import { SegmentedControl } from '../../../components/controls/SegmentedControl';
-import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
 import { colors, spacing, typography } from '../../../components/theme/themeTokens';
 import type { FormValues } from '../form/formValues';
 import { FieldRow } from '../sections/FieldRow';
+import { SwitchRow } from '../sections/SwitchRow';
 import { formatRepeatDate } from './describeRepeat';
 import { RepeatSummary } from './RepeatSummary';
 import { REPEAT_FREQUENCIES } from './repeatSettings';
@@ -29,18 +29,9 @@ const SHORT_MONTH_NOTE = 'A month shorter than the day you pick uses its last da
 
 export function RepeatSection(props: RepeatSectionProps) {
   const { settings, setIsOn } = props.repeat;
-  const palette = usePalette();
   return (
     <GroupedList separatorInset={spacing.md}>
-      <View style={styles.switch}>
-        <Text style={[typography.body, { color: palette.textSecondary }]}>Repeat</Text>
-        <ToggleSwitch
-          testID="repeat-toggle"
-          accessibilityLabel="Repeat"
-          value={settings.isOn}
-          onValueChange={setIsOn}
-        />
-      </View>
+      <SwitchRow testID="repeat-toggle" label="Repeat" value={settings.isOn} onChange={setIsOn} />
       {settings.isOn && settings.isFilled ? <RepeatFields {...props} /> : null}
     </GroupedList>
   );
@@ -163,13 +154,6 @@ function EndDateNote({ text }: { readonly text: string }) {
 }
 
 const styles = StyleSheet.create({
-  switch: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    minHeight: 52,
-    paddingHorizontal: spacing.md,
-  },
   fields: { paddingVertical: spacing.sm },
   note: { ...typography.footnote, paddingHorizontal: spacing.md, paddingVertical: spacing.xs },
 });

@@ -7,7 +7,7 @@ import {
   WEEKDAY_SHORT_NAMES,
 } from '../../../services/session/series/repeatRules';
 import { parseStoredDay } from '../../../shared/calendarDates';
-import type { FormService } from '../form/formItems';
+import type { ServicePickerItem } from '../form/formItems';
 import type { FormValues } from '../form/formValues';
 
 export type RepeatFrequency = RepeatRule['pattern'];
@@ -64,7 +64,7 @@ export function toggleDay(days: readonly number[], day: number): readonly number
 }
 
 /** The last day that the authorization covers, as "yyyy-MM-dd". */
-export function authorizationBound(service: FormService | null): string | null {
+export function authorizationBound(service: ServicePickerItem | null): string | null {
   const ends = [service?.endDate, service?.authorizationEndDate].flatMap((end) =>
     end ? [end.slice(0, 10)] : [],
   );

@@ -11,13 +11,13 @@ import {
   validateRepeatRule,
 } from '../../../services/session/series/repeatRules';
 import type { SeriesSaving } from '../../../shared/seriesTexts';
-import type { FormService } from '../form/formItems';
+import type { ServicePickerItem } from '../form/formItems';
 
 export interface SeriesToSchedule {
   readonly patientId: string;
   readonly practitionerId: string | null;
   readonly locationId: string;
-  readonly service: FormService;
+  readonly service: ServicePickerItem;
   readonly date: Date;
   readonly startTime: Date;
   readonly endTime: Date;

@@ -6,7 +6,7 @@ import {
   INCLUDES_SCHEDULED_SESSIONS_TEXT,
   keepDurationUnitsTogether,
 } from '../../../services/session/serviceUtilization';
-import type { FormService } from '../form/formItems';
+import type { ServicePickerItem } from '../form/formItems';
 import type { SessionFormModel } from '../form/useSessionForm';
 import { utilizationOf } from '../form/utilizationOf';
 import { serviceDisplayName } from '../pickers/serviceNames';
@@ -35,7 +35,7 @@ export function ServiceRow({ form }: { readonly form: SessionFormModel }) {
   );
 }
 
-function UtilizationCard({ service }: { readonly service: FormService }) {
+function UtilizationCard({ service }: { readonly service: ServicePickerItem }) {
   const palette = usePalette();
   const utilization = utilizationOf(service);
   const text = [typography.caption1, { color: palette.textSecondary }];
