@@ -7,6 +7,8 @@ import { dataCollectionRouteOptions, FIXED_MODAL_ROUTE, MODAL_ROUTE, type RouteT
 const loadSessionForm = () => import('../../screens/sessionForm/SessionSchedulingScreen');
 const loadDataCollection = () => import('../../screens/dataCollection/DataCollectionRoute');
 const loadCancelSession = () => import('../../screens/sessionForm/cancel/CancelSessionScreen');
+const loadSubmittedNote = () => import('../../screens/signing/wrapUp/SubmittedSessionNoteScreen');
+const loadZeroBehaviors = () => import('../../screens/signing/wrapUp/ConfirmZeroBehaviorsScreen');
 
 type SharedName = keyof SessionsParams & keyof StudentsParams;
 
@@ -19,8 +21,15 @@ export const SESSION_ROUTES = {
     options: MODAL_ROUTE,
   },
   SignAndSubmitSession: { soon: 'Sign and submit', width: 'column', options: FIXED_MODAL_ROUTE },
-  SubmittedSessionNote: { soon: 'Session note', width: 'full' },
-  ConfirmZeroBehaviors: { soon: 'Confirm behaviors', width: 'column', options: MODAL_ROUTE },
+  SubmittedSessionNote: {
+    screen: lazyScreen(loadSubmittedNote, 'SubmittedSessionNoteScreen'),
+    width: 'full',
+  },
+  ConfirmZeroBehaviors: {
+    screen: lazyScreen(loadZeroBehaviors, 'ConfirmZeroBehaviorsScreen'),
+    width: 'column',
+    options: MODAL_ROUTE,
+  },
   AbcCapture: { screen: AbcCaptureStack, width: 'column', options: MODAL_ROUTE },
   DataCollection: {
     screen: lazyScreen(loadDataCollection, 'DataCollectionRoute'),

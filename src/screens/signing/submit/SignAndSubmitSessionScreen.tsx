@@ -1,0 +1,147 @@
+// The last step of a session: the clinician looks at what is being submitted, agrees to it, signs and submits.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { useRef, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { useConnectivity } from '../../../components/hooks/useConnectivity';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
+import type { SessionsParams } from '../../../navigation/routes';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import type { Session } from '../../../services/session/list/Session';
+import type { RemoteSessionChange } from '../../../services/session/SessionRefreshService';
+import { formatDate } from '../../../shared/formatDates';
+import { givenNameFromDisplayName } from '../../../shared/personNames';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { AttestationStatements } from '../AttestationStatements';
+import { SIGNING_DOCUMENT_MESSAGES, VIEWING_DOCUMENT_MESSAGES } from '../documentMessages';
+import { returnToSession, type SessionStepNavigation } from '../returnToSession';
+import { DocumentPreview } from './DocumentPreview';
+import { SignaturesBlock } from './SignaturesBlock';
+import { SignaturesSheet } from './SignaturesSheet';
+import { SubmitFooter, SubmitHeader } from './SubmitFrame';
+import { ChangeBanner, SubmitSummary } from './SubmitSummary';
+import { signaturesNote, submitBlockReason } from './signatureRules';
+import { usePadLayout } from './usePadLayout';
+import { useSessionSubmit } from './useSessionSubmit';
+import { useSignatureRequirements } from './useSignatureRequirements';
+import { useSigningDocument } from './useSigningDocument';
+import { useSubmitSignatures } from './useSubmitSignatures';
+import { useSubmitStatements } from './useSubmitStatements';
+
+export function SignAndSubmitSessionScreen() {
+  const { encounterAssignmentId } = useRoute<RouteProp<SessionsParams, 'SignAndSubmitSession'>>().params;
+  return <SignAndSubmit key={encounterAssignmentId} sessionId={encounterAssignmentId} />;
+}
+
+function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
+  const navigation = useNavigation<SessionStepNavigation>();
+  const palette = usePalette();
+  const column = useReadableColumnStyle();
+  const isConnected = useConnectivity();
+  const session = useSessionsStore((state) => state.getSessionById(sessionId));
+  const isSigningOn = featureFlagService.isEnabled('enableSessionNoteSignatures');
+  const [change, setChange] = useState<RemoteSessionChange | null>(null);
+  const start = change ? change.timing.periodStart : session?.startDate;
+  const end = change ? change.timing.periodEnd : session?.endDate;
+  const dateLabel = start ? formatDate(start, 'EEEE, MMM d') : null;
+
+  const document = useSigningDocument(sessionId, isSigningOn);
+  const asked = useSignatureRequirements(sessionId, session, isSigningOn, isConnected);
+  const signatures = useSubmitSignatures({ ...asked, sessionId, isEnabled: isSigningOn });
+  const { pads, signerState, isDrawing } = signatures;
+  const hasPads = isSigningOn && pads.padCount > 0;
+  const messages = hasPads ? SIGNING_DOCUMENT_MESSAGES : VIEWING_DOCUMENT_MESSAGES;
+  const message = isSigningOn && document.state !== 'ready' ? messages[document.state] : null;
+  const lockHint = message?.padHint ?? null;
+  const { sheet, isInSheet, ...sections } = usePadLayout(pads, hasPads, lockHint !== null);
+  const sheetScroll = useRef<ScrollView>(null);
+
+  const statements = useSubmitStatements();
+  const { isSubmitting, submit } = useSessionSubmit({
+    sessionId,
+    isConnected,
+    dateLabel,
+    signatures: isSigningOn ? signatures : null,
+    onChanged: setChange,
+    leave: () => returnToSession(navigation, sessionId, { initialTab: 'general' }),
+  });
+  const signaturesBlock = (
+    <SignaturesBlock
+      {...sections}
+      signatures={signatures}
+      lockHint={lockHint}
+      sheet={
+        isInSheet
+          ? { raise: sheet.raise, scrollTo: (y) => sheetScroll.current?.scrollTo({ y, animated: true }) }
+          : undefined
+      }
+    />
+  );
+  return (
+    <ModalToastHost isModal>
+      <View style={[styles.screen, { backgroundColor: palette.background }]}>
+        <SubmitHeader isSubmitting={isSubmitting} onClose={navigation.goBack} />
+        <ScrollView
+          testID="sign-and-submit-scroll"
+          scrollEnabled={isInSheet || !isDrawing}
+          onLayout={sheet.onPageLayout}
+          style={styles.page}
+          contentContainerStyle={[styles.content, column]}
+        >
+          {change ? <ChangeBanner fields={change.changedFields} /> : null}
+          {start && dateLabel ? <SubmitSummary dateLabel={dateLabel} start={start} end={end} /> : null}
+          <AttestationStatements
+            signerFirstName={signerFirstName(session)}
+            buttonLabel="Submit"
+            statements={statements}
+          />
+          {isSigningOn ? (
+            <View style={styles.section}>
+              <Text accessibilityRole="header" style={[typography.headline, { color: palette.text }]}>
+                Full session note export
+              </Text>
+              <DocumentPreview {...document} message={message} />
+              <Text style={[typography.caption1, { color: palette.textSecondary }]}>
+                {signaturesNote(asked.requirements, asked.supervisorNames)}
+              </Text>
+            </View>
+          ) : null}
+          {hasPads && !isInSheet ? (
+            <View role="group" accessibilityLabel="Signatures" style={styles.section}>
+              {signaturesBlock}
+            </View>
+          ) : null}
+        </ScrollView>
+        {isInSheet ? (
+          <SignaturesSheet
+            sheet={sheet}
+            held={lockHint !== null}
+            isDrawing={isDrawing}
+            pads={pads}
+            scrollRef={sheetScroll}
+          >
+            {signaturesBlock}
+          </SignaturesSheet>
+        ) : null}
+        <SubmitFooter
+          blockReason={isSigningOn ? submitBlockReason(pads, signerState, lockHint) : null}
+          isSubmitting={isSubmitting}
+          isUnderSheet={isInSheet}
+          onSubmit={submit}
+        />
+      </View>
+    </ModalToastHost>
+  );
+}
+
+const signerFirstName = (session: Session | null): string =>
+  session?.providerFirstName?.trim() || givenNameFromDisplayName(session?.providerName);
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  page: { flex: 1 },
+  content: { gap: spacing.md, paddingVertical: spacing.md },
+  section: { gap: spacing.sm, marginHorizontal: spacing.md },
+});

@@ -1,0 +1,42 @@
+// Gives the signatures of a submitted session a short while to reach the organisation, so that the clinician can be told. What
+// isn't there by then goes on in the background.
+import { isConnectionGenerationStale } from '../../../database/connectionGeneration';
+import { databaseService } from '../../../database/databaseService';
+import { drainSignatureUploads } from '../../../services/session/signatures/drainSignatureUploads';
+import { watchSignatureDelivery } from '../../../services/session/signatures/SignatureDeliveryNotices';
+import {
+  type SignatureDeliveryState,
+  signatureDeliveryState,
+} from '../../../services/session/signatures/signatureRecords';
+import { pushSessionQueue } from '../../../services/session/submit/pushSessionQueue';
+import { syncService } from '../../../services/sync/syncService';
+import { resolveWithinBudget } from './resolveWithinBudget';
+
+const BUDGET_MS = 15_000;
+const PUSH_CAP_MS = 12_000;
+/** Kept for reading how far the signatures got. */
+const READ_RESERVE_MS = 500;
+
+/** `label`: the session's date as the user sees it, for the notice that may follow. */
+export async function deliverSignatures(
+  sessionId: string,
+  attestationIds: readonly string[],
+  label: string | null,
+): Promise<SignatureDeliveryState> {
+  if (attestationIds.length === 0) return 'delivered';
+  const deadline = Date.now() + BUDGET_MS;
+  const timeLeft = () => deadline - Date.now();
+  const generation = databaseService.connectionGeneration;
+  const isClosed = () => isConnectionGenerationStale(generation);
+
+  await pushSessionQueue(sessionId, generation, { withNoteRows: true, capMs: PUSH_CAP_MS });
+  if (!isClosed() && !syncService.paused) {
+    await resolveWithinBudget(drainSignatureUploads(), timeLeft() - READ_RESERVE_MS, undefined);
+  }
+  if (isClosed()) return 'pending';
+  const state = await resolveWithinBudget(signatureDeliveryState(attestationIds), timeLeft(), 'pending');
+  if (isClosed()) return 'pending';
+  if (state !== 'delivered') syncService.pushAfterMutation();
+  if (state === 'pending') watchSignatureDelivery(attestationIds, generation, label);
+  return state;
+}

@@ -1,0 +1,46 @@
+// Where the document stands that is to be signed before a submit: the note's upload comes first, then the document itself.
+import type { NoteUploadOutcome } from '../../sessionDetails/noteUpload/waitForNoteUpload';
+import type { DocumentMessageKey } from '../documentMessages';
+
+export type NoteUploadState =
+  | 'checking'
+  | 'syncing'
+  /** An earlier upload of the same rows may still land. */
+  | 'held'
+  | 'synced'
+  | Extract<NoteUploadOutcome, 'failed' | 'stuck'>;
+
+export type DocumentLoad =
+  | { readonly status: 'idle' | 'loading' | 'refused' | 'failed' }
+  | { readonly status: 'loaded'; readonly html: string };
+
+export interface SigningDocumentFacts {
+  readonly isSignInNeeded: boolean;
+  readonly isConnected: boolean;
+  readonly upload: NoteUploadState;
+  readonly load: DocumentLoad['status'];
+}
+
+export type SigningDocumentState = DocumentMessageKey | 'ready';
+
+const OF_UPLOAD = {
+  syncing: 'syncing',
+  stuck: 'cannotOpen',
+  held: 'waitingOnEarlierUpload',
+  failed: 'syncFailed',
+  checking: 'loadingDocument',
+} as const;
+
+const OF_LOAD = {
+  loaded: 'ready',
+  refused: 'cannotOpen',
+  failed: 'noDocument',
+  idle: 'loadingDocument',
+  loading: 'loadingDocument',
+} as const;
+
+export function signingDocumentState(facts: SigningDocumentFacts): SigningDocumentState {
+  if (facts.isSignInNeeded) return 'signInNeeded';
+  if (!facts.isConnected) return 'offline';
+  return facts.upload === 'synced' ? OF_LOAD[facts.load] : OF_UPLOAD[facts.upload];
+}

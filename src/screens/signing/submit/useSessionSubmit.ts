@@ -1,0 +1,135 @@
+// Submits a session with the signatures drawn for it. Nobody submits times that another device has changed meanwhile, or a
+// caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
+import { useRef, useState } from 'react';
+import { Alert } from 'react-native';
+import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import {
+  type RemoteSessionChange,
+  SessionRefreshService,
+} from '../../../services/session/SessionRefreshService';
+import { recordSubmitSignatures } from '../../../services/session/signatures/recordSignatures';
+import type { SignatureDeliveryState } from '../../../services/session/signatures/signatureRecords';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { useIsOpen } from '../useIsOpen';
+import { deliverSignatures } from './deliverSignatures';
+import { describeRefreshedFields, submitRefusalReason } from './submitTexts';
+import type { SubmitSignatures } from './useSubmitSignatures';
+
+export interface SessionSubmitOptions {
+  readonly sessionId: string;
+  readonly isConnected: boolean;
+  /** The session's date as the user sees it. */
+  readonly dateLabel: string | null;
+  /** Null where notes aren't signed. */
+  readonly signatures: SubmitSignatures | null;
+  /** What the server knew better when a submit asked it. */
+  readonly onChanged: (change: RemoteSessionChange) => void;
+  readonly leave: () => void;
+}
+
+const TOASTS: Readonly<Record<SignatureDeliveryState, ToastRequest>> = {
+  delivered: { message: 'Session Submitted', variant: 'success' },
+  pending: { message: 'Session submitted. Signatures are still sending.', variant: 'warning' },
+  refused: {
+    message:
+      'Session submitted, but your organization’s server did not accept the signatures. Please contact support.',
+    variant: 'error',
+    numberOfLines: 0,
+  },
+};
+
+const log = logger.child('SignAndSubmitSessionScreen');
+
+export function useSessionSubmit(options: SessionSubmitOptions) {
+  const { showToast } = useToast();
+  const [isSubmitting, setIsSubmitting] = useState(false);
+  const isRunning = useRef(false);
+  const isOpen = useIsOpen();
+
+  const submit = async () => {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setIsSubmitting(true);
+    try {
+      const outcome = await submitOnce(options);
+      if (!outcome) return;
+      showToast(TOASTS[outcome]);
+      if (isOpen()) options.leave();
+    } catch (error) {
+      reportFailure(error);
+    } finally {
+      isRunning.current = false;
+      setIsSubmitting(false);
+    }
+  };
+  return { isSubmitting, submit };
+}
+
+/** Null when the user has to look at something first. */
+async function submitOnce(options: SessionSubmitOptions): Promise<SignatureDeliveryState | null> {
+  const { sessionId, isConnected, signatures } = options;
+  if (signatures?.isCaregiverSigned && !(await signatures.signers.confirmPick())) {
+    Alert.alert(
+      'Caregivers Changed',
+      'The client’s caregivers changed while this was open. Check who signed the caregiver signature, then tap Submit again.',
+    );
+    return null;
+  }
+  const change = isConnected ? await SessionRefreshService.fetchAndApplyRemoteSession(sessionId) : null;
+  if (change?.changed) {
+    options.onChanged(change);
+    Alert.alert(
+      'Session Updated',
+      `This session was just changed on another device. ${describeRefreshedFields(change.changedFields)} ` +
+        'Please review the updated details and tap Submit again to confirm.',
+    );
+    return null;
+  }
+  await useSessionsStore.getState().submitSession(sessionId, isConnected);
+  if (!signatures) return 'delivered';
+  const capture = signatures.isCaregiverSigned ? signatures.audit.settle() : null;
+  const ids = await recordSubmitSignatures(sessionId, drawnSignatures(signatures, capture));
+  const outcome = await deliverSignatures(sessionId, ids, options.dateLabel);
+  signatures.forget();
+  signatures.audit.recorded(capture);
+  return outcome;
+}
+
+function drawnSignatures(
+  { pads, provider, caregiver, isProviderSigned, isCaregiverSigned, signers }: SubmitSignatures,
+  capture: ReturnType<SubmitSignatures['audit']['settle']>,
+): Parameters<typeof recordSubmitSignatures>[1] {
+  return {
+    provider:
+      pads.provider && isProviderSigned ? { ...provider.drawing, savedAtIso: provider.signedAtIso } : null,
+    caregiver:
+      pads.caregiver && isCaregiverSigned
+        ? {
+            ...caregiver.drawing,
+            savedAtIso: caregiver.signedAtIso,
+            contactId: signers.selected?.id ?? null,
+            signerName: signers.selected?.name ?? null,
+            capture,
+          }
+        : null,
+  };
+}
+
+function reportFailure(error: unknown): void {
+  const refusal = submitRefusalReason(error);
+  if (refusal)
+    log.warn('Sign & Submit: the submit was refused, and the provider was told why', BREADCRUMB_ONLY);
+  else if (error instanceof SyncCancelledError) {
+    log.warn(
+      'Sign & Submit: the submit was cancelled by a sign-out or an environment switch',
+      BREADCRUMB_ONLY,
+    );
+  } else log.warn('Sign & Submit failed:', error);
+  Alert.alert(
+    'Issue Submitting Session',
+    refusal || 'There was an issue submitting your session. Please reach out to support.',
+  );
+}

@@ -1,0 +1,85 @@
+// Brings the note that is to be signed: uploads what is queued of it, then asks for the server's document, again after each
+// later upload. Begins anew by itself when the connection or the sign-in comes back.
+import { useEffect, useState } from 'react';
+import { useConnectivity } from '../../../components/hooks/useConnectivity';
+import { useDeadSessionState } from '../../../components/hooks/useDeadSessionState';
+import { fetchSessionNoteExport } from '../../../services/session/notes/fetchSessionNoteExport';
+import { waitForNoteUpload } from '../../sessionDetails/noteUpload/waitForNoteUpload';
+import { prepareNoteDocumentHtml } from '../prepareNoteDocumentHtml';
+import { isFailedDocumentStatus, settleNoteDocumentFetch } from '../settleNoteDocumentFetch';
+import {
+  type DocumentLoad,
+  type NoteUploadState,
+  type SigningDocumentState,
+  signingDocumentState,
+} from './signingDocumentState';
+
+export interface SigningDocument {
+  readonly state: SigningDocumentState;
+  /** Set while the state is "ready". */
+  readonly html: string | null;
+  readonly retry: () => void;
+}
+
+const IDLE = { status: 'idle' } as const;
+
+/** For one session as long as it lives. */
+export function useSigningDocument(sessionId: string, isEnabled: boolean): SigningDocument {
+  const isConnected = useConnectivity();
+  const isSignInNeeded = useDeadSessionState() !== null;
+  const canLoad = isEnabled && isConnected && !isSignInNeeded;
+  const [upload, setUpload] = useState<NoteUploadState>('checking');
+  const [retries, setRetries] = useState(0);
+  const [deliveries, setDeliveries] = useState(0);
+  const [reloads, setReloads] = useState(0);
+  const [load, setLoad] = useState<DocumentLoad>(IDLE);
+  const [loadedKey, setLoadedKey] = useState<string | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a retry watches anew
+  useEffect(() => {
+    setUpload((latest) => (latest === 'syncing' || latest === 'synced' ? latest : 'checking'));
+    setLoad((latest) => (isFailedDocumentStatus(latest.status) ? IDLE : latest));
+    if (!canLoad) return undefined;
+    return waitForNoteUpload(sessionId, {
+      onSyncing: () => setUpload('syncing'),
+      onSlow: () => setUpload('failed'),
+      onHeld: () => setUpload('held'),
+      onSettled(outcome) {
+        if (outcome === 'delivered') setDeliveries((count) => count + 1);
+        setUpload(outcome === 'failed' || outcome === 'stuck' ? outcome : 'synced');
+      },
+    });
+  }, [sessionId, canLoad, retries]);
+
+  const key = `${deliveries}/${reloads}`;
+  const isDue = canLoad && upload === 'synced' && loadedKey !== key;
+  useEffect(() => {
+    if (!isDue) return undefined;
+    let isCurrent = true;
+    setLoad({ status: 'loading' });
+    void settleNoteDocumentFetch(fetchSessionNoteExport(sessionId)).then((outcome) => {
+      if (!isCurrent) return;
+      if (outcome.kind !== 'loaded') {
+        setLoad({ status: outcome.kind });
+        return;
+      }
+      setLoadedKey(key);
+      setLoad({ status: 'loaded', html: prepareNoteDocumentHtml(outcome.html) });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [sessionId, key, isDue]);
+
+  const state = signingDocumentState({ isSignInNeeded, isConnected, upload, load: load.status });
+  return {
+    state,
+    html: state === 'ready' && load.status === 'loaded' ? load.html : null,
+    retry() {
+      if (upload === 'failed') {
+        setUpload('syncing');
+        setRetries((count) => count + 1);
+      } else setReloads((count) => count + 1);
+    },
+  };
+}

@@ -1,0 +1,125 @@
+// Takes over what was written on a paper data sheet.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { memo, useRef } from 'react';
+import { FlatList, StyleSheet, Text, TextInput, View } from 'react-native';
+import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
+import { Spinner } from '../../../components/controls/Spinner';
+import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { isDesktopLikePlatform } from '../../../components/hooks/platformChecks';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import type { SessionsParams } from '../../../navigation/routes';
+import { KEYBOARD_SCROLL_PROPS, useKeyboardInset } from '../../../shared/keyboard';
+import { formOfMeasureLabel } from '../../../shared/measures';
+import { type PaperDataRow, usePaperData } from './usePaperData';
+
+export function PaperDataScreen() {
+  const navigation = useNavigation();
+  const { params } = useRoute<RouteProp<SessionsParams, 'PaperData'>>();
+  const palette = usePalette();
+  const column = useReadableColumnStyle();
+  const body = useRef<View>(null);
+  const keyboardInset = useKeyboardInset(body);
+  const { rows, isLoading, isSaving, setText, save } = usePaperData(
+    params.encounterAssignmentId,
+    navigation.goBack,
+  );
+  const changeText = useEventCallback(setText);
+  return (
+    <View style={[styles.screen, { backgroundColor: palette.background }]}>
+      <ScreenHeader
+        flat
+        title="Paper Data"
+        onBack={navigation.goBack}
+        applyTopInset={isDesktopLikePlatform()}
+      />
+      <View ref={body} style={styles.screen}>
+        {isLoading ? (
+          <View style={styles.middle}>
+            <Spinner size="large" color={palette.primary} />
+          </View>
+        ) : rows.length === 0 ? (
+          <View style={styles.middle}>
+            <Text style={[typography.body, { color: palette.textSecondary }]}>
+              No active targets found for this session.
+            </Text>
+          </View>
+        ) : (
+          <FlatList
+            {...KEYBOARD_SCROLL_PROPS}
+            testID="paper-data-list"
+            data={rows}
+            keyExtractor={({ id }) => id}
+            renderItem={({ item }) => <PaperDataCard row={item} onChangeText={changeText} />}
+            contentContainerStyle={[styles.list, column, { paddingBottom: spacing.lg + keyboardInset }]}
+            ListFooterComponent={
+              <PrimaryActionButton
+                label="Save Data"
+                accessibilityLabel="Save paper data"
+                loading={isSaving}
+                onPress={save}
+                style={styles.save}
+              />
+            }
+          />
+        )}
+      </View>
+    </View>
+  );
+}
+
+interface PaperDataCardProps {
+  readonly row: PaperDataRow;
+  readonly onChangeText: (id: string, text: string) => void;
+}
+
+const PaperDataCard = memo(function PaperDataCard({ row, onChangeText }: PaperDataCardProps) {
+  const { id, name, formOfMeasure, text } = row;
+  const palette = usePalette();
+  return (
+    <View style={[styles.card, { backgroundColor: palette.surface }]}>
+      <View style={styles.texts}>
+        <Text numberOfLines={2} style={[typography.body, { color: palette.text }]}>
+          {name}
+        </Text>
+        <Text style={[typography.caption1, { color: palette.textSecondary }]}>
+          {formOfMeasureLabel(formOfMeasure)}
+        </Text>
+      </View>
+      <TextInput
+        value={text}
+        onChangeText={(next) => onChangeText(id, next)}
+        keyboardType="numeric"
+        placeholder="Enter value"
+        placeholderTextColor={palette.textTertiaryStrong}
+        accessibilityLabel={`Value for ${name}`}
+        style={[styles.input, { color: palette.text, borderColor: palette.border }]}
+      />
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.lg },
+  list: { gap: spacing.sm, padding: spacing.md },
+  card: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.smd,
+    padding: spacing.md,
+    borderRadius: 14,
+  },
+  texts: { flex: 1, minWidth: 0 },
+  input: {
+    ...typography.body,
+    width: 120,
+    minHeight: 44,
+    paddingHorizontal: spacing.smd,
+    borderWidth: 1,
+    borderRadius: borderRadius.sm,
+  },
+  save: { marginTop: spacing.md },
+});

@@ -1,0 +1,50 @@
+// The note of a submitted session, for reading.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolbar';
+import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { useIsDesktop } from '../../../components/hooks/layoutHooks';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../components/theme/layoutConstants';
+import { spacing } from '../../../components/theme/themeTokens';
+import type { SessionsParams } from '../../../navigation/routes';
+import { useServerNoteDocument } from '../../sessionDetails/noteUpload/useServerNoteDocument';
+import { DOCUMENT_LOADING_TITLE } from '../documentMessages';
+import { SessionNoteDocumentView } from '../SessionNoteDocumentView';
+
+const TITLE = 'Session note';
+
+export function SubmittedSessionNoteScreen() {
+  const navigation = useNavigation();
+  const { params } = useRoute<RouteProp<SessionsParams, 'SubmittedSessionNote'>>();
+  const { background } = usePalette();
+  const isDesktop = useIsDesktop();
+  const { html, message, onRetry } = useServerNoteDocument(params.encounterAssignmentId);
+  return (
+    <View testID="submitted-session-note" style={[styles.screen, { backgroundColor: background }]}>
+      {isDesktop ? (
+        <DesktopPageToolbar title={TITLE} onBack={navigation.goBack} />
+      ) : (
+        <ScreenHeader title={TITLE} onBack={navigation.goBack} backLabel="Session" />
+      )}
+      <ScrollView
+        testID="submitted-session-note-body"
+        contentContainerStyle={[styles.body, isDesktop && styles.column]}
+      >
+        <SessionNoteDocumentView
+          html={html}
+          message={message}
+          loadingTitle={DOCUMENT_LOADING_TITLE}
+          onRetry={onRetry}
+          documentTestID="submitted-session-note-document"
+        />
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  body: { paddingVertical: spacing.sm },
+  column: { width: '100%', maxWidth: DESKTOP_CONTENT_MAX_WIDTH, alignSelf: 'center' },
+});

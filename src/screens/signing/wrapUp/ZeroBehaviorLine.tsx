@@ -1,0 +1,117 @@
+// One behaviour without data: its value, and below it, once opened, the picker that changes it.
+import { memo } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { countOptions } from '../../../components/controls/countOptions';
+import { DrumPicker } from '../../../components/controls/DrumPicker';
+import { DurationWheel } from '../../../components/controls/DurationWheel';
+import { PickerToggleRow } from '../../../components/controls/PickerToggleRow';
+import { RateCountPicker } from '../../../components/controls/RateCountPicker';
+import { Touchable } from '../../../components/controls/Touchable';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
+import { toDurationMeasureDetail } from '../../../shared/durations';
+import {
+  behaviorValueLabel,
+  isDurationMeasure,
+  measureLabel,
+  type ZeroBehaviorRow,
+} from './zeroBehaviorRows';
+
+export interface ZeroBehaviorLineProps {
+  readonly row: ZeroBehaviorRow;
+  readonly isOpen: boolean;
+  readonly onToggle: (id: string) => void;
+  readonly onChange: (id: string, value: number) => void;
+}
+
+const DURATION_COLUMNS = ['HR', 'MIN', 'SEC'] as const;
+const VALUE_OPTIONS = countOptions(1000);
+
+export const ZeroBehaviorLine = memo(function ZeroBehaviorLine(props: ZeroBehaviorLineProps) {
+  const { row, isOpen, onToggle, onChange } = props;
+  const { surface, text, textSecondary, primaryTextStrong } = usePalette();
+  const toggle = () => onToggle(row.id);
+  return (
+    <View style={[styles.card, { backgroundColor: surface }]}>
+      <Touchable
+        accessible={false}
+        focusable={false}
+        activeOpacity={0.7}
+        onPress={toggle}
+        style={styles.line}
+      >
+        <View style={styles.texts}>
+          <Text numberOfLines={2} style={[typography.body, { color: text }]}>
+            {row.name}
+          </Text>
+          <Text style={[typography.caption1, { color: textSecondary }]}>
+            {measureLabel(row.formOfMeasureDetail)}
+          </Text>
+        </View>
+        <PickerToggleRow
+          valueLabel={behaviorValueLabel(row.formOfMeasureDetail, row.value, row.ratePeriod)}
+          color={primaryTextStrong}
+          expanded={isOpen}
+          onToggleExpand={toggle}
+        />
+      </Touchable>
+      {isOpen ? (
+        <View style={styles.picker}>
+          <ValuePicker row={row} onChange={onChange} />
+        </View>
+      ) : null}
+    </View>
+  );
+});
+
+function ValuePicker({ row, onChange }: Pick<ZeroBehaviorLineProps, 'row' | 'onChange'>) {
+  const palette = usePalette();
+  const { id, formOfMeasureDetail, value } = row;
+  if (formOfMeasureDetail === 'rate_observation_period') {
+    return <RateCountPicker id={id} count={value} ratePeriod={row.ratePeriod} onSelect={onChange} />;
+  }
+  if (!isDurationMeasure(formOfMeasureDetail)) return <BehaviorValueWheel row={row} onChange={onChange} />;
+  if (!toDurationMeasureDetail(row.durationType)) {
+    return (
+      <Text style={[typography.subhead, { color: palette.text }]}>{DURATION_TYPE_UNCONFIGURED_MESSAGE}</Text>
+    );
+  }
+  return (
+    <DurationWheel
+      valueSecs={value}
+      onChange={(seconds) => onChange(id, seconds)}
+      theme={palette}
+      columnLabels={DURATION_COLUMNS}
+    />
+  );
+}
+
+function BehaviorValueWheel({ row, onChange }: Pick<ZeroBehaviorLineProps, 'row' | 'onChange'>) {
+  const palette = usePalette();
+  const change = useEventCallback((value: number) => onChange(row.id, value));
+  return (
+    <DrumPicker
+      options={VALUE_OPTIONS}
+      selectedValue={row.value}
+      onValueChange={change}
+      theme={palette}
+      width={200}
+      accessibilityLabel={`Select ${row.formOfMeasureDetail}`}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { marginHorizontal: spacing.md, borderRadius: 14 },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.smd,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.sm,
+  },
+  texts: { flex: 1, minWidth: 0 },
+  picker: { alignItems: 'center', paddingHorizontal: spacing.md, paddingBottom: spacing.md },
+});

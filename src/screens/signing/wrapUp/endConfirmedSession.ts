@@ -1,0 +1,46 @@
+// Ends a session whose behaviours are all accounted for, and starts the one that follows it.
+import { databaseService } from '../../../database/databaseService';
+import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+
+const log = logger.child('ConfirmZeroBehaviorsScreen');
+
+/** `onLocationFailure` gives, for a session, what tells the user that its end has no place. */
+export async function endConfirmedSession(
+  params: ConfirmZeroBehaviorsParams,
+  onLocationFailure: (sessionId: string) => () => void,
+): Promise<void> {
+  const { encounterAssignmentId, startSessionAfter, keepScheduledEnd, earlyEndAtIso } = params;
+  const endingId = startSessionAfter ? await readRunningId(encounterAssignmentId) : encounterAssignmentId;
+  if (startSessionAfter && endingId === startSessionAfter) return;
+  if (endingId) {
+    const isConfirmed = endingId === encounterAssignmentId;
+    await useSessionsStore.getState().endSession(endingId, {
+      onEndGpsCaptureFailed: onLocationFailure(endingId),
+      ...(isConfirmed && { keepScheduledEnd, earlyEndAtIso }),
+    });
+    if (isConfirmed) useDataCollectionStore.getState().setSessionStatus('incomplete');
+  }
+  if (startSessionAfter) await startNextSession(startSessionAfter);
+}
+
+export async function startNextSession(sessionId: string): Promise<void> {
+  const { started, failure } = await useSessionsStore.getState().startSession(sessionId);
+  if (started) return;
+  const context = failure === 'database-not-ready' ? [BREADCRUMB_ONLY] : [];
+  log.warn('End-and-start-new: new session start was refused; it remains scheduled', ...context);
+}
+
+/** Another device may have changed which session runs. Empty when none does. */
+async function readRunningId(confirmedId: string): Promise<string> {
+  try {
+    return await databaseService.getInProgressSessionId(useAuthStore.getState().userId);
+  } catch (error) {
+    log.warn('Confirm-zero could not read the session in progress; ending the one it confirmed', error);
+    return confirmedId;
+  }
+}

@@ -1,0 +1,43 @@
+// Records what the clinician says of behaviours without data: that they did not occur, or what happened.
+import { isCommandAdmissionClosed } from '../../../services/platform/commandGate';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { isDurationMeasure, type ZeroBehaviorRow } from './zeroBehaviorRows';
+
+const MS_PER_SECOND = 1000;
+const PERIOD_MS = { perMinute: 60_000, perHour: 3_600_000 } as const;
+
+/**
+ * Rejects when the account closes meanwhile. `recorded` collects the ids of the behaviours that are done: a second attempt
+ * leaves them out, so that nothing is counted twice.
+ */
+export async function recordZeroBehaviors(
+  rows: readonly ZeroBehaviorRow[],
+  recorded: Set<string>,
+): Promise<void> {
+  if (isCommandAdmissionClosed()) throw accountIsClosing();
+  const store = useDataCollectionStore.getState();
+  const confirmations: Promise<void>[] = [];
+  for (const row of rows) {
+    if (recorded.has(row.id)) continue;
+    if (row.value === 0) confirmations.push(store.confirmZeroBehaviors(row.id));
+    else if (!recordValue(row)) throw accountIsClosing();
+    recorded.add(row.id);
+  }
+  await Promise.all(confirmations);
+  await store.awaitPendingWrites();
+}
+
+/** False when refused. */
+function recordValue({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehaviorRow): boolean {
+  const store = useDataCollectionStore.getState();
+  if (isDurationMeasure(formOfMeasureDetail)) {
+    return store.addInlineDurationObservation(id, value * MS_PER_SECOND);
+  }
+  if (formOfMeasureDetail === 'rate_observation_period') {
+    return store.addInlineRateOpObservation(id, value, PERIOD_MS[ratePeriod]);
+  }
+  for (let count = 0; count < value; count += 1) store.addInlineCountObservation(id);
+  return true;
+}
+
+const accountIsClosing = () => new Error('The account is closing; nothing was saved.');

@@ -1,0 +1,82 @@
+// The values that a clinician copies from a paper sheet, one for each active target of the session.
+import { useCallback, useRef, useState } from 'react';
+import { Alert } from 'react-native';
+import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
+import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
+import {
+  fetchInProgressTargetsForEncounter,
+  insertPaperDataObservation,
+} from '../../../queries/sessionReportQueries';
+import { logger } from '../../../services/logger/logger';
+import { generateId } from '../../../shared/ids';
+
+export interface PaperDataRow {
+  readonly id: string;
+  readonly name: string;
+  readonly formOfMeasure: string;
+  readonly text: string;
+}
+
+const log = logger.child('PaperDataScreen');
+
+export function usePaperData(sessionId: string, leave: () => void) {
+  const [rows, setRows] = useState<readonly PaperDataRow[]>([]);
+  const [isSaving, setIsSaving] = useState(false);
+  const singleFlight = useSingleFlight();
+  /** By target: the text that is stored already, should a save have failed half-way. */
+  const stored = useRef(new Map<string, string>());
+
+  const load = useCallback(async () => {
+    try {
+      const targets = await fetchInProgressTargetsForEncounter(sessionId);
+      setRows(targets.map(({ id, name, formOfMeasure }) => ({ id, name, formOfMeasure, text: '' })));
+    } catch (error) {
+      log.warn('setTargets', error);
+    }
+  }, [sessionId]);
+  const { isLoading } = useReloadableQuery(load);
+
+  const store = async (entries: readonly PaperDataRow[]) => {
+    const observedDateIso = new Date().toISOString();
+    for (const { id, formOfMeasure, text } of entries) {
+      const value = text.trim();
+      if (stored.current.get(id) === value) continue;
+      await insertPaperDataObservation({
+        id: generateId(),
+        encounterAssignmentId: sessionId,
+        targetId: id,
+        formOfMeasure,
+        value,
+        observedDateIso,
+      });
+      stored.current.set(id, value);
+    }
+  };
+  const save = async () => {
+    const entries = rows.filter(({ text }) => text.trim() !== '');
+    if (entries.length === 0) {
+      Alert.alert('No Data', 'Please enter at least one data value.');
+      return;
+    }
+    setIsSaving(true);
+    try {
+      await singleFlight(() => store(entries));
+      Alert.alert('Saved', `${entries.length} paper data entry(ies) saved.`, [
+        { text: 'OK', onPress: leave },
+      ]);
+    } catch (error) {
+      log.warn('onPress', error);
+      Alert.alert('Error', 'Failed to save paper data.');
+    } finally {
+      setIsSaving(false);
+    }
+  };
+  return {
+    rows,
+    isLoading,
+    isSaving,
+    setText: (id: string, text: string) =>
+      setRows((latest) => latest.map((row) => (row.id === id ? { ...row, text } : row))),
+    save,
+  };
+}

@@ -1,0 +1,115 @@
+// Leads through the behaviours without data: shows them, records what the clinician says, and ends the session when that was
+// asked for. Without such behaviours it goes on by itself.
+import { useEffect, useRef, useState } from 'react';
+import { Alert } from 'react-native';
+import { useLocationRetryToast } from '../../../components/hooks/useLocationRetryToast';
+import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import {
+  readSessionTargetList,
+  useSessionTargetList,
+} from '../../sessionDetails/observations/sessionTargetList';
+import { returnToSession, type SessionStepNavigation } from '../returnToSession';
+import { useIsOpen } from '../useIsOpen';
+import { endConfirmedSession, startNextSession } from './endConfirmedSession';
+import { recordZeroBehaviors } from './recordZeroBehaviors';
+import { nextZeroBehaviorRows, type ZeroBehaviorRow } from './zeroBehaviorRows';
+
+export interface ZeroBehaviors {
+  /** Null until they are known. */
+  readonly rows: readonly ZeroBehaviorRow[] | null;
+  readonly isSaving: boolean;
+  readonly setValue: (id: string, value: number) => void;
+  readonly confirm: () => Promise<void>;
+}
+
+const log = logger.child('ConfirmZeroBehaviorsScreen');
+
+export function useZeroBehaviors(
+  params: ConfirmZeroBehaviorsParams,
+  navigation: SessionStepNavigation,
+): ZeroBehaviors {
+  const { encounterAssignmentId: sessionId, endsSession, startSessionAfter } = params;
+  const list = useSessionTargetList(sessionId);
+  const onLocationFailure = useLocationRetryToast();
+  const [rows, setRows] = useState<readonly ZeroBehaviorRow[] | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  /** Set for good once the clinician confirms, or the screen goes on by itself. */
+  const isDecided = useRef(false);
+  const recorded = useRef(new Set<string>());
+
+  const isOpen = useIsOpen();
+  const leave = () => {
+    if (!isOpen()) return;
+    returnToSession(navigation, sessionId, endsSession ? { initialTab: 'general' } : { leaveOnReturn: true });
+  };
+  const endWhenAsked = async () => {
+    if (endsSession) await endConfirmedSession(params, onLocationFailure);
+  };
+  const leaveUnended = async () => {
+    log.warn("Confirm-zero: this session's targets did not load; leaving without ending", BREADCRUMB_ONLY);
+    if (startSessionAfter) {
+      await startNextSession(startSessionAfter).catch((error) =>
+        log.warn('Starting the handed-over session after a failed load failed', error),
+      );
+    }
+    if (!endsSession) leave();
+    else if (isOpen()) navigation.goBack();
+  };
+  const leaveWithoutRows = async () => {
+    await endWhenAsked().catch((error) => log.warn('Ending with no unconfirmed zeros failed', error));
+    leave();
+  };
+
+  useEffect(() => {
+    const status = useSessionsStore.getState().getSessionById(sessionId)?.status;
+    void useDataCollectionStore.getState().loadTargetsForSession(sessionId, status);
+  }, [sessionId]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the list decide
+  useEffect(() => {
+    // The load may have begun after this render.
+    const { isLoading, hasFailed, listItems, targets } = readSessionTargetList(sessionId);
+    if (isDecided.current || isLoading) return;
+    if (hasFailed && listItems.length === 0) {
+      isDecided.current = true;
+      void leaveUnended();
+      return;
+    }
+    const next = nextZeroBehaviorRows(rows, targets);
+    setRows(next);
+    if (next.length > 0) return;
+    isDecided.current = true;
+    void leaveWithoutRows();
+  }, [sessionId, list]);
+
+  const confirm = async () => {
+    if (!rows || isSaving) return;
+    isDecided.current = true;
+    setIsSaving(true);
+    try {
+      await recordZeroBehaviors(rows, recorded.current);
+      await endWhenAsked();
+      leave();
+    } catch (error) {
+      log.warn('Confirm zero behaviors / end session failed', error);
+      Alert.alert(
+        'Issue Saving Session',
+        'There was an issue submitting your session. Please reach out to support.',
+      );
+    } finally {
+      setIsSaving(false);
+    }
+  };
+  const isShown = rows !== null && rows.length > 0 && (isSaving || isDecided.current || !list.isLoading);
+  return {
+    rows: isShown ? rows : null,
+    isSaving,
+    setValue: (id, value) =>
+      setRows((latest) => latest?.map((row) => (row.id === id ? { ...row, value } : row)) ?? null),
+    confirm,
+  };
+}
