@@ -68,6 +68,10 @@ function reportDeadProcess(record: ProcessGoneRecord): void {
 
 /** The host holds the window until this settles, for two seconds at most. */
 async function flushBeforeQuit(): Promise<void> {
+  await Promise.all([shellCollaborator('sessionNotes')?.saveDrafts(), flushDatabase()]);
+}
+
+async function flushDatabase(): Promise<void> {
   if (!databaseService.isReady()) {
     quitLog.info('no database open at close; nothing to flush');
     return;

@@ -26,6 +26,11 @@ export interface ShellCollaborators {
     ): () => void;
   };
 
+  sessionNotes: {
+    /** Writes what was typed into open notes. Never rejects. */
+    saveDrafts(): Promise<void>;
+  };
+
   seeding: {
     /** Fills the open database for a test run. */
     runSeedScenario(name: string, options: { userId: string | null }): Promise<void>;

@@ -11,6 +11,7 @@ import { settleWithin } from '../../../shared/waiting';
 import { addInlineEntry } from '../checklist/checklistEdits';
 import type { NoteState } from './NoteState';
 import { toNoteDraft } from './noteDraft';
+import { openDrafts } from './openDrafts';
 import { sessionNoteLog as log } from './sessionNoteLog';
 
 const AUTO_SAVE_DELAY_MS = 2_000;
@@ -101,6 +102,7 @@ export class NoteDraftKeeper {
 
   /** Stops all saving while the note loads, and for good when it is left. */
   close(): void {
+    openDrafts.delete(this);
     this.isOpen = false;
     this.isArmed = false;
     this.isEdited = false;
@@ -113,6 +115,7 @@ export class NoteDraftKeeper {
 
   /** A saved note is drafted only once it is edited. */
   open({ isSaved }: { readonly isSaved: boolean }): void {
+    openDrafts.add(this);
     this.isSaved = isSaved;
     if (this.lateRead) void this.awaitLateRead(this.lateRead);
     else this.isOpen = true;

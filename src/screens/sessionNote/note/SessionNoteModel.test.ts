@@ -5,6 +5,7 @@ import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/accountMarks';
+import { shellCollaborator } from '../../../services/platform/shellCollaborators';
 import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
 import type { SessionNoteDraft } from '../../../services/session/notes/drafts/sessionNoteDrafts';
 import { syncService } from '../../../services/sync/syncService';
@@ -72,6 +73,13 @@ describe('a note that is being written', () => {
       barriersText: 'Noise',
       additionalActivities: [{ label: 'Called the school', checked: true }],
     });
+  });
+
+  it('is saved before the window closes', async () => {
+    const note = await openNote();
+    note.edit({ barriersText: 'Noise' });
+    await shellCollaborator('sessionNotes')?.saveDrafts();
+    expect(await sessionNotePersister.restoreDraft(note.sessionId)).toMatchObject({ barriersText: 'Noise' });
   });
 
   it('is saved two seconds after the last change', async () => {

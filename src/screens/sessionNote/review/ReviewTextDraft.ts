@@ -22,19 +22,18 @@ export class ReviewTextDraft {
   change(entries: readonly ReviewDraftEntry[]): void {
     clearTimeout(this.timer);
     this.pending = JSON.stringify(entries) === this.written ? null : entries;
-    if (this.pending) this.timer = setTimeout(() => this.flush(), SAVE_DELAY_MS);
+    if (this.pending) this.timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
 
-  flush(): void {
+  async flush(): Promise<void> {
     clearTimeout(this.timer);
     const entries = this.pending;
     if (!entries) return;
     this.pending = null;
     this.written = JSON.stringify(entries);
     const { sessionId, drafts } = this.note;
-    // Both log their failures themselves.
-    if (entries.length > 0) void sessionNotePersister.saveReviewDraft(sessionId, entries, drafts.owner);
-    else void sessionNotePersister.clearReviewDraft(sessionId);
+    if (entries.length > 0) await sessionNotePersister.saveReviewDraft(sessionId, entries, drafts.owner);
+    else await sessionNotePersister.clearReviewDraft(sessionId);
   }
 
   clear(): Promise<void> {

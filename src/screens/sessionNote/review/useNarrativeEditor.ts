@@ -11,6 +11,7 @@ import {
 } from '../fields/requiredFields';
 import { useShownNote } from '../note/NoteContext';
 import { showsParticipants } from '../note/NoteState';
+import { openDrafts } from '../note/openDrafts';
 import { saveNarrative } from '../note/saveNarrative';
 import { sessionNoteLog } from '../note/sessionNoteLog';
 import type { NarrativeSheet } from './NarrativeSheet';
@@ -112,11 +113,13 @@ function useReviewTextDraft({ boxes, purpose }: NarrativeSheet, texts: readonly 
     const subscription = AppState.addEventListener('change', (next) => {
       if (next === 'active' || !isReview) return;
       draftLog.warn('review: the app left the foreground with the sheet open', BREADCRUMB_ONLY);
-      draft.flush();
+      void draft.flush();
     });
+    openDrafts.add(draft);
     return () => {
+      openDrafts.delete(draft);
       subscription?.remove();
-      draft.flush();
+      void draft.flush();
     };
   }, [draft, isReview]);
   return draft;

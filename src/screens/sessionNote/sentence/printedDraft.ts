@@ -10,7 +10,7 @@ import { parseFormattedNote } from '../../../services/session/notes/markup/parse
 import { printNoteBlocks } from '../../../services/session/notes/markup/printNoteBlocks';
 import { type LineKind, type LineStyle, lineKindOf, type NoteDraft, splitDraftLines } from './NoteDraft';
 
-const BLOCK_KINDS: Readonly<Record<LineKind, NoteBlockKind>> = {
+const BLOCK_KIND_BY_STYLE: Readonly<Record<LineKind, NoteBlockKind>> = {
   p: 'paragraph',
   h: 'heading1',
   i: 'heading2',
@@ -49,7 +49,9 @@ export function printedFromDraft(draft: NoteDraft): PrintedNote {
     const start = line.start + line.prefix + content.length - content.trimStart().length;
     const end = start + content.trim().length;
     if (start >= end) return [];
-    return [{ kind: BLOCK_KINDS[lineKindOf(draft, line, index)], content: cutRuns(draft, start, end) }];
+    return [
+      { kind: BLOCK_KIND_BY_STYLE[lineKindOf(draft, line, index)], content: cutRuns(draft, start, end) },
+    ];
   });
   return blocks.length > 0 ? printNoteBlocks(blocks) : { printed: '', fmt: null };
 }
