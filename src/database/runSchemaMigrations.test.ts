@@ -23,6 +23,7 @@ const LATER_COLUMNS: Record<string, string[]> = {
   msemr_codeableconcept: ['kvt_sequence'],
   msemr_observationcomponent: ['msemr_valuestring'],
   msemr_observation: ['msemr_comment'],
+  msemr_goal: ['kvt_activeprompt_id'],
 };
 
 const page = installBrowserGlobals();

@@ -5,7 +5,9 @@ import { DB_SCHEMA_VERSION } from '../config/constants';
 import { errorMessage } from '../services/logger/errorMessage';
 import { logger } from '../services/logger/logger';
 import { ensureClinicalSchema } from './clinicalSchema';
+import { CLINICAL_TABLES } from './clinicalTables';
 import { databaseCollaborator } from './databaseCollaborators';
+import { ensureColumn } from './ensureColumn';
 import { MIGRATIONS } from './migrations/MIGRATIONS';
 import type { Migration, Repulls } from './migrations/Migration';
 import type { OwedRepull } from './owedRepulls';
@@ -49,6 +51,7 @@ export async function runSchemaMigrations(
 
 export async function applyMigrations(connection: ResultSetConnection, fromVersion: number): Promise<void> {
   if (fromVersion >= DB_SCHEMA_VERSION) return;
+  await ensureIndexedColumns(connection);
   await ensureClinicalSchema(connection);
   for (const migration of MIGRATIONS) {
     if (migration.version > fromVersion) await applyMigration(connection, migration);
@@ -87,6 +90,22 @@ async function currentVersion(connection: ResultSetConnection): Promise<number> 
   ]);
   log.info(`no migration history — baselined at ${BASELINE_VERSION}`);
   return BASELINE_VERSION;
+}
+
+/** A table from before an indexed column existed would fail the schema at every open, and never migrate. */
+async function ensureIndexedColumns(connection: ResultSetConnection): Promise<void> {
+  for (const { name, columns, indexes = {} } of CLINICAL_TABLES) {
+    const types = new Map(columns.split(',').map((definition) => splitDefinition(definition)));
+    for (const column of new Set(Object.values(indexes))) {
+      const type = types.get(column);
+      if (type !== undefined) await ensureColumn(connection, name, column, type);
+    }
+  }
+}
+
+function splitDefinition(definition: string): [column: string, type: string] {
+  const [column = '', ...type] = definition.trim().split(/\s+/);
+  return [column, type.join(' ')];
 }
 
 async function applyMigration(connection: ResultSetConnection, migration: Migration): Promise<void> {

@@ -1,6 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/clinicalDb';
-import { NON_BILLABLE_CONTACT_ID } from '../config/clinicalIds';
 import { databaseService } from '../database/databaseService';
 import { todayDateRange } from './clinicalSql';
 import { listPeoplePresentOptions, listRelatedPersons } from './relatedPersons';
@@ -56,15 +55,11 @@ describe('the learner list', () => {
     expect(await search("' OR 1=1 --")).toEqual([]);
   });
 
-  it('falls back to the contacts, but reports a read that took too long', async () => {
-    const fail = (error: Error) =>
-      vi.spyOn(databaseService, 'executeSql').mockImplementationOnce(() => Promise.reject(error));
-    fail(new Error('no such table: msemr_careteam'));
-    const contacts = await databaseService.getStudentsForList(clinical.id('clinician'));
-    expect(contacts.some(({ id }) => id === NON_BILLABLE_CONTACT_ID)).toBe(false);
-    expect(contacts.length).toBeGreaterThan(3);
-    fail(Object.assign(new Error('SQL query timed out after 30 s'), { name: 'SqlTimeout' }));
-    await expect(databaseService.getStudentsForList()).rejects.toThrow('timed out');
+  it('shows nobody when the care teams cannot be read, and says so', async () => {
+    vi.spyOn(databaseService, 'executeSql').mockRejectedValueOnce(new Error('no such table: msemr_careteam'));
+    await expect(databaseService.getStudentsForList(clinical.id('clinician'))).rejects.toThrow(
+      'msemr_careteam',
+    );
   });
 
   it('reads the care teams through their indexes', async () => {

@@ -3,7 +3,6 @@ import { NON_BILLABLE_CONTACT_ID } from '../config/clinicalIds';
 import { databaseService } from '../database/databaseService';
 import type { SqlValue } from '../database/types';
 import { errorMessage } from '../services/logger/errorMessage';
-import { isSqlTimeout } from '../services/logger/failureShapes';
 import { logger } from '../services/logger/logger';
 import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../shared/dates';
 import {
@@ -128,30 +127,17 @@ export async function countPractitionerLearnerChain(
   return counts ?? { participations: 0, reachable: 0 };
 }
 
-async function listStudents(
+/** A read that fails is the caller's to tell: any wider list would show people who are not the practitioner's. */
+function listStudents(
   practitionerId: string | null | undefined,
   filter: { sql: string; params: SqlValue[] } = { sql: '', params: [] },
 ): Promise<StudentListItem[]> {
-  try {
-    return await databaseService.executeSql<StudentListItem>(
-      `SELECT ${STUDENT_FIELDS}, MIN(eoc.id) AS episodeOfCareId ${CARE_TEAM_LEARNERS_FROM}
-       WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''} ${filter.sql}
-       GROUP BY c.id ${BY_NAME}`,
-      [...todayBounds(), ...(practitionerId ? [practitionerId] : []), ...filter.params],
-    );
-  } catch (error) {
-    if (isSqlTimeout(error)) throw error;
-    log.warn('the learners of the care teams could not be read, listing every contact', error);
-  }
-  try {
-    return await databaseService.executeSql<StudentListItem>(
-      `SELECT ${STUDENT_FIELDS} FROM contact c WHERE c.id <> '${NON_BILLABLE_CONTACT_ID}' ${filter.sql} ${BY_NAME}`,
-      filter.params,
-    );
-  } catch (error) {
-    log.warn('the contacts could not be read', error);
-    return [];
-  }
+  return databaseService.executeSql<StudentListItem>(
+    `SELECT ${STUDENT_FIELDS}, MIN(eoc.id) AS episodeOfCareId ${CARE_TEAM_LEARNERS_FROM}
+     WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''} ${filter.sql}
+     GROUP BY c.id ${BY_NAME}`,
+    [...todayBounds(), ...(practitionerId ? [practitionerId] : []), ...filter.params],
+  );
 }
 
 /** For `CARE_TEAM_PARTICIPANT_ACTIVE_SQL`. */
