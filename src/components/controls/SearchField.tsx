@@ -38,7 +38,7 @@ export function SearchField(props: SearchFieldProps) {
               aria-hidden
               numberOfLines={1}
               maxFontSizeMultiplier={props.maxFontSizeMultiplier}
-              style={[styles.placeholder, { fontSize, color: theme.textTertiary }]}
+              style={[styles.placeholder, { fontSize, color: theme.textTertiaryStronger }]}
             >
               {placeholder}
             </Text>

@@ -1,0 +1,76 @@
+// Scheduling from the calendar: a drive, and a series of sessions that the server makes.
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { expectAccessible, signInWithPin } from '../support/practiceUser';
+
+let server: PracticeServer;
+let app: DesktopApp;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
+  app = await launchDesktopApp({ practiceServer: server });
+  page = app.page;
+  await signInWithPin(app, 'Ada Moss');
+  await page.getByTestId('tab-sessions').click();
+});
+afterAll(async () => {
+  await app.close();
+  expect(server.control.problems()).toEqual([]);
+  await server.stop();
+});
+
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+
+/** Each choice opens the next list. */
+async function fillIn(learner: string, service: RegExp, start: string, duration: string) {
+  await press(/^New Session/);
+  await press('Date, Select date');
+  await press('Go to today');
+  await press(learner);
+  await press(service);
+  await press(/^North Clinic/);
+  await page.getByRole('dialog', { name: 'Select time' }).getByRole('button', { name: 'Cancel' }).click();
+  await page.getByLabel('Start time input').fill(start);
+  await page.getByLabel('Start time input').press('Enter');
+  await press(`Set duration to ${duration}`);
+}
+
+test('a drive needs its end, and reaches the server with it', async () => {
+  await fillIn('Leo Park', /^Select service Drive Time/, '9pm', '45m');
+  await page.getByText('Ending location is required.').waitFor();
+  await expectAccessible(page);
+  await press('Ending location, not selected');
+  await expectAccessible(page);
+  await press(/^Leo's home/);
+  await page.getByTestId('drive-time-mileage-input').fill('7.25');
+  await page.getByTestId('ok-button').click();
+  await page.getByTestId('sessions-list-view').waitFor();
+
+  const drives = () =>
+    server.control
+      .rows('north', 'kvt_encounterassignment')
+      .filter((row) => JSON.stringify(row).includes(server.ids['leo-home'] ?? '?'));
+  await expect.poll(() => drives().length, { timeout: 30_000 }).toBe(1);
+  expect(drives()[0]).toMatchObject({ kvt_duration: 45, kvt_mileage: 7.3 });
+});
+
+test('a series is made once the user agrees', async () => {
+  await fillIn('Mia Stone', /^Select service Direct Treatment/, '9pm', '1h');
+  await page.getByTestId('repeat-toggle').click();
+  await page.getByTestId('repeat-summary-headline').waitFor();
+  await expectAccessible(page);
+  const schedule = () => page.getByRole('alertdialog', { name: 'Before scheduling' });
+  await page.getByTestId('ok-button').click();
+  await schedule().getByRole('button', { name: 'Cancel' }).click();
+  await expect.poll(() => page.getByTestId('ok-button').isEnabled()).toBe(true);
+  await page.getByTestId('ok-button').click();
+  await schedule().getByRole('button', { name: 'Schedule' }).click();
+  await page
+    .getByTestId('toast')
+    .getByText(/^Repeating series created\. \d+ sessions will appear/)
+    .waitFor();
+  await page.getByTestId('sessions-list-view').waitFor();
+});
