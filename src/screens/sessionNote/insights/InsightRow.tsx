@@ -9,7 +9,7 @@ import type { CategorizedInsight } from '../../../services/session/notes/insight
 export const InsightRow = memo(({ insight }: { readonly insight: CategorizedInsight }) => {
   const palette = usePalette();
   const { name, category, scoreString, targetStatus } = insight;
-  const scoreColor = category === 'incomplete' ? palette.statusIncomplete : palette.textSecondary;
+  const scoreColor = category === 'incomplete' ? palette.warningTextOnTint : palette.textSecondary;
   return (
     <View style={styles.row}>
       {targetStatus === 'behavior' ? null : <PhaseIcon status={targetStatus} />}
