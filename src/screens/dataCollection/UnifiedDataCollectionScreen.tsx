@@ -32,7 +32,13 @@ export interface UnifiedDataCollectionScreenProps {
 
 type Route = StackScreenProps<SessionsParams, 'DataCollection'>['route'];
 
-export function UnifiedDataCollectionScreen({ showToastAfterLeaving }: UnifiedDataCollectionScreenProps) {
+/** Nothing that was timed, typed or opened for one target may be taken for another's. */
+export function UnifiedDataCollectionScreen(props: UnifiedDataCollectionScreenProps) {
+  const { encounterAssignmentId, targetId } = useRoute<Route>().params;
+  return <TargetScreen key={`${encounterAssignmentId} ${targetId}`} {...props} />;
+}
+
+function TargetScreen({ showToastAfterLeaving }: UnifiedDataCollectionScreenProps) {
   const navigation = useNavigation<StackNavigationProp<SessionsParams, 'DataCollection'>>();
   const { params } = useRoute<Route>();
   const { encounterAssignmentId, targetId } = params;

@@ -43,7 +43,13 @@ export function Figure({ text, unit, isLight = false }: FigureProps) {
   const palette = usePalette();
   return (
     <View style={styles.figure}>
-      <Text style={[styles.number, isLight ? { color: palette.textTertiary } : { color: palette.text }]}>
+      <Text
+        style={[
+          styles.number,
+          { color: isLight ? palette.textTertiary : palette.text },
+          isLight && styles.light,
+        ]}
+      >
         {text}
       </Text>
       {unit ? <CardLabel text={unit} /> : null}
@@ -68,6 +74,7 @@ const styles = StyleSheet.create({
   buttons: { flexDirection: 'row', alignSelf: 'stretch', gap: spacing.smd },
   figure: { alignItems: 'center' },
   number: { fontSize: 56, lineHeight: 64, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  light: { fontWeight: '400' },
   sd: {
     alignSelf: 'stretch',
     padding: spacing.smd,

@@ -26,7 +26,7 @@ export function ScoredEntryCard(props: ScoredEntryCardProps) {
   return (
     <ScoreCircleFrame
       show={isRinged}
-      accent={isMinimumMet ? palette.statusReadyToSubmit : palette.statusIncomplete}
+      accent={isMinimumMet ? palette.successTextOnTint : palette.warningTextOnTint}
       icon={isMinimumMet ? 'checkmark-sharp' : 'warning'}
       percent={hasPercent ? `${percent}%` : undefined}
     >

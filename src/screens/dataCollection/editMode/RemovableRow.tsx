@@ -17,7 +17,7 @@ export interface RemovableRowProps {
 const SWIPE = { friction: 2, rightThreshold: 40 };
 
 export function RemovableRow({ id, onDelete, children }: RemovableRowProps) {
-  const { error } = usePalette();
+  const { errorTextStrong: backgroundColor, surface: color } = usePalette();
   const group = useRowGroup();
   const row = useRef<SwipeableRowHandle>(null);
   const askDelete = useCallback(() => row.current?.openRight(), []);
@@ -35,9 +35,9 @@ export function RemovableRow({ id, onDelete, children }: RemovableRowProps) {
             row.current?.close();
             onDelete();
           }}
-          style={[styles.action, { backgroundColor: error }]}
+          style={[styles.action, { backgroundColor }]}
         >
-          <Text style={styles.label}>Delete</Text>
+          <Text style={[styles.label, { color }]}>Delete</Text>
         </Touchable>
       )}
     >
@@ -48,5 +48,5 @@ export function RemovableRow({ id, onDelete, children }: RemovableRowProps) {
 
 const styles = StyleSheet.create({
   action: { justifyContent: 'center', paddingHorizontal: spacing.lg },
-  label: { ...typography.headline, fontWeight: '700', color: '#FFFFFF' },
+  label: { ...typography.headline, fontWeight: '700' },
 });

@@ -101,7 +101,7 @@ export function DttRow({ item, label, number }: TargetItemRowProps) {
       <View style={[styles.pair, { borderColor: isOpen ? palette.statusIncomplete : 'transparent' }]}>
         {([true, false] as const).map((isCorrect) => {
           const isChosen = item.isCorrect === isCorrect;
-          const fill = isCorrect ? palette.statusReadyToSubmit : palette.error;
+          const fill = isCorrect ? palette.successTextOnTint : palette.errorTextStrong;
           const answer = isCorrect ? 'Yes' : 'No';
           return (
             <Touchable
@@ -112,7 +112,7 @@ export function DttRow({ item, label, number }: TargetItemRowProps) {
               onPress={() => useDataCollectionStore.getState().setEditDttCorrect(item.id, isCorrect)}
               style={[styles.answer, { backgroundColor: isChosen ? fill : palette.controlFill }]}
             >
-              <Text style={[styles.answerLabel, { color: isChosen ? '#FFFFFF' : palette.text }]}>
+              <Text style={[styles.answerLabel, { color: isChosen ? palette.surface : palette.text }]}>
                 {answer}
               </Text>
             </Touchable>

@@ -34,7 +34,11 @@ function StatusPill({ target }: TargetProps) {
   if (!display) return null;
   const { label, color, Icon } = display;
   return (
-    <View style={[styles.pill, { backgroundColor: color }]}>
+    <View
+      role="img"
+      accessibilityLabel={`Status: ${label}`}
+      style={[styles.pill, { backgroundColor: color }]}
+    >
       <Icon size={16} color="#FFFFFF" />
       <Text style={styles.status}>{label}</Text>
     </View>

@@ -81,6 +81,7 @@ function Pane(props: SessionObservationsPaneProps) {
   return (
     <View
       testID="session-observations-pane"
+      aria-disabled={isDisabled}
       style={[
         styles.pane,
         { width, backgroundColor: palette.surface, borderRightColor: palette.separator },

@@ -31,7 +31,7 @@ export function FloatingScoreBadge(props: FloatingScoreBadgeProps) {
   } = props;
   const palette = usePalette();
   const hasCounts = correctSteps !== undefined && totalSteps !== undefined;
-  const color = isMinTrialsMet ? scoreToneColor(scoreTone, palette) : palette.statusIncomplete;
+  const color = isMinTrialsMet ? scoreToneColor(scoreTone, palette) : palette.warningTextOnTint;
   return (
     <View style={[styles.badge, { backgroundColor: palette.surface }]}>
       <EdgeCircle>

@@ -13,6 +13,6 @@ export function scoreTone(score: number | null, masteryScore: number | null | un
 }
 
 export function scoreToneColor(tone: ScoreTone, palette: ThemePalette): string {
-  if (tone === 'good') return palette.statusReadyToSubmit;
-  return tone === 'low' ? palette.error : palette.text;
+  if (tone === 'good') return palette.successTextOnTint;
+  return tone === 'low' ? palette.errorTextStrong : palette.text;
 }

@@ -52,5 +52,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     paddingHorizontal: spacing.xs,
   },
-  label: { ...typography.title3, fontWeight: '700', textAlign: 'center' },
+  label: { ...typography.title3, fontSize: 19, fontWeight: '700', textAlign: 'center' },
 });

@@ -37,6 +37,6 @@ const styles = StyleSheet.create({
     borderRadius: 12,
   },
   disabled: { opacity: 0.45 },
-  name: { ...typography.title3, fontWeight: '700', textAlign: 'center' },
+  name: { ...typography.title3, fontSize: 19, fontWeight: '700', textAlign: 'center' },
   description: { ...typography.caption1, textAlign: 'center' },
 });

@@ -16,9 +16,10 @@ export interface AnsweredPromptLevel {
   readonly isIndependent: boolean;
 }
 
+/** The strong tones of green and red: these colours carry small texts. */
 export const ANSWER_COLORS = {
-  independent: 'statusReadyToSubmit',
-  notCompleted: 'error',
+  independent: 'successTextOnTint',
+  notCompleted: 'errorTextStrong',
   na: 'textSecondary',
 } as const satisfies Partial<Record<TaStepResult, keyof ThemePalette>>;
 
