@@ -35,6 +35,8 @@ export interface ObservationComponent {
   readonly promptLevelName?: string;
   /** Entered after the session had ended. */
   readonly addedAfterSession?: boolean;
+  /** An observation without entries, as older devices and other programs write them. */
+  readonly isWholeObservation?: true;
 }
 
 export type TaStepResult = TaStepAnswer | 'prompted' | 'notAttempted';

@@ -46,6 +46,15 @@ describe('the list of a session', () => {
     ]);
   });
 
+  it('shows the same totals once a target was opened', async () => {
+    await load('session-ready');
+    for (const name of ['mia-session-rate', 'mia-count', 'mia-trials']) {
+      const { totalTrials } = row(name);
+      await open(name);
+      expect([name, row(name).totalTrials]).toEqual([name, totalTrials]);
+    }
+  });
+
   it('counts data that stand in summaries alone', async () => {
     const put = (target: string, values: Record<string, number>) =>
       clinical.put('msemr_observation', {

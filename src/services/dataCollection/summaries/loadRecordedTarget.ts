@@ -1,7 +1,7 @@
 // Everything that a session holds for one target: its entries, and the summary that the list shows, to which data
 // without entries add.
 import { loadSessionObservationAggregates } from '../../../queries/sessionObservationTotals';
-import { type ObservationComponent, percentScore } from '../../../shared/scores';
+import { type MeasureDetail, type ObservationComponent, percentScore } from '../../../shared/scores';
 import type { SessionSummary, TargetListItem } from '../TargetListItem';
 import { combineWithSummaryTotals } from './combineWithSummaryTotals';
 import { loadTargetComponents } from './loadTargetComponents';
@@ -13,6 +13,9 @@ export interface RecordedTarget {
   readonly summary: SessionSummary;
 }
 
+/** Their totals are sums over entries and observations without entries. */
+const ADDED_UP: readonly MeasureDetail[] = ['dtt', 'dtt_prompting', 'count', 'rate_session_duration'];
+
 export async function loadRecordedTarget(sessionId: string, target: TargetListItem): Promise<RecordedTarget> {
   const [components, aggregates] = await Promise.all([
     loadTargetComponents(sessionId, target),
@@ -20,9 +23,17 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
   ]);
   const aggregate = aggregates.get(target.id);
   const ofComponents = totalsFromComponents(target, components);
+  // An observation without entries stands among the components itself, and its numbers in the aggregate as well.
+  const addsUp = ADDED_UP.includes(target.formOfMeasureDetail);
+  const counted = addsUp
+    ? totalsFromComponents(
+        target,
+        components.filter(({ isWholeObservation }) => !isWholeObservation),
+      )
+    : ofComponents;
   const { total, correct } = combineWithSummaryTotals(
     target.formOfMeasureDetail,
-    { total: ofComponents.totalTrials, correct: ofComponents.correctTrials },
+    { total: counted.totalTrials, correct: counted.correctTrials },
     aggregate,
   );
   const isConfirmedZero = components.length === 0 && (aggregate?.confirmedZeroCnt ?? 0) > 0;

@@ -83,6 +83,7 @@ function toComponent(
     promptLevelId: levelId,
     promptLevelName: level?.name,
     addedAfterSession: isTrueLike(row.kvt_addedaftersession),
+    ...(isSummary(row) && { isWholeObservation: true }),
   };
 }
 
