@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import { act, cleanup, renderHook } from '@testing-library/react';
+import type { GestureResponderEvent } from 'react-native';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
+import { useSignatureDrawing } from './useSignatureDrawing';
+
+const FIRST = '2026-03-02T10:00:00.000Z';
+const SECOND = '2026-03-02T10:05:00.000Z';
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date(FIRST) }));
+afterEach(() => {
+  cleanup();
+  resetAllStores();
+  vi.useRealTimers();
+});
+
+const at = (locationX: number, locationY: number) =>
+  ({ nativeEvent: { locationX, locationY } }) as GestureResponderEvent;
+
+const open = (key = 'note 1') =>
+  renderHook((name: string) => useSignatureDrawing(name), { initialProps: key });
+type Pad = ReturnType<typeof open>;
+
+function draw({ result }: Pad, ...points: [number, number][]) {
+  const [[x, y] = [0, 0], ...moves] = points;
+  act(() => result.current.touchHandlers.onResponderGrant(at(x, y)));
+  for (const move of moves) act(() => result.current.touchHandlers.onResponderMove(at(...move)));
+  act(() => result.current.touchHandlers.onResponderRelease());
+}
+
+it('keeps strokes as they were drawn, a tap too, with the time at which the last one ended', () => {
+  const pad = open();
+  act(() => pad.result.current.setCanvasWidth(327.5));
+  draw(pad, [1.25, 2], [3, 4.5]);
+  vi.setSystemTime(new Date(SECOND));
+  draw(pad, [9, 9]);
+  expect(pad.result.current).toMatchObject({
+    signedAtIso: SECOND,
+    isDrawing: false,
+    drawing: { paths: ['M1.25 2 L3 4.5', 'M9 9'], canvasWidth: 327.5, canvasHeight: 120 },
+  });
+});
+
+it('shows the drawing again until it was saved, cleared, or the account has gone', () => {
+  const drawing = (key?: string) => {
+    const { result, unmount } = open(key);
+    const { paths, signedAtIso } = result.current;
+    unmount();
+    return paths.length > 0 ? signedAtIso : null;
+  };
+  const pad = open();
+  draw(pad, [1, 1]);
+  vi.setSystemTime(new Date(SECOND));
+  expect([drawing(), drawing('note 2')]).toEqual([FIRST, null]);
+  pad.rerender('note 2');
+  expect(pad.result.current.paths).toEqual([]);
+  pad.rerender('note 1');
+  expect(pad.result.current.paths).toEqual(['M1 1']);
+
+  pad.result.current.forget();
+  expect(drawing()).toBeNull();
+  draw(pad, [2, 2]);
+  expect(drawing()).toBe(SECOND);
+  act(() => pad.result.current.onClear());
+  expect(drawing()).toBeNull();
+  draw(pad, [3, 3]);
+  resetAllStores();
+  expect(drawing()).toBeNull();
+});
