@@ -116,7 +116,7 @@ const styles = StyleSheet.create({
   segment: { flex: 1, height: 32, borderRadius: 6, alignItems: 'center', justifyContent: 'center' },
   segmentRow: { flexDirection: 'row', gap: 4 },
   activeSegment: { backgroundColor: '#FFFFFF', boxShadow: '0px 1px 2px rgba(0, 0, 0, 0.1)' },
-  darkActiveSegment: { backgroundColor: colors.dark.surfaceSecondary },
+  darkActiveSegment: { backgroundColor: '#636366' },
   label: { ...typography.footnote, fontWeight: '600', color: lightTheme.text },
   darkLabel: { color: colors.dark.text },
   corner: { position: 'absolute', zIndex: 1, pointerEvents: 'box-none' },

@@ -18,7 +18,7 @@ export function FormBanner({ icon, messages, tone, testID }: FormBannerProps) {
   const color = isWarning ? palette.warningTextOnTint : palette.infoTintText;
   const backgroundColor = isWarning ? palette.warningBackgroundSoft : palette.infoTint;
   return (
-    <View testID={testID} role="alert" style={[styles.banner, { backgroundColor }]}>
+    <View testID={testID} role={isWarning ? 'alert' : 'status'} style={[styles.banner, { backgroundColor }]}>
       {messages.map((message) => (
         <View key={message} style={styles.line}>
           <Icon name={icon} size={18} color={color} />
