@@ -2,10 +2,9 @@
 // that runs for as long as somebody is signed in.
 import type { BottomTabNavigationOptions } from '@react-navigation/bottom-tabs';
 import { createBottomTabNavigator } from '@react-navigation/bottom-tabs';
-import { useIsFocused } from '@react-navigation/native';
 import type { ReactNode } from 'react';
-import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { useEffect, useMemo, useRef } from 'react';
+import { StyleSheet } from 'react-native';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useIsDesktop } from '../../components/hooks/layoutHooks';
 import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
@@ -36,7 +35,6 @@ export function MainTabs() {
     <SceneInsets>
       <Tab.Navigator
         screenOptions={screenOptions}
-        screenLayout={({ children }) => <TabScene>{children}</TabScene>}
         tabBar={isDesktop ? (props) => <DesktopTabBar {...props} /> : undefined}
       >
         {tabs.map((tab) => (
@@ -100,23 +98,6 @@ function useScreenOptions(): BottomTabNavigationOptions {
   }, [isDesktop, scheme, background, bottom]);
 }
 
-/** The tabs behind the shown one stay as they are, out of the keyboard's reach. */
-function TabScene({ children }: { readonly children: ReactNode }) {
-  const isFocused = useIsFocused();
-  const scene = useRef<View>(null);
-  useLayoutEffect(() => {
-    const element: unknown = scene.current;
-    if (typeof Element !== 'undefined' && element instanceof Element) {
-      element.toggleAttribute('inert', !isFocused);
-    }
-  }, [isFocused]);
-  return (
-    <View ref={scene} style={styles.scene}>
-      {children}
-    </View>
-  );
-}
-
 /** A top inset once seen stays, so that a banner coming or going doesn't move what the user reads. */
 function SceneInsets({ children }: { readonly children: ReactNode }) {
   const insets = useSafeAreaInsets();
@@ -134,7 +115,4 @@ function preloadWhenIdle(): () => void {
   return () => cancelIdleCallback(handle);
 }
 
-const styles = StyleSheet.create({
-  label: { fontSize: 10, fontWeight: '600' },
-  scene: { flex: 1 },
-});
+const styles = StyleSheet.create({ label: { fontSize: 10, fontWeight: '600' } });

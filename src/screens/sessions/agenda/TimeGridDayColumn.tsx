@@ -86,6 +86,7 @@ function CreationLayer(
 function Selection({ range: { startMin, endMin } }: { readonly range: MinuteRange }) {
   return (
     <View
+      testID="agenda-new-session"
       style={[styles.selection, { top: startMin, height: Math.max(endMin - startMin, MIN_BLOCK_MINUTES) }]}
     >
       <Text maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE} style={styles.accent}>

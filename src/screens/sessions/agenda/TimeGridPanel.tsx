@@ -51,7 +51,8 @@ export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelPro
     onScrollYChange?.(y);
   };
   return (
-    <View style={{ width: panelWidth }}>
+    // A panel beside the shown one is out of the keyboard's reach.
+    <View inert={onScrollYChange === undefined} style={{ width: panelWidth }}>
       <ScrollView
         ref={panel}
         scrollEnabled={scrollEnabled}

@@ -55,7 +55,7 @@ export function SessionFiltersModal(props: SessionFiltersModalProps) {
     >
       <SheetLayer overlayColor={palette.modalOverlay} onDismiss={onClose}>
         <View style={[styles.sheet, { height: sheetHeight, backgroundColor: palette.background }, panel]}>
-          {visible ? <FilterForm key={JSON.stringify(applied)} {...props} /> : null}
+          <FilterForm key={JSON.stringify(applied)} {...props} />
         </View>
       </SheetLayer>
     </AppModal>

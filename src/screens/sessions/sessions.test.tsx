@@ -1,0 +1,96 @@
+// @vitest-environment jsdom
+import '../../../tests/support/installedBrowserGlobals';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, describe, expect, it, test, vi } from 'vitest';
+import { listedSession } from '../../../tests/support/listedSession';
+import type { Session } from '../../services/session/list/Session';
+import { syncService } from '../../services/sync/syncService';
+import { useSyncStore } from '../../stores/useSyncStore';
+import { SessionCard } from './calendar/SessionCard';
+import { type FilterChoices, SessionFiltersModal } from './filters/SessionFiltersModal';
+import { UnsyncedSessionsSyncButton } from './UnsyncedSessionsSyncButton';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const local = (hour: number) => new Date(2026, 2, 11, hour).toISOString();
+const evv = { isEvvSession: true, startDate: local(9), endDate: undefined } as const;
+
+test.each<[string, Partial<Session>]>([
+  ['Session for Mia Stone, 9:00 AM to 10:00 AM', {}],
+  [
+    'Session for Mia Stone, 9:00 AM to 10:00 AM, waiting for validation',
+    { status: 'pending-validation', validationStatus: 'Pending' },
+  ],
+  ['Session for Mia Stone, 9:00 AM to 10:00 AM', { status: 'pending-validation', validationStatus: 'Error' }],
+  ['Session for Mia Stone, 9:00 AM', evv],
+  ['Session for Mia Stone, 9:00 AM, EVV location was not recorded', { ...evv, status: 'incomplete' }],
+  ['Session for Mia Stone, 9:00 AM', { ...evv, status: 'incomplete', startLatitude: 40.7 }],
+])('a card says "%s"', (label, fields) => {
+  const session = listedSession({ startDate: local(9), endDate: local(10), ...fields });
+  render(<SessionCard session={session} onPress={() => {}} />);
+  expect(screen.getByRole('button').getAttribute('aria-label')).toBe(label);
+});
+
+describe('the filters', () => {
+  const none: FilterChoices = { statuses: [], places: [], services: [], learners: [] };
+  const open = (applied = none) => {
+    const onApply = vi.fn();
+    render(
+      <SessionFiltersModal
+        visible
+        applied={applied}
+        availablePlaces={['Home']}
+        availableServices={['Direct Treatment']}
+        availableLearners={[{ id: 'mia', name: 'Mia Stone' }]}
+        onApply={onApply}
+        onClose={() => {}}
+      />,
+    );
+    return onApply;
+  };
+  const button = (name: string) => screen.getByRole('button', { name });
+  const isDisabled = () => button('Apply').getAttribute('aria-disabled') === 'true';
+
+  it('apply what has changed', () => {
+    const onApply = open();
+    fireEvent.click(screen.getByRole('checkbox', { name: 'Mia Stone' }));
+    expect(isDisabled()).toBe(false);
+    fireEvent.click(screen.getByRole('checkbox', { name: 'Mia Stone' }));
+    expect(isDisabled()).toBe(true);
+    fireEvent.click(button('Select all filters'));
+    fireEvent.click(button('Apply'));
+    const [choices] = onApply.mock.calls[0] as [FilterChoices];
+    expect(choices.statuses).toHaveLength(11);
+    expect(choices).toMatchObject({ places: ['Home'], services: ['Direct Treatment'], learners: ['mia'] });
+  });
+
+  it('can be searched, and emptied at once', () => {
+    open({ ...none, places: ['Home'] });
+    fireEvent.change(screen.getByRole('searchbox'), { target: { value: ' STONE ' } });
+    expect(screen.getAllByRole('checkbox')).toHaveLength(1);
+    fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'nobody' } });
+    screen.getByText('No matching filters');
+    fireEvent.click(button('Deselect all filters'));
+    expect(isDisabled()).toBe(false);
+  });
+});
+
+it('the sync button tells when a sync takes long, and waits for a connection', () => {
+  vi.useFakeTimers();
+  const isOnline = vi.spyOn(syncService, 'getIsOnline').mockReturnValue(true);
+  vi.spyOn(syncService, 'getIsReachable').mockReturnValue(true);
+  vi.spyOn(syncService, 'sync').mockResolvedValue();
+  useSyncStore.setState({ syncInFlight: true });
+  render(<UnsyncedSessionsSyncButton />);
+  const button = () => screen.getByTestId('unsynced-sessions-sync');
+  expect(button().textContent).toBe('Syncing...');
+  act(() => void vi.advanceTimersByTime(60_000));
+  expect(button().textContent).toBe('Still syncing...');
+  isOnline.mockReturnValue(false);
+  act(() => useSyncStore.setState({ syncInFlight: false }));
+  expect([button().textContent, button().getAttribute('aria-disabled')]).toEqual(['Sync now', 'true']);
+});

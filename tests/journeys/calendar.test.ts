@@ -1,0 +1,104 @@
+// A clinician's day: from the home screen to today's sessions, through the calendar and back to where they were, and to a new
+// session drawn on the timeline.
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { expectAccessible, signInWithPin } from '../support/practiceUser';
+
+let server: PracticeServer;
+let app: DesktopApp;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
+  app = await launchDesktopApp({ practiceServer: server });
+  page = app.page;
+  await signInWithPin(app, 'Ada Moss');
+});
+afterAll(async () => {
+  await app.close();
+  expect(server.control.problems()).toEqual([]);
+  await server.stop();
+});
+
+const viewTab = (view: string) => page.getByRole('tab', { name: `${view} view` });
+const expectView = (view: string) =>
+  expect.poll(() => viewTab(view).getAttribute('aria-selected')).toBe('true');
+const cards = () => page.getByTestId('session-card');
+
+test('home leads to today’s sessions; the tab goes back to the view that the user had', async () => {
+  await page.getByTestId('home-todo-session-notes').click();
+  await page.getByRole('button', { name: /Leo Park.*Add data/ }).waitFor();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Go back' }).click();
+  await expectAccessible(page);
+
+  await page.getByTestId('home-session-card-schedule').click();
+  await expectView('day');
+  await expect.poll(() => cards().count()).toBe(5);
+  await page.getByTestId('tab-learners').click();
+  await page.getByTestId('tab-sessions').click();
+  await expectView('week');
+  await expectAccessible(page);
+});
+
+test('filters narrow the calendar', async () => {
+  await page.getByRole('button', { name: 'Filters', exact: true }).click();
+  await page.getByRole('checkbox', { name: 'Leo Park' }).click();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect.poll(async () => new Set(await cards().allInnerTexts()).size).toBeGreaterThan(0);
+  await expect
+    .poll(async () => (await cards().allInnerTexts()).every((text) => text.includes('Leo Park')))
+    .toBe(true);
+  await page.getByRole('button', { name: 'Filters, 1 active' }).click();
+  await page.getByRole('button', { name: 'Deselect all filters' }).click();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect.poll(async () => (await cards().allInnerTexts()).join()).toContain('Mia Stone');
+});
+
+test('the list is where it was after a look at a session', async () => {
+  const scrollTop = () =>
+    page.getByTestId('sessions-list-view').evaluate((view) => {
+      const scrolled = [...view.querySelectorAll('*')].find((element) => element.scrollTop > 0);
+      return scrolled?.scrollTop ?? 0;
+    });
+  await viewTab('month').click();
+  await expect.poll(scrollTop).toBeGreaterThan(400);
+  const scrollEnds = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        document.addEventListener('scrollend', resolve, { capture: true, once: true }),
+      ),
+  );
+  await cards().last().hover();
+  await page.mouse.wheel(0, -150);
+  await scrollEnds;
+  const left = await scrollTop();
+  await cards().last().click();
+  await cards().last().waitFor({ state: 'hidden' });
+  await page.getByRole('button', { name: /^(Go back|Back)$/ }).click();
+  await cards().last().waitFor();
+  await expect.poll(scrollTop).toBe(left);
+});
+
+test('a drag over free time plans a session at that time', async () => {
+  await viewTab('agenda').click();
+  await page.getByRole('button', { name: 'Next day' }).click();
+  const free = page.getByRole('button', { name: /^Drag to create session on/ }).nth(1);
+  const { x = 0, width = 0 } = (await free.boundingBox()) ?? {};
+  const [across, top] = [x + width / 2, 650];
+  await page.mouse.move(across, top);
+  await page.mouse.down();
+  await page.mouse.move(across, top + 20, { steps: 3 });
+  await page.mouse.move(across, top + 50, { steps: 3 });
+  const drawn = await page.getByTestId('agenda-new-session').innerText();
+  await page.mouse.up();
+
+  await page.getByRole('heading', { name: 'New Session' }).waitFor({ state: 'attached' });
+  const planned = drawn.split(' – ').map((time) => (time.includes(':') ? time : time.replace(' ', ':00 ')));
+  const fields = page.locator('input:not([type=checkbox])');
+  await expect
+    .poll(() => fields.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value)))
+    .toEqual(expect.arrayContaining(planned));
+});
