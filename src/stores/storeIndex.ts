@@ -13,6 +13,7 @@ export { useAuthStore } from './auth/useAuthStore';
 export { useEnvPickerStore } from './auth/useEnvPickerStore';
 export { useSupportSessionStore } from './auth/useSupportSessionStore';
 export { useDataCollectionStore } from './dataCollection/useDataCollectionStore';
+export { useHomeDashboardStore } from './home/useHomeDashboardStore';
 export type {
   Session,
   SessionFilters,
