@@ -3,9 +3,10 @@ import { useIsFocused, useNavigation, useRoute } from '@react-navigation/native'
 import { StyleSheet, View } from 'react-native';
 import { FadingBottomBar } from '../../components/controls/FadingBottomBar';
 import { PrimaryActionButton } from '../../components/controls/PrimaryActionButton';
-import { useIsDesktop } from '../../components/hooks/layoutHooks';
+import { useIsDesktop, useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { useFooterGrowth } from '../../components/hooks/useFooterGrowth';
 import { CommonQuestionsButton } from '../../components/modals/CommonQuestionsButton';
+import { spacing } from '../../components/theme/themeTokens';
 import { useDataCollectionStore } from '../../stores/dataCollection/useDataCollectionStore';
 import { SessionNoteTab } from '../sessionNote/SessionNoteTab';
 import { useActivityWarning } from './activity/useActivityWarning';
@@ -73,6 +74,8 @@ export function LoadedSession({ facts, tabs, stopwatches }: LoadedSessionProps) 
     ...{ facts, list, activeTab, isDesktop, isEvv, hasCollectedData, isUploading },
   });
   const primary = primaryButton({ explained, flows, tabs, note, isDesktop });
+  const noteNotice = primary && explained.notice?.text;
+  const column = useReadableColumnStyle();
   const footer = useFooterGrowth();
   const hasFooter = primary !== null && !isDesktop;
   const footerHeight = hasFooter ? FOOTER_HEIGHT + footer.growth : 0;
@@ -99,7 +102,7 @@ export function LoadedSession({ facts, tabs, stopwatches }: LoadedSessionProps) 
       <View style={styles.tab}>
         {activeTab === 'general' ? (
           <GeneralTab
-            {...{ facts, list, guidance, activityWarning, refusedSignatures, footerHeight, navigation }}
+            {...{ facts, guidance, activityWarning, refusedSignatures, footerHeight, navigation }}
             statusText={progress.statusText}
             isAwaitingValidation={progress.isAwaited}
             hasPrimaryAction={explained.action !== null}
@@ -116,8 +119,12 @@ export function LoadedSession({ facts, tabs, stopwatches }: LoadedSessionProps) 
         ) : null}
         {activeTab === 'session-note' ? (
           <>
-            <NoticeBanner text={guidance} flag="enableInSessionClinicalGuidance" />
-            <NoticeBanner text={primary && explained.notice?.text} />
+            {noteNotice || guidance ? (
+              <View style={[styles.notices, column]}>
+                <NoticeBanner text={guidance} flag="enableInSessionClinicalGuidance" />
+                <NoticeBanner text={noteNotice} />
+              </View>
+            ) : null}
             <SessionNoteTab
               {...note.tabProps}
               encounterAssignmentId={sessionId}
@@ -144,4 +151,4 @@ function TargetsHelp({ list }: { readonly list: SessionTargetList }) {
   return <CommonQuestionsButton items={list.isOtherSession ? null : hiddenTargetsHelp(inclusion)} />;
 }
 
-const styles = StyleSheet.create({ tab: { flex: 1 } });
+const styles = StyleSheet.create({ tab: { flex: 1 }, notices: { paddingTop: spacing.md } });

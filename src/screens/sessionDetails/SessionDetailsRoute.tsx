@@ -1,14 +1,9 @@
 import { useRoute } from '@react-navigation/native';
-import { LearnerSplitView } from '../learners/LearnerSplitView';
 import type { SessionRoute } from './lifecycle/FlowScreen';
 import { SessionDetailsScreen } from './SessionDetailsScreen';
 
-/** The details of a session, beside the list of learners when it was opened from a learner's screens. */
+/** Each session has a screen of its own, also where the stack keeps only one. */
 export function SessionDetailsRoute() {
-  const { encounterAssignmentId, lockPatientId } = useRoute<SessionRoute>().params;
-  return (
-    <LearnerSplitView patientId={lockPatientId}>
-      <SessionDetailsScreen key={encounterAssignmentId} />
-    </LearnerSplitView>
-  );
+  const { encounterAssignmentId } = useRoute<SessionRoute>().params;
+  return <SessionDetailsScreen key={encounterAssignmentId} />;
 }

@@ -1,38 +1,27 @@
-// The documents that a session offers: its submitted note, an assessment report and sheets for taking data on paper.
-import { useState } from 'react';
+// The documents that a session offers: its submitted note and an assessment report.
 import { StyleSheet, View } from 'react-native';
 import { SmallButton } from '../../../components/controls/SmallButton';
 import { spacing } from '../../../components/theme/themeTokens';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { serviceTypeCode } from '../../../shared/optionLabels';
-import { GeneratePaperDataModal } from '../../learners/GeneratePaperDataModal';
 import type { SessionNavigation } from '../lifecycle/FlowScreen';
 import type { SessionFacts } from '../useSessionFacts';
 
 export interface DocumentButtonsProps {
   readonly facts: SessionFacts;
-  /** The session is known to have no targets. */
-  readonly hasNoTargets: boolean;
   readonly navigation: Pick<SessionNavigation, 'navigate'>;
 }
 
 const REPORT_TYPES: Readonly<Record<number, string>> = { 862590000: 'assessment', 862590001: 'reassessment' };
 
-export function DocumentButtons({ facts, hasNoTargets, navigation }: DocumentButtonsProps) {
-  const { session, displayStatus, isTreatment } = facts;
+export function DocumentButtons({ facts, navigation }: DocumentButtonsProps) {
+  const { session, displayStatus } = facts;
   const { id: encounterAssignmentId, patientId, episodeOfCareId } = session;
-  const [isPaperDataOpen, setIsPaperDataOpen] = useState(false);
   const isCanceled = displayStatus === 'canceled';
   const hasNote =
     displayStatus === 'submitted' && featureFlagService.isEnabled('enableSessionNoteSignatures');
   const hasReport =
     session.class === 'assessment' && !isCanceled && featureFlagService.isEnabled('enableReassessmentReport');
-  const hasPaperData =
-    isTreatment &&
-    !isCanceled &&
-    displayStatus !== 'draft' &&
-    !hasNoTargets &&
-    featureFlagService.isEnabled('enablePaperData');
 
   const openReport = (learnerId: string) => {
     const code = serviceTypeCode(session.serviceType);
@@ -60,22 +49,6 @@ export function DocumentButtons({ facts, hasNoTargets, navigation }: DocumentBut
           onPress={() => openReport(patientId)}
         />
       ) : null}
-      {hasPaperData ? (
-        <SmallButton
-          label="Generate PDF for Paper Data"
-          accessibilityHint="Opens a dialog to generate a printable PDF of this session's targets and behaviors"
-          onPress={() => setIsPaperDataOpen(true)}
-        />
-      ) : null}
-      <GeneratePaperDataModal
-        visible={isPaperDataOpen}
-        onClose={() => setIsPaperDataOpen(false)}
-        patientId={patientId ?? ''}
-        patientName={session.patientName}
-        encounterAssignmentId={encounterAssignmentId}
-        providerName={session.providerName ?? null}
-        sessionStatus={session.status}
-      />
     </View>
   );
 }

@@ -29,7 +29,10 @@ async function sign(minute: number, name: string, code?: string): Promise<void> 
   );
 }
 
-beforeEach(() => clinical.reset());
+beforeEach(async () => {
+  await clinical.reset();
+  await clinical.rows('DELETE FROM signature_upload_queue');
+});
 
 it('says the same thing once', async () => {
   for (const minute of [1, 2]) await sign(minute, CAREGIVER_LIVE_SIGNATURE, 'already_signed');

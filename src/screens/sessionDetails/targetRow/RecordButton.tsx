@@ -19,6 +19,8 @@ export interface RecordButtonProps {
 }
 
 const ON_COLOR = '#FFFFFF';
+/** The status colours are too light for white text. */
+const SHADE = 'linear-gradient(rgba(0, 0, 0, 0.2), rgba(0, 0, 0, 0.2))';
 
 export function RecordButton(props: RecordButtonProps) {
   const { label, icon, sign, color, disabled = false } = props;
@@ -42,7 +44,12 @@ export function RecordButton(props: RecordButtonProps) {
 }
 
 const styles = StyleSheet.create({
-  button: { alignItems: 'center', justifyContent: 'center', borderRadius: borderRadius.sm },
+  button: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: borderRadius.sm,
+    backgroundImage: SHADE,
+  },
   disabled: { opacity: 0.45 },
   sign: { ...typography.headline, lineHeight: 20, color: ON_COLOR },
   label: { ...typography.caption1, fontWeight: '600', color: ON_COLOR },

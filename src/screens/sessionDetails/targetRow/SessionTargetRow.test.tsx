@@ -35,7 +35,7 @@ afterEach(cleanup);
 
 const DURATION = { durationType: 'TotalDuration', score: 65_000 } as const;
 const stopwatch = (status: 'running' | 'paused' | 'completed', values = {}) => ({
-  durationTimer: { status, accumulatedMs: 5_000, startedAtMs: Date.now(), ...values },
+  durationTimer: { status, accumulatedMs: 5_000, ...values },
 });
 
 it.each<[string, TargetListItem, Partial<SessionTargetRowProps>, string]>([

@@ -66,14 +66,14 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
   const palette = usePalette();
   const state: TargetRowState = { ...props, isStarted: props.isStarted ?? false };
   const [startEnabled, undoEnabled] = [canStart(state), canUndo(state)];
-  if (!startEnabled && !undoEnabled) return <RowBody {...props} state={state} />;
+  const body = <RowBody {...props} state={state} />;
   const startLook = isCountLike(target.formOfMeasureDetail)
     ? { startLabel: 'Count', startIcon: 'add-circle-outline' }
     : {};
   return (
-    <View style={styles.swipeable}>
+    <View style={styles.frame}>
       {isStopwatchActive(durationTimer) ? (
-        <RowBody {...props} state={state} />
+        body
       ) : (
         <SwipeActionRow
           {...startLook}
@@ -84,7 +84,7 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
           onSwipeUndo={() => props.onSwipeUndo?.(target.id)}
           simultaneousHandlers={flatListRef}
         >
-          <RowBody {...props} state={state} />
+          {body}
         </SwipeActionRow>
       )}
     </View>
@@ -218,7 +218,7 @@ function TargetNotice({ target, isSessionInProgress }: RowBodyProps) {
 }
 
 const styles = StyleSheet.create({
-  swipeable: { marginTop: spacing.xs },
+  frame: { marginTop: spacing.xs },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
