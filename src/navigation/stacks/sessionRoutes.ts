@@ -4,7 +4,6 @@ import { AbcCaptureStack } from './AbcCaptureStack';
 import { lazyScreen } from './lazyScreen';
 import { dataCollectionRouteOptions, FIXED_MODAL_ROUTE, MODAL_ROUTE, type RouteTable } from './routeTable';
 
-const loadSessionDetails = () => import('../../screens/sessionDetails/SessionDetailsRoute');
 const loadSessionForm = () => import('../../screens/sessionForm/SessionSchedulingScreen');
 const loadDataCollection = () => import('../../screens/dataCollection/DataCollectionRoute');
 const loadCancelSession = () => import('../../screens/sessionForm/cancel/CancelSessionScreen');
@@ -14,7 +13,7 @@ const loadZeroBehaviors = () => import('../../screens/signing/wrapUp/ConfirmZero
 type SharedName = keyof SessionsParams & keyof StudentsParams;
 
 export const SESSION_ROUTES = {
-  SessionDetails: { screen: lazyScreen(loadSessionDetails, 'SessionDetailsRoute'), width: 'full' },
+  SessionDetails: { soon: 'Session details', width: 'full' },
   SessionScheduling: { screen: lazyScreen(loadSessionForm, 'SessionSchedulingScreen'), width: 'full' },
   CancelSession: {
     screen: lazyScreen(loadCancelSession, 'CancelSessionScreen'),
