@@ -102,7 +102,7 @@ export function LoadedSession({ facts, tabs, stopwatches }: LoadedSessionProps) 
       <View style={styles.tab}>
         {activeTab === 'general' ? (
           <GeneralTab
-            {...{ facts, guidance, activityWarning, refusedSignatures, footerHeight, navigation }}
+            {...{ facts, list, guidance, activityWarning, refusedSignatures, footerHeight, navigation }}
             statusText={progress.statusText}
             isAwaitingValidation={progress.isAwaited}
             hasPrimaryAction={explained.action !== null}

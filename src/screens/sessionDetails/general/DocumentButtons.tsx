@@ -1,4 +1,4 @@
-// The documents that a session offers: its submitted note and an assessment report.
+// The documents that a session offers: its submitted note, an assessment report and sheets for taking data on paper.
 import { StyleSheet, View } from 'react-native';
 import { SmallButton } from '../../../components/controls/SmallButton';
 import { spacing } from '../../../components/theme/themeTokens';
@@ -6,22 +6,31 @@ import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { serviceTypeCode } from '../../../shared/optionLabels';
 import type { SessionNavigation } from '../lifecycle/FlowScreen';
 import type { SessionFacts } from '../useSessionFacts';
+import { PaperDataButton } from './PaperDataButton';
 
 export interface DocumentButtonsProps {
   readonly facts: SessionFacts;
+  /** The session is known to have no targets. */
+  readonly hasNoTargets: boolean;
   readonly navigation: Pick<SessionNavigation, 'navigate'>;
 }
 
 const REPORT_TYPES: Readonly<Record<number, string>> = { 862590000: 'assessment', 862590001: 'reassessment' };
 
-export function DocumentButtons({ facts, navigation }: DocumentButtonsProps) {
-  const { session, displayStatus } = facts;
+export function DocumentButtons({ facts, hasNoTargets, navigation }: DocumentButtonsProps) {
+  const { session, displayStatus, isTreatment } = facts;
   const { id: encounterAssignmentId, patientId, episodeOfCareId } = session;
   const isCanceled = displayStatus === 'canceled';
   const hasNote =
     displayStatus === 'submitted' && featureFlagService.isEnabled('enableSessionNoteSignatures');
   const hasReport =
     session.class === 'assessment' && !isCanceled && featureFlagService.isEnabled('enableReassessmentReport');
+  const hasPaperData =
+    isTreatment &&
+    !isCanceled &&
+    displayStatus !== 'draft' &&
+    !hasNoTargets &&
+    featureFlagService.isEnabled('enablePaperData');
 
   const openReport = (learnerId: string) => {
     const code = serviceTypeCode(session.serviceType);
@@ -49,6 +58,7 @@ export function DocumentButtons({ facts, navigation }: DocumentButtonsProps) {
           onPress={() => openReport(patientId)}
         />
       ) : null}
+      {hasPaperData ? <PaperDataButton session={session} /> : null}
     </View>
   );
 }

@@ -8,6 +8,7 @@ import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { parseValidationStatus } from '../../../shared/optionLabels';
 import type { SessionNavigation } from '../lifecycle/FlowScreen';
 import { NoticeBanner } from '../NoticeBanner';
+import type { SessionTargetList } from '../observations/sessionTargetList';
 import type { SubmitNotice } from '../primaryAction/submitNotice';
 import type { SessionFacts } from '../useSessionFacts';
 import { Card } from './Card';
@@ -21,6 +22,7 @@ import { useStoredRoute } from './useStoredRoute';
 
 export interface GeneralTabProps {
   readonly facts: SessionFacts;
+  readonly list: SessionTargetList;
   readonly statusText: string;
   readonly isAwaitingValidation: boolean;
   readonly hasPrimaryAction: boolean;
@@ -68,7 +70,7 @@ export function GeneralTab(props: GeneralTabProps) {
       {!isDesktop && session.telehealthAllowed && featureFlagService.isEnabled('enableTelecareSession') ? (
         <TelecareCard isTelecare={session.isTelecare} />
       ) : null}
-      <DocumentButtons facts={facts} navigation={props.navigation} />
+      <DocumentButtons facts={facts} hasNoTargets={props.list.hasNoTargets} navigation={props.navigation} />
     </ScrollView>
   );
 }
