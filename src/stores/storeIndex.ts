@@ -37,4 +37,5 @@ export {
 export { APPEARANCE_OPTIONS, useAppearanceStore } from './useAppearanceStore';
 export { useDesktopRailCollapsed, useDesktopRailStore } from './useDesktopRailStore';
 export { conversationId, totalUnread, useMessagesStore } from './useMessagesStore';
+export { useStudentsStore } from './useStudentsStore';
 export { useSyncStore } from './useSyncStore';

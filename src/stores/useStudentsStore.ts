@@ -1,0 +1,108 @@
+// The practitioner's learners as the Learners tab and the learner pane show them: the whole caseload or what a search found.
+// Only the newest load may change what is shown.
+import { create } from 'zustand';
+import { databaseService } from '../database/databaseService';
+import {
+  getStudentById,
+  getStudentsForList,
+  type StudentListItem,
+  type StudentRecord,
+  searchStudentsByName,
+} from '../queries/learners';
+import { registerFollowingStore } from '../services/accounts/signIn/followingStores';
+import { isSqlTimeout } from '../services/logger/failureShapes';
+import { logger } from '../services/logger/logger';
+import { registerStoreReset } from '../services/platform/StoreResetRegistry';
+import { onSyncLanded } from '../services/sync/onSyncLanded';
+import { useAuthStore } from './auth/useAuthStore';
+
+export type { StudentListItem, StudentRecord } from '../queries/learners';
+
+interface StudentsFields {
+  readonly students: readonly StudentListItem[];
+  readonly isLoading: boolean;
+  /** For the user. */
+  readonly error: string | null;
+  /** Whether the caseload holds any learner; null while that isn't known. */
+  readonly hasAnyStudents: boolean | null;
+}
+
+export interface StudentsState extends StudentsFields {
+  loadStudents(): Promise<void>;
+  /** The text counts as typed; one of blanks only lists everybody. */
+  searchStudents(text: string): Promise<void>;
+  /** Reads again what is shown, without a sign of it. */
+  refreshShownList(): Promise<void>;
+  /** Never rejects. */
+  getStudentById(learnerId: string): Promise<StudentRecord | null>;
+  reset(): void;
+}
+
+const STILL_PREPARING =
+  'Still preparing your data — this can take a while after a large sync. Pull down to try again.';
+const LOAD_FAILED = 'Could not load learners. Pull down to try again.';
+const BLANK: StudentsFields = { students: [], isLoading: false, error: null, hasAnyStudents: null };
+
+const log = logger.child('StudentsStore');
+
+/** Null for the whole caseload. */
+let lastQuery: string | null = null;
+let loadGeneration = 0;
+
+export const useStudentsStore = create<StudentsState>()((_set, get) => ({
+  ...BLANK,
+
+  loadStudents: () => refreshList(null, true),
+  searchStudents: (text) => (text.trim() ? refreshList(text, false) : get().loadStudents()),
+  async refreshShownList() {
+    if (useAuthStore.getState().userId && databaseService.isReady()) await refreshList(lastQuery, false);
+  },
+
+  getStudentById,
+
+  reset() {
+    lastQuery = null;
+    loadGeneration += 1;
+    useStudentsStore.setState(BLANK);
+  },
+}));
+
+async function refreshList(query: string | null, showSpinner: boolean): Promise<void> {
+  lastQuery = query;
+  const { isFastEnvSwitch, userId } = useAuthStore.getState();
+  if (isFastEnvSwitch) return;
+  loadGeneration += 1;
+  const generation = loadGeneration;
+  const isCurrent = () => generation === loadGeneration;
+  const show = useStudentsStore.setState;
+  if (showSpinner) show({ isLoading: true, error: null });
+  try {
+    const students = await (query === null
+      ? getStudentsForList(userId)
+      : searchStudentsByName(query, userId));
+    if (!isCurrent()) return;
+    const hasAnyStudents = students.length > 0 || (query === null ? false : null);
+    show({ students, isLoading: false, error: null, hasAnyStudents });
+    if (hasAnyStudents !== null) return;
+  } catch (error) {
+    log.error('refreshList', error);
+    if (isCurrent()) show({ isLoading: false, error: isSqlTimeout(error) ? STILL_PREPARING : LOAD_FAILED });
+    return;
+  }
+  const hasAny = await caseloadHasAnyLearner(userId);
+  if (isCurrent()) show({ hasAnyStudents: hasAny });
+}
+
+/** Null when it can't be told. */
+async function caseloadHasAnyLearner(userId: string | null): Promise<boolean | null> {
+  try {
+    return (await getStudentsForList(userId)).length > 0;
+  } catch (error) {
+    log.error('caseloadHasAnyLearner', error);
+    return null;
+  }
+}
+
+onSyncLanded(() => void useStudentsStore.getState().refreshShownList());
+registerFollowingStore('students', async () => useStudentsStore);
+registerStoreReset('studentsStore', () => useStudentsStore.getState().reset());
