@@ -10,10 +10,12 @@ export interface PaneSectionHeaderProps {
   readonly isExpanded: boolean;
   readonly isDisabled: boolean;
   readonly onToggle: () => void;
+  readonly inCapitals?: boolean;
 }
 
 /** Folds and unfolds a section of the pane. */
-export function PaneSectionHeader({ title, isExpanded, isDisabled, onToggle }: PaneSectionHeaderProps) {
+export function PaneSectionHeader(props: PaneSectionHeaderProps) {
+  const { title, isExpanded, isDisabled, onToggle, inCapitals = false } = props;
   const palette = usePalette();
   const { isHovered, hoverProps } = useHover();
   return (
@@ -26,7 +28,10 @@ export function PaneSectionHeader({ title, isExpanded, isDisabled, onToggle }: P
       {...hoverProps}
       style={[styles.header, isHovered && !isDisabled && { backgroundColor: palette.controlFill }]}
     >
-      <Text numberOfLines={1} style={[styles.title, { color: palette.textSecondary }]}>
+      <Text
+        numberOfLines={1}
+        style={[styles.title, inCapitals && styles.capitals, { color: palette.textSecondary }]}
+      >
         {title}
       </Text>
       <Icon name={isExpanded ? 'chevron-down' : 'chevron-forward'} size={14} color={palette.textTertiary} />
@@ -43,4 +48,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.smd,
   },
   title: { ...typography.caption1, flex: 1, fontWeight: '700' },
+  capitals: { textTransform: 'uppercase' },
 });

@@ -1,0 +1,39 @@
+import type { StyleProp, ViewStyle } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../components/icons/Icon';
+import { lightTheme, spacing, type ThemePalette } from '../../components/theme/themeTokens';
+
+export interface CheckCircleProps {
+  readonly checked: boolean;
+  /** Grey instead of blue: the choice is made and stays. */
+  readonly disabled?: boolean;
+  readonly size?: number;
+  readonly theme?: ThemePalette;
+  readonly style?: StyleProp<ViewStyle>;
+}
+
+const GLYPH_SHARE = 0.83;
+
+/** The round check mark of lists in which several rows can be chosen. The row tells its state to assistive technology. */
+export function CheckCircle(props: CheckCircleProps) {
+  const { checked, disabled = false, size = 24, theme = lightTheme, style } = props;
+  const color = checked && !disabled ? theme.statusInProgress : theme.textQuaternary;
+  return (
+    <View
+      style={[
+        styles.circle,
+        { width: size, height: size, borderRadius: size / 2, borderColor: color },
+        checked && { backgroundColor: color },
+        style,
+      ]}
+    >
+      {checked ? (
+        <Icon name="checkmark-sharp" size={Math.round(GLYPH_SHARE * size)} color={theme.surface} />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  circle: { alignItems: 'center', justifyContent: 'center', borderWidth: 1, marginRight: spacing.sm },
+});
