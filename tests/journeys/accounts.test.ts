@@ -120,6 +120,10 @@ test('environments are opened, switched and disconnected; signing out leads back
 test('work that has not reached the server holds the sign-out and the deletion of an account', async () => {
   const { page } = app;
   await signInWithPin(app, 'Ada Moss');
+  const outage = server.control.addRule({
+    match: { table: 'msemr_goal', op: 'upsert' },
+    do: { status: 503 },
+  });
   await queueLocalChange(page);
   await page.keyboard.press('Control+3');
 
@@ -136,6 +140,7 @@ test('work that has not reached the server holds the sign-out and the deletion o
   expect(await page.getByTestId('env-picker-signout-clinician@practice.example').isDisabled()).toBe(true);
   await press('Back');
 
+  server.control.removeRule(outage);
   await press(/^Sync now/);
   await page.getByText('Sync completed.').waitFor();
   await page.getByTestId('settings-delete-account').click();

@@ -82,7 +82,7 @@ async function findOnDevice(rows: readonly DiscoveredAccount[], storedEmail: str
     );
     return new Set(rows.filter((_row, index) => answers[index]).map(accountKeyOfEntry));
   } catch (error) {
-    log.warn('EnvManager: failed to compute connected accounts:', error);
+    log.warn('EnvPicker: failed to compute connected accounts:', error);
     return NONE;
   }
 }

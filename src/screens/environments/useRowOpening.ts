@@ -89,8 +89,9 @@ export function useRowOpening(rows: readonly DiscoveredAccount[], guards: RowGua
 
   const pressRow = (entry: DiscoveredAccount, action: RowAction) => {
     const { isAuthenticated, retryEnvInitialSync } = useAuthStore.getState();
-    if (useSupportSessionStore.getState().sessionId) void endSessionThenOpen(entry);
-    else if (action === 'retry') retryEnvInitialSync(entry.env, entry.authEmail);
+    if (useSupportSessionStore.getState().sessionId) {
+      endSessionThenOpen(entry).catch((error) => log.warn('end-then-open failed', error));
+    } else if (action === 'retry') retryEnvInitialSync(entry.env, entry.authEmail);
     else if (action === 'sign-in') void signInAgain(entry);
     else void (isAuthenticated ? switchTo(entry) : openAccountRow(entry));
   };

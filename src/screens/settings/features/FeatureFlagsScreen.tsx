@@ -122,6 +122,8 @@ function ServerFilter({ features }: { readonly features: ReturnType<typeof useFe
     <SegmentedControl
       accessibilityRole="button"
       dark={isDark}
+      segmentStyle={styles.segment}
+      segmentLabelStyle={() => styles.segmentLabel}
       value={filter}
       onChange={selectFilter}
       segments={[
@@ -148,5 +150,15 @@ function ServerFilter({ features }: { readonly features: ReturnType<typeof useFe
 }
 
 const styles = StyleSheet.create({
+  /** Room for two lines. */
+  segment: {
+    flex: 1,
+    minHeight: 32,
+    padding: 4,
+    borderRadius: 6,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  segmentLabel: { textAlign: 'center' },
   customersSee: { ...typography.caption1, fontWeight: '600' },
 });

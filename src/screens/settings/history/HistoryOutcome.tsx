@@ -4,11 +4,10 @@ import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../components/theme/themeTokens';
-import { isRunningStatus } from '../../../services/sync/scheduler/SyncStatus';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { estimateSyncSeconds, formatApproxDuration } from './fetchSyncCount';
 import { monthLabel } from './historyMonths';
-import type { HistoricalSync } from './useHistoricalSync';
+import { type HistoricalSync, isAnySyncRunning } from './useHistoricalSync';
 
 interface HistoryProps {
   readonly history: HistoricalSync;
@@ -38,7 +37,7 @@ export function HistoryOutcome({ history }: HistoryProps) {
 }
 
 function Estimate({ history }: HistoryProps) {
-  const isOtherSyncRunning = useSyncStore((state) => isRunningStatus(state.status));
+  const isOtherSyncRunning = useSyncStore(isAnySyncRunning);
   const palette = usePalette();
   const { count, month } = history;
   if (!count) return null;

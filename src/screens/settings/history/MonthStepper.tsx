@@ -5,7 +5,6 @@ import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../components/theme/themeTokens';
-import { isRunningStatus } from '../../../services/sync/scheduler/SyncStatus';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import {
   currentMonth,
@@ -14,7 +13,7 @@ import {
   monthLabel,
   monthsBackText,
 } from './historyMonths';
-import type { HistoricalSync } from './useHistoricalSync';
+import { type HistoricalSync, isAnySyncRunning } from './useHistoricalSync';
 
 export function MonthStepper({ history }: { readonly history: HistoricalSync }) {
   const { month, floor, phase, stepMonth } = history;
@@ -50,7 +49,7 @@ export function MonthStepper({ history }: { readonly history: HistoricalSync }) 
 }
 
 function NextAction({ history }: { readonly history: HistoricalSync }) {
-  const isOtherSyncRunning = useSyncStore((state) => isRunningStatus(state.status));
+  const isOtherSyncRunning = useSyncStore(isAnySyncRunning);
   const palette = usePalette();
   switch (history.phase) {
     case 'pick':

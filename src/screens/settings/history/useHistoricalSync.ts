@@ -8,10 +8,11 @@ import {
 } from '../../../services/sync/backfill/backfillCheckpoint';
 import { historicalSyncFloorMonth } from '../../../services/sync/pull/pullScope';
 import type { BackdatedPullProgress } from '../../../services/sync/pull/runBackdatedPull';
+import { isRunningStatus } from '../../../services/sync/scheduler/SyncStatus';
 import { syncService } from '../../../services/sync/syncService';
 import { envKey } from '../../../shared/accountStorageNames';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { useSyncStore } from '../../../stores/useSyncStore';
+import { type SyncState, useSyncStore } from '../../../stores/useSyncStore';
 import { fetchSyncCount, type SyncCount } from './fetchSyncCount';
 import { countFailureText, historyFailureText } from './historyErrors';
 import { clampMonth, currentMonth, monthsHeld, monthText } from './historyMonths';
@@ -117,6 +118,10 @@ export function useHistoricalSync() {
     goBackToReady: () => setPhase('ready'),
   };
 }
+
+/** Also while one only begins: the download would be refused. */
+export const isAnySyncRunning = ({ status, syncInFlight }: SyncState): boolean =>
+  syncInFlight || isRunningStatus(status);
 
 export type HistoricalSync = ReturnType<typeof useHistoricalSync>;
 

@@ -6,9 +6,9 @@ import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
-import { isRunningStatus } from '../../../services/sync/scheduler/SyncStatus';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { tinted } from '../../signIn/network/networkCheckTexts';
+import { isAnySyncRunning } from '../history/useHistoricalSync';
 
 const RESULTS = {
   completed: {
@@ -31,10 +31,10 @@ const PROGRESS_TEXTS: Readonly<Record<string, string>> = {
 };
 
 export function SyncNowRow() {
-  const { status, syncInFlight, saveError, triggerSync, clearSaveError } = useSyncStore();
+  const { status, saveError, triggerSync, clearSaveError } = useSyncStore();
   const isOnline = useConnectivity();
   const palette = usePalette();
-  const isSyncing = syncInFlight || isRunningStatus(status);
+  const isSyncing = useSyncStore(isAnySyncRunning);
   const result = !isSyncing && (status === 'completed' || status === 'error') ? RESULTS[status] : undefined;
   const disabled = !isOnline || isSyncing;
   return (
