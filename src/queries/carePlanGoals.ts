@@ -1,7 +1,6 @@
 // The goals that hold a learner's targets: care plans of the intent "Plan". Screens pass one id that may name a care
 // plan, a library target, a target or a concept; each operation tries them in this order.
 import { databaseService } from '../database/databaseService';
-import { isSkillTargetConfigured } from '../shared/configurationCompleteness';
 import {
   isPlanIntentSql,
   TARGET_ACHIEVEMENT_STATUS_SQL,
@@ -10,6 +9,7 @@ import {
 } from './clinicalSql';
 import { conceptLabelSql } from './codeSystems';
 import { deleteRow, insertRow, inTransaction, type QueuedWriter, updateRow } from './queuedWrites';
+import { hasCompleteTargetConfig, type TargetConfigColumns } from './targetStatus';
 
 export interface GoalHeader {
   id: string;
@@ -81,19 +81,11 @@ export async function loadGoalHeader(id: string): Promise<GoalHeader | null> {
   return goal;
 }
 
-interface GoalTargetRow {
+interface GoalTargetRow extends TargetConfigColumns {
   id: string;
   description: string;
   status: string;
   achievementStatusId: string | null;
-  cfg_minimumTrials: number | null;
-  cfg_fomCode: string | null;
-  cfg_fomDetailInt: number | null;
-  cfg_consecutiveSessions: number | null;
-  cfg_durationType: number | null;
-  cfg_stepCount: number;
-  cfg_hasInterventionTech: number;
-  cfg_providerCount: number;
 }
 
 /** A failed read rejects: a goal that seems to have no targets can be removed. */
@@ -116,16 +108,7 @@ export async function listGoalTargetsWithConfig(goalId: string): Promise<GoalTar
     achievementStatusId: row.achievementStatusId,
     sortOrder: 0,
     detailType: row.cfg_fomCode,
-    isConfigured: isSkillTargetConfigured(
-      row.cfg_fomCode,
-      row.cfg_fomDetailInt,
-      row.cfg_minimumTrials,
-      row.cfg_consecutiveSessions,
-      row.cfg_durationType,
-      row.cfg_stepCount,
-      row.cfg_hasInterventionTech === 1,
-      row.cfg_providerCount,
-    ),
+    isConfigured: hasCompleteTargetConfig(row),
   }));
 }
 
