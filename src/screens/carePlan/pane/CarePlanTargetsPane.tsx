@@ -1,0 +1,167 @@
+// What a learner works on at present, beside the screen of one target or objective: a clinician goes from one to the next
+// without the screens piling up. Search and folded groups are remembered for each learner.
+import { useNavigation } from '@react-navigation/native';
+import { useEffect, useMemo, useState } from 'react';
+import { FlatList, StyleSheet, Text, View } from 'react-native';
+import { Spinner } from '../../../components/controls/Spinner';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import {
+  type CarePlanTargetRow,
+  type CarePlanTreeRow,
+  loadCarePlanTree,
+} from '../../../queries/carePlanTree';
+import { logger } from '../../../services/logger/logger';
+import { createSidePaneMemory } from '../../../stores/sidePaneMemory';
+import { PaneSectionHeader } from '../../dataCollection/pane/PaneSectionHeader';
+import { LearnerSearchField } from '../../learners/LearnerSearchField';
+import type { CarePlanNavigation } from '../CarePlanNavigation';
+import { targetIdOf } from '../carePlanRowIds';
+import { filterPaneRows } from './filterPaneRows';
+import { PaneGoalRow, PaneTargetRow } from './PaneGoalRows';
+
+export interface CarePlanTargetsPaneProps {
+  readonly patientId: string;
+  /** The target or objective that the screen beside the pane shows. */
+  readonly selectedTargetId: string;
+  readonly canEditCarePlan?: boolean;
+  readonly isDisabled?: boolean;
+}
+
+/** The rows together with the learner they belong to. */
+interface LoadedPlan {
+  readonly patientId: string;
+  readonly rows: readonly CarePlanTreeRow[];
+}
+
+const searchTexts = createSidePaneMemory<string>();
+const collapsedGroupIds = createSidePaneMemory<ReadonlySet<string>>();
+const log = logger.child('CarePlanTargetsPane');
+
+export function CarePlanTargetsPane(props: CarePlanTargetsPaneProps) {
+  const { patientId, isDisabled = false } = props;
+  const palette = usePalette();
+  const plan = useCurrentPlan(patientId);
+  return (
+    <View
+      testID="care-plan-targets-pane"
+      style={[
+        styles.pane,
+        { backgroundColor: palette.surface, borderRightColor: palette.separator },
+        isDisabled && styles.disabled,
+      ]}
+    >
+      <Text accessibilityRole="header" aria-level={2} style={[styles.title, { color: palette.text }]}>
+        Care plan
+      </Text>
+      <PaneContent key={patientId} {...props} plan={plan} />
+    </View>
+  );
+}
+
+function useCurrentPlan(patientId: string): LoadedPlan | null {
+  const [plan, setPlan] = useState<LoadedPlan | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    loadCarePlanTree(patientId, 'inProgress', false)
+      .catch((error: unknown) => {
+        log.warn('care plan pane query failed', { error });
+        return [];
+      })
+      .then((rows) => {
+        if (isCurrent) setPlan({ patientId, rows });
+      });
+    return () => {
+      isCurrent = false;
+    };
+  }, [patientId]);
+  return plan;
+}
+
+function PaneContent(props: CarePlanTargetsPaneProps & { readonly plan: LoadedPlan | null }) {
+  const { patientId, plan, selectedTargetId, canEditCarePlan = false, isDisabled = false } = props;
+  const palette = usePalette();
+  const navigation = useNavigation<CarePlanNavigation>();
+  const [search, setSearch] = useState(searchTexts.get(patientId) ?? '');
+  const [collapsed, setCollapsed] = useState(collapsedGroupIds.get(patientId) ?? new Set<string>());
+  const rows = useMemo(
+    () => filterPaneRows(plan?.rows ?? [], search, collapsed),
+    [plan?.rows, search, collapsed],
+  );
+
+  const changeSearch = (text: string) => {
+    searchTexts.set(patientId, text);
+    setSearch(text);
+  };
+  const toggleGroup = (groupId: string) => {
+    const next = new Set(collapsed);
+    if (!next.delete(groupId)) next.add(groupId);
+    collapsedGroupIds.set(patientId, next);
+    setCollapsed(next);
+  };
+  const open = useEventCallback((row: CarePlanTargetRow) => {
+    const shared = { canEditCarePlan, patientId: plan?.patientId ?? patientId };
+    const id = targetIdOf(row);
+    if (row.isBehaviorChild) navigation.replace('ObjectiveDetails', { objectiveId: id, ...shared });
+    else navigation.replace('TargetConfiguration', { targetId: id, ...shared });
+  });
+
+  const renderRow = ({ item }: { readonly item: CarePlanTreeRow }) => {
+    if (item.type === 'goalHeader') return <PaneGoalRow label={item.label} subtitle={item.subtitle} />;
+    if (item.type === 'target') {
+      const isSelected = targetIdOf(item) === selectedTargetId;
+      return <PaneTargetRow row={item} isSelected={isSelected} isDisabled={isDisabled} onOpen={open} />;
+    }
+    return (
+      <PaneSectionHeader
+        title={item.label}
+        inCapitals
+        isExpanded={!collapsed.has(item.id)}
+        isDisabled={isDisabled}
+        onToggle={() => toggleGroup(item.id)}
+      />
+    );
+  };
+  return (
+    <>
+      <LearnerSearchField
+        value={search}
+        onChangeText={changeSearch}
+        placeholder="Search targets"
+        accessibilityLabel="Search care plan targets"
+        isDisabled={isDisabled}
+      />
+      {plan ? (
+        <FlatList
+          data={rows}
+          extraData={[selectedTargetId, isDisabled, collapsed]}
+          keyExtractor={({ id }) => id}
+          renderItem={renderRow}
+          initialNumToRender={40}
+          keyboardShouldPersistTaps="handled"
+          contentContainerStyle={styles.list}
+          ListEmptyComponent={
+            <Text style={[styles.empty, { color: palette.textSecondary }]}>No targets match</Text>
+          }
+        />
+      ) : (
+        <Spinner size="small" color={palette.primary} style={styles.loading} />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  pane: { width: 248, borderRightWidth: StyleSheet.hairlineWidth },
+  disabled: { opacity: 0.45 },
+  title: {
+    ...typography.headline,
+    paddingHorizontal: spacing.smd,
+    paddingTop: spacing.md,
+    paddingBottom: spacing.smd,
+  },
+  list: { paddingBottom: spacing.md },
+  loading: { padding: spacing.md },
+  empty: { ...typography.caption1, padding: spacing.smd },
+});

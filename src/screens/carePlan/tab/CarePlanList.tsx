@@ -1,0 +1,149 @@
+// The list of the care plan tab, below the card that leads to the ABC review.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { useMemo, useRef, useState } from 'react';
+import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import type { StudentsParams } from '../../../navigation/routes';
+import type { CarePlanGoalRow, CarePlanGroupRow, CarePlanTargetRow } from '../../../queries/carePlanTree';
+import { AbcReviewEntryCard } from '../../learners/AbcReviewEntryCard';
+import { useCarePlanRole } from '../../learners/useCarePlanRole';
+import type { CarePlanNavigation } from '../CarePlanNavigation';
+import { domainNameOf, isBehaviorRow, targetIdOf } from '../carePlanRowIds';
+import { GoalRow, GroupRow, TargetRow } from './CarePlanRows';
+import { EmptyCarePlan } from './EmptyCarePlan';
+import { type ShownCarePlanRow, shownCarePlanRows } from './shownCarePlanRows';
+import { useAbcReviewEpisode } from './useAbcReviewEpisode';
+import type { CarePlanTabState } from './useCarePlanTab';
+import { useRowLayouts } from './useRowLayouts';
+import { useScrollToGoal } from './useScrollToGoal';
+
+const ROWS_AT_ONCE = 20;
+const SCROLL_RETRY_MS = 150;
+
+export function CarePlanList({ plan }: { readonly plan: CarePlanTabState }) {
+  const { rows, collapsedGroups, toggleGroup, unreadTargets } = plan;
+  const { query } = plan.search;
+  const list = useRef<FlatList<ShownCarePlanRow>>(null);
+  const [headerHeight, setHeaderHeight] = useState(0);
+  const shownRows = useMemo(
+    () => shownCarePlanRows(rows, query, collapsedGroups),
+    [rows, query, collapsedGroups],
+  );
+  const { getItemLayout, onRowLayout } = useRowLayouts(shownRows, headerHeight);
+  const { openGoal, openTarget } = useCarePlanLinks(plan);
+  const toggle = useEventCallback(({ id }: CarePlanGroupRow) => toggleGroup(id));
+  const unreadIds = useMemo(() => new Set(unreadTargets.map(({ targetId }) => targetId)), [unreadTargets]);
+  useScrollToGoal(list, shownRows, plan);
+
+  const header = <AbcReviewHeader onHeight={setHeaderHeight} />;
+  if (rows.length === 0) {
+    return (
+      <ScrollView testID="care-plan-empty-scroll">
+        {header}
+        <EmptyCarePlan timeFrame={plan.timeFrame} />
+      </ScrollView>
+    );
+  }
+  const renderRow = ({ item: { row, hasTargets, isLast } }: { readonly item: ShownCarePlanRow }) => {
+    switch (row.type) {
+      case 'groupHeader': {
+        const isCollapsed = collapsedGroups.has(row.id);
+        return <GroupRow row={row} isCollapsed={isCollapsed} onPress={toggle} onRowLayout={onRowLayout} />;
+      }
+      case 'goalHeader':
+        return <GoalRow row={row} hasTargets={hasTargets} onPress={openGoal} onRowLayout={onRowLayout} />;
+      case 'target':
+        return (
+          <TargetRow
+            row={row}
+            isLast={isLast}
+            hasUnreadComment={unreadIds.has(targetIdOf(row))}
+            onPress={openTarget}
+            onRowLayout={onRowLayout}
+          />
+        );
+    }
+  };
+  return (
+    <FlatList
+      ref={list}
+      testID="care-plan-list"
+      data={shownRows}
+      extraData={[unreadIds, collapsedGroups]}
+      keyExtractor={({ row }) => row.id}
+      renderItem={renderRow}
+      getItemLayout={getItemLayout}
+      initialNumToRender={ROWS_AT_ONCE}
+      maxToRenderPerBatch={ROWS_AT_ONCE}
+      windowSize={11}
+      keyboardShouldPersistTaps="handled"
+      ListHeaderComponent={header}
+      ListFooterComponent={<View style={styles.footer} />}
+      onScrollToIndexFailed={({ averageItemLength, index }) => {
+        list.current?.scrollToOffset({ offset: averageItemLength * index, animated: false });
+        setTimeout(() => {
+          list.current?.scrollToIndex({ index, animated: true, viewPosition: 0 });
+        }, SCROLL_RETRY_MS);
+      }}
+    />
+  );
+}
+
+function AbcReviewHeader({ onHeight }: { readonly onHeight: (height: number) => void }) {
+  const navigation = useNavigation<CarePlanNavigation>();
+  const route = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>();
+  const { patientId } = route.params;
+  const episodeOfCareId = useAbcReviewEpisode(patientId, route.params.episodeOfCareId);
+  const role = useCarePlanRole(episodeOfCareId);
+  return (
+    <View testID="abc-review-header" onLayout={(event) => onHeight(event.nativeEvent.layout.height)}>
+      {episodeOfCareId ? (
+        <AbcReviewEntryCard
+          patientId={patientId}
+          episodeOfCareId={episodeOfCareId}
+          carePlanEdit={role}
+          onPress={() =>
+            navigation.navigate('AbcReviewQueue', {
+              patientId,
+              episodeOfCareId,
+              canEditCarePlan: role === 'editor',
+            })
+          }
+        />
+      ) : null}
+    </View>
+  );
+}
+
+/** Where the rows lead. */
+function useCarePlanLinks({ isEditor, patientName }: CarePlanTabState) {
+  const navigation = useNavigation<CarePlanNavigation>();
+  const { patientId, episodeOfCareId } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
+  const learner = { patientId, canEditCarePlan: isEditor };
+  const openGoal = useEventCallback((row: CarePlanGoalRow) => {
+    if (isBehaviorRow(row)) {
+      navigation.navigate('BehaviorDetails', { behaviorId: row.goalId, patientName, ...learner });
+      return;
+    }
+    navigation.navigate('GoalDetails', {
+      goalId: row.goalId,
+      carePlanId: patientId,
+      patientName,
+      domainName: domainNameOf(row.groupId),
+      subDomainName: row.subtitle,
+      canEditCarePlan: isEditor,
+      episodeOfCareId,
+    });
+  });
+  const openTarget = useEventCallback((row: CarePlanTargetRow) => {
+    const id = targetIdOf(row);
+    if (row.isBehaviorChild) {
+      navigation.navigate('ObjectiveDetails', { objectiveId: id, patientName, ...learner });
+    } else navigation.navigate('TargetConfiguration', { targetId: id, ...learner });
+  });
+  return { openGoal, openTarget };
+}
+
+const styles = StyleSheet.create({
+  footer: { height: 96 },
+});

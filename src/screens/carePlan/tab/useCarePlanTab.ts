@@ -1,0 +1,83 @@
+// What the care plan tab of a learner holds. It belongs to the learner's screen, not to the tab, so that time frame and
+// folded groups stay as they are while another tab is shown, and the screen can mark unread comments on the tab itself.
+import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
+import { type Ref, useCallback, useMemo, useState } from 'react';
+import type { TextInput } from 'react-native';
+import type { StudentsParams } from '../../../navigation/routes';
+import type { CarePlanTimeFrame } from '../../../queries/carePlanTimeFrame';
+import { useCarePlanRows } from './useCarePlanRows';
+import { useUnreadTargets } from './useUnreadTargets';
+
+export interface CarePlanSearch {
+  /** The narrow header opens and closes the search. */
+  readonly isOpen: boolean;
+  readonly query: string;
+  readonly setQuery: (query: string) => void;
+  readonly inputRef?: Ref<TextInput>;
+}
+
+export interface CarePlanTabOptions {
+  /** As the header shows it. */
+  readonly patientName: string;
+  readonly isEditor: boolean;
+  /** The tab is in front. */
+  readonly isShown: boolean;
+  /** How often the screen came back into focus. */
+  readonly focusCount: number;
+  readonly search: CarePlanSearch;
+}
+
+export type CarePlanTabState = ReturnType<typeof useCarePlanTab>;
+
+/** For the screen of the route `StudentDetails`, whose parameters it reads. */
+export function useCarePlanTab(options: CarePlanTabOptions) {
+  const { isEditor, isShown, focusCount } = options;
+  const { patientId, episodeOfCareId, initialTab } =
+    useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
+  const [timeFrame, setTimeFrame] = useState<CarePlanTimeFrame>(initialTab ?? 'inProgress');
+  const [activeOnly, setActiveOnly] = useState(false);
+  const [collapsedGroups, setCollapsedGroups] = useState<ReadonlySet<string>>(new Set());
+  useReturnToGoal(setTimeFrame);
+
+  const comments = useUnreadTargets({ patientId, episodeOfCareId, focusCount });
+  const plan = useCarePlanRows({
+    question: { patientId, episodeOfCareId, timeFrame, activeOnly },
+    opensOnFuture: initialTab === undefined,
+    isShown,
+    focusCount,
+    onNothingInProgress: () => setTimeFrame('future'),
+  });
+
+  const toggleGroup = useCallback((groupId: string) => {
+    setCollapsedGroups((current) => {
+      const next = new Set(current);
+      if (!next.delete(groupId)) next.add(groupId);
+      return next;
+    });
+  }, []);
+  const marksComments = isEditor && !plan.hasFailed;
+  const unreadTargets = useMemo(() => (marksComments ? comments : []), [marksComments, comments]);
+  return {
+    ...options,
+    ...plan,
+    timeFrame,
+    setTimeFrame,
+    activeOnly,
+    setActiveOnly,
+    collapsedGroups,
+    toggleGroup,
+    unreadTargets,
+    /** For the tab's own label. */
+    hasUnreadComments: unreadTargets.length > 0,
+  };
+}
+
+/** Screens that add to the plan come back with the goal to show and the time frame in which it stands. */
+function useReturnToGoal(setTimeFrame: (timeFrame: CarePlanTimeFrame) => void): void {
+  const { initialTab, scrollToGoalId } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
+  useFocusEffect(
+    useCallback(() => {
+      if (scrollToGoalId && initialTab) setTimeFrame(initialTab);
+    }, [scrollToGoalId, initialTab, setTimeFrame]),
+  );
+}
