@@ -1,8 +1,7 @@
 // The height of the sheet that holds the signature pads: a low strip at first, raised by a press to where a whole pad shows,
 // dragged to any height in between, and held down while there is nothing to sign.
 import { useEffect, useRef, useState } from 'react';
-import { Animated, type LayoutChangeEvent, PanResponder } from 'react-native';
-import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { Animated, type GestureResponderEvent, type LayoutChangeEvent } from 'react-native';
 
 /** All heights in points. */
 export interface SignatureSheetOptions {
@@ -104,27 +103,30 @@ interface DragOptions {
 
 /** Dragging up makes the panel higher. */
 function useDrag(panelHeight: Animated.Value, options: DragOptions) {
+  const startY = useRef(0);
   const startHeight = useRef(0);
-  const canStart = useEventCallback(options.canStart);
-  const follow = useEventCallback((dy: number) => {
-    const height = options.clamp(startHeight.current - dy);
+  const follow = ({ nativeEvent }: GestureResponderEvent): number => {
+    const height = options.clamp(startHeight.current - (nativeEvent.pageY - startY.current));
     panelHeight.setValue(height);
-    options.onMove(height);
     return height;
-  });
-  const finish = useEventCallback((dy: number) => options.onEnd(follow(dy)));
-  const [{ panHandlers }] = useState(() =>
-    PanResponder.create({
-      onMoveShouldSetPanResponder: (_event, { dy }) => Math.abs(dy) > DRAG_SLOP && canStart(),
-      onPanResponderTerminationRequest: () => false,
-      onPanResponderGrant: () =>
-        panelHeight.stopAnimation((height) => {
-          startHeight.current = height;
-        }),
-      onPanResponderMove: (_event, { dy }) => void follow(dy),
-      onPanResponderRelease: (_event, { dy }) => finish(dy),
-      onPanResponderTerminate: (_event, { dy }) => finish(dy),
-    }),
-  );
-  return panHandlers;
+  };
+  const finish = (event: GestureResponderEvent) => options.onEnd(follow(event));
+  return {
+    onStartShouldSetResponderCapture({ nativeEvent }: GestureResponderEvent) {
+      startY.current = nativeEvent.pageY;
+      return false;
+    },
+    onMoveShouldSetResponder: ({ nativeEvent }: GestureResponderEvent) =>
+      Math.abs(nativeEvent.pageY - startY.current) > DRAG_SLOP && options.canStart(),
+    onResponderTerminationRequest: () => false,
+    onResponderGrant({ nativeEvent }: GestureResponderEvent) {
+      startY.current = nativeEvent.pageY;
+      panelHeight.stopAnimation((height) => {
+        startHeight.current = height;
+      });
+    },
+    onResponderMove: (event: GestureResponderEvent) => options.onMove(follow(event)),
+    onResponderRelease: finish,
+    onResponderTerminate: finish,
+  };
 }

@@ -1,0 +1,195 @@
+// @vitest-environment jsdom
+import { NavigationContainer, useRoute } from '@react-navigation/native';
+import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { Text } from 'react-native';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../../tests/support/alerts';
+import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { drawStroke } from '../../../../tests/support/drawStroke';
+import { createPlainStack } from '../../../../tests/support/plainStack';
+import { TestWindow } from '../../../../tests/support/TestWindow';
+import { ToastContext } from '../../../components/toasts/toastContext';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
+import * as exports from '../../../services/session/notes/fetchSessionNoteExport';
+import { SessionRefreshService } from '../../../services/session/SessionRefreshService';
+import * as uploads from '../../../services/session/signatures/drainSignatureUploads';
+import { supervisorSignatureService } from '../../../services/session/signatures/supervisorSignatureService';
+import * as pushes from '../../../services/session/submit/pushSessionQueue';
+import { syncService } from '../../../services/sync/syncService';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { SignAndSubmitSessionScreen } from './SignAndSubmitSessionScreen';
+
+vi.mock(import('../../../services/session/notes/fetchSessionNoteExport'), async (original) => ({
+  ...(await original()),
+  fetchSessionNoteExport: vi.fn(),
+}));
+vi.mock(import('../../../services/session/signatures/drainSignatureUploads'), async (original) => ({
+  ...(await original()),
+  drainSignatureUploads: vi.fn(),
+}));
+vi.mock(import('../../../services/session/submit/pushSessionQueue'), async (original) => ({
+  ...(await original()),
+  pushSessionQueue: vi.fn(),
+}));
+vi.mock(import('./useSubmitStatements'), () => ({ useSubmitStatements: () => [] }));
+
+configure({ asyncUtilTimeout: 5_000 });
+const clinical = setUpClinicalDb();
+const Stack = createPlainStack();
+const showToast = vi.fn();
+const submitSession = vi.fn(async () => {});
+const push = vi.mocked(pushes.pushSessionQueue);
+const upload = vi.mocked(uploads.drainSignatureUploads);
+const sessionId = () => clinical.id('session-ready');
+const PAD = 'Service provider live signature pad';
+let alerts: ReturnType<typeof catchAlerts>;
+let pushAfterMutation: ReturnType<typeof vi.spyOn>;
+let refresh: ReturnType<typeof vi.spyOn<typeof SessionRefreshService, 'fetchAndApplyRemoteSession'>>;
+
+beforeEach(async () => {
+  Object.defineProperty(document.documentElement, 'clientHeight', { value: 900, configurable: true });
+  window.dispatchEvent(new Event('resize'));
+  vi.spyOn(syncService, 'getIsOnline').mockReturnValue(true);
+  vi.spyOn(syncService, 'getIsReachable').mockReturnValue(true);
+  pushAfterMutation = vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  refresh = vi.spyOn(SessionRefreshService, 'fetchAndApplyRemoteSession').mockResolvedValue(null);
+  vi.spyOn(supervisorSignatureService, 'fetchExpectedSupervisorSigners').mockResolvedValue(['Ann Reed']);
+  vi.spyOn(featureFlagService, 'isEnabled').mockImplementation(
+    (flag) => flag === 'enableSessionNoteSignatures',
+  );
+  vi.mocked(exports.fetchSessionNoteExport).mockResolvedValue('<p>Note</p>');
+  alerts = catchAlerts();
+  showToast.mockClear();
+  submitSession.mockReset();
+  await clinical.reset();
+  await clinical.rows('DELETE FROM kvt_attestation');
+  await clinical.rows('DELETE FROM signature_upload_queue');
+  push.mockImplementation(async () => clinical.clearQueue().then(() => true));
+  upload.mockImplementation(async () => void (await clinical.rows('DELETE FROM signature_upload_queue')));
+  const session = await useSessionsStore.getState().fetchSessionById(sessionId());
+  useSessionsStore.setState({ submitSession, sessions: session ? [session] : [] });
+});
+afterEach(() => {
+  cleanup();
+  resetAllStores();
+  vi.restoreAllMocks();
+});
+
+const Details = () => <Text>{`details ${JSON.stringify(useRoute().params)}`}</Text>;
+
+function open() {
+  const params = { encounterAssignmentId: sessionId() };
+  render(
+    <ToastContext.Provider value={{ showToast, hideToast: () => {} }}>
+      <NavigationContainer
+        initialState={{
+          routes: [
+            { name: 'SessionDetails', params },
+            { name: 'SignAndSubmitSession', params },
+          ],
+        }}
+      >
+        <Stack.Navigator>
+          <Stack.Screen name="SessionDetails" component={Details} />
+          <Stack.Screen name="SignAndSubmitSession" component={SignAndSubmitSessionScreen} />
+        </Stack.Navigator>
+      </NavigationContainer>
+    </ToastContext.Provider>,
+    { wrapper: TestWindow },
+  );
+}
+const press = async (name: string) => {
+  await waitFor(() =>
+    expect(screen.getByRole('button', { name }).getAttribute('aria-disabled')).not.toBe('true'),
+  );
+  await act(async () => {});
+  fireEvent.click(screen.getByRole('button', { name }));
+};
+const signAndSubmit = async () => {
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  await press('Submit');
+};
+const signed = () => clinical.rows('SELECT kvt_name AS name FROM kvt_attestation');
+
+it.each([
+  ['arrives', () => {}, 'Session Submitted'],
+  ['is on its way', () => upload.mockResolvedValue(), 'Session submitted. Signatures are still sending.'],
+  [
+    'is refused',
+    () =>
+      upload.mockImplementation(
+        async () => void (await clinical.rows("UPDATE signature_upload_queue SET refusedAt = 'now'")),
+      ),
+    'Session submitted, but your organization’s server did not accept the signatures. Please contact support.',
+  ],
+])('submits a signed session, and tells when its signature %s', async (_case, arrange, message) => {
+  arrange();
+  open();
+  await signAndSubmit();
+  await screen.findByText(/"initialTab":"general"/);
+  expect(screen.queryByTestId('sign-and-submit-scroll')).toBeNull();
+  expect(submitSession).toHaveBeenCalledExactlyOnceWith(sessionId(), true);
+  expect(await signed()).toEqual([{ name: 'Service Provider Live Signature' }]);
+  expect(showToast.mock.lastCall?.[0].message).toBe(message);
+  expect(pushAfterMutation).toHaveBeenCalledTimes(message === 'Session Submitted' ? 0 : 1);
+});
+
+it('lets the clinician look again at times that another device has changed', async () => {
+  const timing = {
+    periodStart: '2026-03-02T15:00:00Z',
+    periodEnd: '2026-03-02T16:30:00Z',
+    duration: 90,
+    version: null,
+  };
+  refresh.mockResolvedValueOnce({ timing, changed: true, changedFields: ['End time'] });
+  open();
+  await signAndSubmit();
+  await screen.findByText(
+    'This session was changed on another device. The end time was updated to the latest version.',
+  );
+  expect(alerts.last()?.title).toBe('Session Updated');
+  expect(screen.getByText('Duration: 1h 30m')).toBeTruthy();
+  expect(submitSession).not.toHaveBeenCalled();
+  await press('Submit');
+  await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
+});
+
+it('says why a submit was refused, and keeps the signature for the next one', async () => {
+  submitSession.mockRejectedValueOnce(new Error('Cannot submit session: Your device is offline.'));
+  open();
+  await signAndSubmit();
+  await waitFor(() =>
+    expect(alerts.last()).toMatchObject({
+      title: 'Issue Submitting Session',
+      message: 'Your device is offline.',
+    }),
+  );
+  expect(await signed()).toEqual([]);
+  cleanup();
+  open();
+  await press('Submit');
+  await waitFor(async () => expect(await signed()).toHaveLength(1));
+});
+
+it('opens the pads only over a note that can be read', async () => {
+  vi.mocked(exports.fetchSessionNoteExport).mockRejectedValueOnce(new Error('no answer'));
+  open();
+  await screen.findByText("Couldn't load the session note");
+  const reason = document.getElementById('sign-and-submit-signature-required-reason');
+  expect(reason?.textContent).toBe('Signatures open when the note loads');
+  expect(screen.getByTestId('sign-and-submit-signatures-locked')).toBeTruthy();
+  await press('Try again');
+  await press('Signatures, Not signed');
+  expect(screen.getByText(/The supervising BCBA \(Ann Reed\) signs after you submit\./)).toBeTruthy();
+});
+
+it('submits without note and signatures where they are switched off', async () => {
+  vi.mocked(featureFlagService.isEnabled).mockReturnValue(false);
+  open();
+  expect(screen.queryByText('Full session note export')).toBeNull();
+  await press('Submit');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(await signed()).toEqual([]);
+});

@@ -1,0 +1,133 @@
+// @vitest-environment jsdom
+import { NavigationContainer, useRoute } from '@react-navigation/native';
+import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { Text } from 'react-native';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../../tests/support/alerts';
+import { setUpCollectionSession } from '../../../../tests/support/collectionSession';
+import { createPlainStack } from '../../../../tests/support/plainStack';
+import { TestWindow } from '../../../../tests/support/TestWindow';
+import { databaseService } from '../../../database/databaseService';
+import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
+import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { ConfirmZeroBehaviorsScreen } from './ConfirmZeroBehaviorsScreen';
+
+configure({ asyncUtilTimeout: 5_000 });
+const { store, sessionId, settle, clinical, entries } = setUpCollectionSession();
+const Stack = createPlainStack();
+const endSession = vi.fn(async () => {});
+const startSession = vi.fn(async () => ({ started: true, capturesStartLocation: false }));
+
+beforeEach(() => {
+  endSession.mockClear();
+  startSession.mockClear();
+  useSessionsStore.setState({ endSession, startSession });
+});
+afterEach(cleanup);
+
+const Details = () => <Text>{`details ${JSON.stringify(useRoute().params)}`}</Text>;
+
+function open(params: Partial<ConfirmZeroBehaviorsParams> = {}) {
+  const session = { encounterAssignmentId: sessionId() };
+  render(
+    <NavigationContainer
+      initialState={{
+        routes: [
+          { name: 'SessionDetails', params: session },
+          { name: 'ConfirmZeroBehaviors', params: { ...session, ...params } },
+        ],
+      }}
+    >
+      <Stack.Navigator>
+        <Stack.Screen name="SessionDetails" component={Details} />
+        <Stack.Screen name="ConfirmZeroBehaviors" component={ConfirmZeroBehaviorsScreen} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+    { wrapper: TestWindow },
+  );
+}
+
+const COUNT = 'mia-throwing-frequency';
+const DURATION = 'mia-throwing-duration';
+const RATE = 'mia-throwing-rate';
+
+const button = (name: string | RegExp) => screen.findByRole('button', { name });
+const press = async (name: string | RegExp) => {
+  const control = await button(name);
+  await act(async () => {});
+  fireEvent.click(control);
+};
+async function give(measure: string, picker: string, value: string) {
+  fireEvent.click(await screen.findByText(measure));
+  fireEvent.change(await screen.findByLabelText(picker), { target: { value } });
+}
+
+it('records what happened, confirms what did not, and ends the session', async () => {
+  open({ endsSession: true, keepScheduledEnd: true });
+  await give('Total Count', 'Select count', '3');
+  await give('Total Duration', 'minutes', '1');
+  fireEvent.change(screen.getByLabelText('seconds'), { target: { value: '30' } });
+  expect(await button('1m 30s, close picker')).toBeTruthy();
+  await press('Confirm');
+  await screen.findByText(/"initialTab":"general"/);
+  await waitFor(() => expect(screen.queryByText('Behavior Scores')).toBeNull());
+  await settle();
+  expect(await entries(COUNT)).toHaveLength(3);
+  expect(await entries(DURATION)).toMatchObject([{ msemr_valuequantityvalue: 90 }]);
+  expect(store().listItems.find(({ id }) => id === clinical.id(RATE))).toMatchObject({ confirmedZero: true });
+  expect(endSession).toHaveBeenCalledExactlyOnceWith(
+    sessionId(),
+    expect.objectContaining({ keepScheduledEnd: true }),
+  );
+});
+
+it('counts nothing twice when the end has to be tried again', async () => {
+  const alerts = catchAlerts();
+  endSession.mockRejectedValueOnce(new Error('no end'));
+  open({ endsSession: true });
+  await give('Total Count', 'Select count', '2');
+  await press('Confirm');
+  await waitFor(() => expect(alerts.last()?.title).toBe('Issue Saving Session'));
+  await press('Confirm');
+  await screen.findByText(/"initialTab":"general"/);
+  await settle();
+  expect(await entries(COUNT)).toHaveLength(2);
+});
+
+it('goes on by itself when nothing is left to confirm', async () => {
+  for (const name of [COUNT, DURATION, RATE]) await store().confirmZeroBehaviors(clinical.id(name));
+  open();
+  await screen.findByText(/"leaveOnReturn":true/);
+  expect(screen.queryByText('Behavior Scores')).toBeNull();
+  expect(endSession).not.toHaveBeenCalled();
+});
+
+it.each([
+  [
+    'ends the session that runs before it starts the next',
+    'session-ready',
+    ['session-ready'],
+    ['session-tomorrow'],
+  ],
+  ['leaves the next session alone when it runs already', 'session-tomorrow', [], []],
+])('%s', async (_case, running, ended, started) => {
+  vi.spyOn(databaseService, 'getInProgressSessionId').mockResolvedValue(clinical.id(running));
+  open({ endsSession: true, startSessionAfter: clinical.id('session-tomorrow') });
+  await press('Confirm');
+  await screen.findByText(/"initialTab":"general"/);
+  const idsOf = (action: { mock: { calls: unknown[][] } }) => action.mock.calls.map(([id]) => id);
+  expect([idsOf(endSession), idsOf(startSession)]).toEqual([
+    ended.map((name) => clinical.id(name)),
+    started.map((name) => clinical.id(name)),
+  ]);
+});
+
+it('does not end a session whose targets can’t be read', async () => {
+  useDataCollectionStore.getState().reset();
+  vi.spyOn(databaseService, 'getAssignmentIdById').mockRejectedValue(new Error('no such row'));
+  open({ endsSession: true });
+  await waitFor(() => expect(screen.queryByText('Behavior Scores')).toBeNull());
+  expect(screen.getByText(/^details/).textContent).not.toContain('initialTab');
+  expect(endSession).not.toHaveBeenCalled();
+});
