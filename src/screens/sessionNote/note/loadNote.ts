@@ -1,7 +1,7 @@
 // Reads what a session's note is made of: first which note it is and how it is presented, then the contents of its form.
 // What can't be read is left out: a note can be written without it.
 import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
-import { listSessionContacts } from '../../../queries/sessionReportQueries';
+import { listSessionContacts } from '../../../queries/sessionContacts';
 import { NdtAutoPopulationService } from '../../../services/session/NdtAutoPopulationService';
 import type { SessionNoteDraft } from '../../../services/session/notes/drafts/sessionNoteDrafts';
 import { InterventionTechniquesService } from '../../../services/session/notes/InterventionTechniquesService';

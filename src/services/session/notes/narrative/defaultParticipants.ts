@@ -1,17 +1,10 @@
 // Who a new session note lists as present: the people on record for the session, else the roles that the organisation
 // configured, else the roles that such a session usually has.
 import { NON_BILLABLE_CONTACT_ID } from '../../../../config/clinicalIds';
+import type { SessionContact } from '../../../../queries/sessionContacts';
 import type { NoteTemplateType } from '../template/noteTemplateType';
 import type { ParticipantEntry } from './noteFormTypes';
 import { CONTACT_PARTICIPANT_PREFIX, participantIdForRole } from './participantIds';
-
-export interface SessionContact {
-  readonly kind: 'careTeam' | 'caregiver' | 'learner' | 'renderingProvider';
-  /** Of the role; may be empty. */
-  readonly code: string;
-  readonly name: string;
-  readonly contactId: string;
-}
 
 export interface ParticipantsSession {
   readonly encounterClass?: string | null;
@@ -59,7 +52,7 @@ export function participantPlaceholder(templateType: NoteTemplateType, isDirLear
 const ticked = (id: string, name: string): ParticipantEntry => ({ id, name, checked: true });
 const unticked = (id: string, name: string): ParticipantEntry => ({ id, name, checked: false });
 
-const isBcba = ({ code }: SessionContact): boolean => code.toUpperCase() === 'BCBA';
+const isBcba = ({ code }: SessionContact): boolean => code?.toUpperCase() === 'BCBA';
 const leadRole = (isDirLearner: boolean): string => (isDirLearner ? 'Supervisor' : 'BCBA');
 
 // --- People on record -------------------------------------------------------------------------------
