@@ -29,9 +29,14 @@ export function useCommentMarks(
   const userId = useAuthStore((state) => state.userId);
   const version = useDataCollectionStore((state) => state.targetCommentsVersion);
   const isOn = featureFlagService.isEnabled('enableTargetComments') && userId !== null && targets.length > 0;
-  const ids = useMemo(() => targets.map(({ id }) => id).toSorted(), [targets]);
+  // Recording changes the targets all the time, but not which there are: the rows keep their marks, and needn't be redrawn.
+  const idList = targets
+    .map(({ id }) => id)
+    .toSorted()
+    .join();
+  const ids = useMemo(() => idList.split(',').filter(Boolean), [idList]);
   const commented = useReadValue(
-    isOn && isFocused ? `${userId}|${version}|${ids.join()}` : null,
+    isOn && isFocused ? `${userId}|${version}|${idList}` : null,
     async () => {
       const marks = await fetchTargetCommentMarksForTargets(ids, userId, sessionId);
       return {

@@ -1,0 +1,98 @@
+// @vitest-environment jsdom
+import { act, cleanup, renderHook } from '@testing-library/react';
+import { type EffectCallback, useEffect } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { SessionDetailsParams } from '../../navigation/routes';
+import type { Session } from '../../services/session/list/Session';
+import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
+import { useSessionRecord } from './useSessionRecord';
+import { useSessionTabs } from './useSessionTabs';
+
+const route = vi.hoisted(() => ({
+  params: {} as SessionDetailsParams,
+  isFocused: true,
+  navigation: { setParams: vi.fn() },
+}));
+vi.mock('@react-navigation/native', () => ({
+  useNavigation: () => route.navigation,
+  useRoute: () => route,
+  useIsFocused: () => route.isFocused,
+  useFocusEffect(effect: EffectCallback) {
+    const { isFocused } = route;
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the return of the focus runs it again
+    useEffect(() => (isFocused ? effect() : undefined), [effect, isFocused]);
+  },
+}));
+
+const session = { id: 'own', class: 'directTreatment', status: 'in-progress' } as Session;
+const fetchSessionById = vi.fn<(id: string) => Promise<Session | null>>();
+const leave = vi.fn();
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  route.params = { encounterAssignmentId: 'own' };
+  route.isFocused = true;
+  route.navigation.setParams.mockImplementation((change) => {
+    route.params = { ...route.params, ...change };
+  });
+  fetchSessionById.mockResolvedValue(null);
+  useSessionsStore.setState({ sessions: [], inProgressSession: null, fetchSessionById });
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it('leaves a session that disappears, unless it comes back', async () => {
+  useSessionsStore.setState({ sessions: [session] });
+  const { result } = renderHook(() => useSessionRecord('own', leave));
+  const list = (sessions: Session[]) => act(async () => useSessionsStore.setState({ sessions }));
+  await list([]);
+  await pass(2_900);
+  await list([session]);
+  await pass(3_000);
+  expect(leave).not.toHaveBeenCalled();
+  await list([]);
+  await pass(3_000);
+  expect(leave).toHaveBeenCalledOnce();
+  expect(result.current.session).toBeNull();
+});
+
+it('stays where a session was never found, and shows one that the list lacks', async () => {
+  const { result } = renderHook(() => useSessionRecord('own', leave));
+  expect(result.current.isFetching).toBe(true);
+  await pass(10_000);
+  expect(result.current).toEqual({ session: null, isFetching: false });
+  expect(leave).not.toHaveBeenCalled();
+  fetchSessionById.mockResolvedValue(session);
+  await act(async () => useSessionsStore.setState({ sessions: [] }));
+  expect(result.current.session).toBe(session);
+});
+
+it.each<[string, Partial<SessionDetailsParams>, Partial<Session>, string]>([
+  ['a running treatment', {}, {}, 'observations'],
+  ['one that was asked for otherwise', { initialTab: 'general' }, {}, 'general'],
+  ['a scheduled one', {}, { status: 'scheduled' }, 'general'],
+  ['a session without targets', { initialTab: 'observations' }, { class: 'supervision' }, 'general'],
+])('%s opens on its tab', async (_case, params, values, tab) => {
+  route.params = { ...route.params, ...params };
+  const { result, rerender } = renderHook((shown: Session | null) => useSessionTabs(shown), {
+    initialProps: null,
+  });
+  rerender({ ...session, ...values });
+  expect(result.current.activeTab).toBe(tab);
+  expect(route.params.initialTab).toBeUndefined();
+});
+
+it('shows the tab that another screen asks for on the way back', () => {
+  const { result, rerender } = renderHook(() => useSessionTabs({ ...session, status: 'incomplete' }));
+  act(() => result.current.showTab('observations'));
+  route.isFocused = false;
+  rerender();
+  route.params = { ...route.params, initialTab: 'general' };
+  route.isFocused = true;
+  rerender();
+  expect(result.current.activeTab).toBe('general');
+});
