@@ -7,6 +7,8 @@ export interface LeavePageTexts {
   readonly message: string;
   /** The button that leaves. */
   readonly discard: string;
+  /** The button that stays. */
+  readonly stay?: string;
 }
 
 export const LEAVE_PAGE_TEXTS: LeavePageTexts = {
@@ -17,7 +19,13 @@ export const LEAVE_PAGE_TEXTS: LeavePageTexts = {
 
 export function confirmLeavePage(leave: () => void, texts: LeavePageTexts = LEAVE_PAGE_TEXTS): void {
   Alert.alert(texts.title, texts.message, [
-    { text: 'Cancel', style: 'cancel' },
+    { text: texts.stay ?? 'Cancel', style: 'cancel' },
     { text: texts.discard, style: 'destructive', onPress: leave },
   ]);
+}
+
+/** Asks before edits are dropped; the message says what is lost. */
+export function confirmDiscardChanges(message: string, discard: () => void): void {
+  const texts = { title: 'Discard Changes?', message, stay: 'Keep Editing', discard: 'Discard' };
+  confirmLeavePage(discard, texts);
 }
