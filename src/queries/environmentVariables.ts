@@ -57,6 +57,11 @@ export async function getEnvironmentVariableInt(schemaName: string): Promise<num
   }
 }
 
+/** Empty when the organisation has set none. */
+export async function getAgencyName(): Promise<string> {
+  return (await getEnvironmentVariableString('kvt_AgencyName')) ?? '';
+}
+
 /** Whether a session's times follow its real start and end. */
 export async function getSessionTimingFeatureFlag(): Promise<boolean> {
   return (await getEnvironmentVariableBool('kvt_IsStartEndTimeSaved')) ?? false;

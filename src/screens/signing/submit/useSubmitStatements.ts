@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { getAgencyName } from '../../../queries/sessionReportQueries';
+import { getAgencyName } from '../../../queries/environmentVariables';
 import { logger } from '../../../services/logger/logger';
 
 const log = logger.child('SignAndSubmitSessionScreen');

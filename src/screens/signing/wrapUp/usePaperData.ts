@@ -3,11 +3,9 @@ import { useCallback, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
-import {
-  fetchInProgressTargetsForEncounter,
-  insertPaperDataObservation,
-} from '../../../queries/sessionReportQueries';
+import { insertPaperDataObservation } from '../../../queries/insertPaperDataObservation';
 import { logger } from '../../../services/logger/logger';
+import { fetchInProgressTargetsForEncounter } from '../../../services/reports/fetchInProgressTargetsForEncounter';
 import { generateId } from '../../../shared/ids';
 
 export interface PaperDataRow {
