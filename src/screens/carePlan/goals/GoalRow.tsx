@@ -1,0 +1,35 @@
+import { memo } from 'react';
+import { Text } from 'react-native';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { ThemedListRow } from '../../../components/lists/GroupedList';
+import { typography } from '../../../components/theme/themeTokens';
+import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
+import type { UserGoal } from '../../../queries/goalBank';
+
+export interface GoalRowProps {
+  readonly goal: UserGoal;
+  readonly isJustAdded: boolean;
+  readonly isHighlighted: boolean;
+  readonly onPress: (goal: UserGoal) => void;
+}
+
+export const GoalRow = memo(function GoalRow(props: GoalRowProps) {
+  const { goal, isJustAdded, isHighlighted, onPress } = props;
+  const palette = usePalette();
+  const showCopyMenu = useCopyMenu();
+  return (
+    <ThemedListRow
+      label={goal.name}
+      onPress={() => onPress(goal)}
+      onLongPress={(event) => showCopyMenu(goal.name, event?.nativeEvent.pageX, event?.nativeEvent.pageY)}
+      accessibilityLabel={`Goal: ${goal.name}${isJustAdded ? ', just added' : ''}`}
+      accessibilityHint="Long press to copy the goal name"
+      style={isHighlighted && { backgroundColor: palette.surfaceHighlight }}
+      trailing={
+        isHighlighted ? (
+          <Text style={[typography.callout, { color: palette.primaryTextStrong }]}>Added</Text>
+        ) : undefined
+      }
+    />
+  );
+});

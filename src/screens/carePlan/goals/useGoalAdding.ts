@@ -1,0 +1,58 @@
+// The add row of the goal list, and which goals it added: they are marked until the screen loses the focus.
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
+
+const HIGHLIGHT_MS = 2400;
+const NONE: readonly string[] = [];
+
+export type GoalAdding = ReturnType<typeof useGoalAdding>;
+
+/** `add` answers the id of the new goal, null when it failed. There is none while goals have no place to be added to. */
+export function useGoalAdding(add: ((name: string) => Promise<string | null>) | null, onAdded: () => void) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [text, setText] = useState('');
+  const [justAdded, setJustAdded] = useState(NONE);
+  const [highlighted, setHighlighted] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (!highlighted) return undefined;
+    const timer = setTimeout(() => setHighlighted(null), HIGHLIGHT_MS);
+    return () => clearTimeout(timer);
+  }, [highlighted]);
+  useFocusEffect(
+    useCallback(
+      () => () => {
+        setJustAdded(NONE);
+        setHighlighted(null);
+      },
+      [],
+    ),
+  );
+
+  const close = () => {
+    setIsOpen(false);
+    setText('');
+  };
+  const submit = async () => {
+    const name = text.trim();
+    if (name && !add) return;
+    const id = name && add ? await add(name) : null;
+    if (id) {
+      setJustAdded((ids) => [id, ...ids]);
+      setHighlighted(id);
+      onAdded();
+    }
+    close();
+  };
+  return {
+    justAdded,
+    highlighted,
+    row: {
+      isActive: isOpen,
+      text,
+      onOpen: () => setIsOpen(true),
+      onChangeText: setText,
+      onSubmit: () => void submit(),
+    },
+  };
+}
