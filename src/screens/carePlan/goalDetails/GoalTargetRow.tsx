@@ -1,0 +1,69 @@
+import { memo } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { Touchable } from '../../../components/controls/Touchable';
+import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
+import { ListChevron } from '../../../components/lists/ListChevron';
+import { lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
+import type { GoalTarget } from '../../../queries/carePlanGoals';
+import { goalStatusColor } from '../../../shared/goalStatusBadge';
+import { formOfMeasureLabel } from '../../../shared/measures';
+
+export interface GoalTargetRowProps {
+  readonly target: GoalTarget;
+  /** Places in the card that the targets of a phase make. */
+  readonly isFirst: boolean;
+  readonly isLast: boolean;
+  readonly hasUnreadComment: boolean;
+  readonly onPress: (targetId: string) => void;
+}
+
+export const GoalTargetRow = memo(function GoalTargetRow(props: GoalTargetRowProps) {
+  const { target, isFirst, isLast, hasUnreadComment, onPress } = props;
+  const palette = usePalette();
+  const { Icon } = goalStatusDisplay(target.status);
+  return (
+    <Touchable
+      accessibilityRole="button"
+      accessibilityLabel={withUnreadCommentLabel(`Target: ${target.description}`, hasUnreadComment)}
+      onPress={() => onPress(target.id)}
+      style={[
+        styles.row,
+        { backgroundColor: palette.surface, borderBottomColor: palette.separator },
+        isFirst && styles.first,
+        isLast ? styles.last : styles.separated,
+      ]}
+    >
+      <Icon size={16} color={goalStatusColor(target.status, lightTheme)} />
+      <View style={styles.texts}>
+        <Text style={[typography.body, { color: palette.textSecondary }]}>{target.description}</Text>
+        {target.formOfMeasure ? (
+          <Text style={[typography.caption1, { color: palette.textSecondary }]}>
+            {formOfMeasureLabel(target.formOfMeasure)}
+          </Text>
+        ) : null}
+        {hasUnreadComment ? <UnreadCommentBadge /> : null}
+      </View>
+      <ListChevron />
+    </Touchable>
+  );
+});
+
+const RADIUS = 12;
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.smd,
+    minHeight: 50,
+    marginHorizontal: spacing.md,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.sm,
+  },
+  first: { borderTopLeftRadius: RADIUS, borderTopRightRadius: RADIUS },
+  last: { borderBottomLeftRadius: RADIUS, borderBottomRightRadius: RADIUS },
+  separated: { borderBottomWidth: StyleSheet.hairlineWidth },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+});

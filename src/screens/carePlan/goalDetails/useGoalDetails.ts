@@ -1,0 +1,60 @@
+// A goal of a care plan with its targets. A read that fails leaves what is shown as it is.
+import { useCallback, useState } from 'react';
+import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { useFocusReturn } from '../../../components/hooks/useFocusReturn';
+import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
+import { type GoalTarget, listGoalTargetsWithConfig, loadGoalHeader } from '../../../queries/carePlanGoals';
+import { fetchTargetCommentMarksForTargets } from '../../../queries/targetComments';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { logger } from '../../../services/logger/logger';
+import { goalStatusFromLifecycle } from '../../../shared/goalStatus';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useNewestRun } from '../useNewestRun';
+
+export interface LoadedGoal {
+  readonly name: string;
+  /** The goal's codeable concept. */
+  readonly definitionId: string | undefined;
+  /** Null until they were read. */
+  readonly targets: readonly GoalTarget[] | null;
+}
+
+const NOT_LOADED: LoadedGoal = { name: '', definitionId: undefined, targets: null };
+const log = logger.child('GoalDetailsScreen');
+
+export function useGoalDetails(goalId: string) {
+  useFeatureFlagRevision();
+  const marksComments = featureFlagService.isEnabled('enableTargetComments');
+  const userId = useAuthStore((state) => state.userId);
+  const [goal, setGoal] = useState(NOT_LOADED);
+  const [unread, setUnread] = useState<ReadonlySet<string>>(new Set());
+  const startRun = useNewestRun();
+
+  const load = useCallback(async () => {
+    const isNewest = startRun();
+    try {
+      const [header, rows] = await Promise.all([loadGoalHeader(goalId), listGoalTargetsWithConfig(goalId)]);
+      if (!isNewest()) return;
+      const targets = rows.map((row) => ({
+        ...row,
+        status: goalStatusFromLifecycle(row.status, row.achievementStatusId, row.isConfigured),
+      }));
+      setGoal((current) => ({
+        name: header?.description ?? current.name,
+        definitionId: header ? (header.goalDefinitionId ?? undefined) : current.definitionId,
+        targets,
+      }));
+      const ids = marksComments && userId ? rows.map(({ id }) => id) : [];
+      const marks = await fetchTargetCommentMarksForTargets(ids, userId);
+      if (isNewest()) setUnread(new Set(marks.unread));
+    } catch (error) {
+      if (isNewest()) setUnread(new Set());
+      log.debug('setTargets', { error });
+    }
+  }, [goalId, userId, marksComments, startRun]);
+  const { isLoading } = useReloadableQuery(load);
+  useFocusReturn(() => void load());
+
+  const setName = useCallback((name: string) => setGoal((current) => ({ ...current, name })), []);
+  return { goal, unread, isLoading, setName };
+}
