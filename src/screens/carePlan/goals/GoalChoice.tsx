@@ -2,16 +2,15 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, Text, View } from 'react-native';
 import { InlineAddRow } from '../../../components/controls/InlineAddRow';
-import { Touchable } from '../../../components/controls/Touchable';
 import { useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
-import { ListChevron } from '../../../components/lists/ListChevron';
-import { spacing, tapTarget, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { UserGoal } from '../../../queries/goalBank';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
+import { LibraryLink } from '../LibraryLink';
 import { GoalRow, type GoalRowProps } from './GoalRow';
 import { groupGoals } from './groupGoals';
 import type { GoalAdding } from './useGoalAdding';
@@ -58,7 +57,7 @@ export function GoalChoice({ goals, hasLibrary, adding, onListTop }: GoalChoiceP
   if (goals.length === 0 && !isEditor) return <NoGoals />;
   return (
     <>
-      {isEditor && hasLibrary ? <LibraryLink onPress={openLibrary} /> : null}
+      {isEditor && hasLibrary ? <LibraryLink label="Browse Goal Library" onPress={openLibrary} /> : null}
       <View onLayout={(event) => onListTop(event.nativeEvent.layout.y)}>
         <GroupedList separatorInset={spacing.md}>
           {isEditor ? (
@@ -107,21 +106,6 @@ function ListGroupCaption({ caption }: { readonly caption: string }) {
   );
 }
 
-function LibraryLink({ onPress }: { readonly onPress: () => void }) {
-  const palette = usePalette();
-  return (
-    <Touchable
-      accessibilityRole="button"
-      accessibilityLabel="Browse Goal Library"
-      onPress={onPress}
-      style={[styles.link, tapTarget]}
-    >
-      <Text style={[styles.linkText, { color: palette.primaryTextStrong }]}>Browse Goal Library</Text>
-      <ListChevron size={14} />
-    </Touchable>
-  );
-}
-
 function NoGoals() {
   const palette = usePalette();
   return (
@@ -156,14 +140,5 @@ const styles = StyleSheet.create({
     paddingTop: spacing.smd,
     paddingBottom: spacing.xs,
   },
-  link: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    alignSelf: 'flex-end',
-    gap: 2,
-    marginRight: spacing.sm,
-    marginTop: spacing.sm,
-  },
-  linkText: { ...typography.caption1, fontWeight: '600' },
   empty: { alignItems: 'center', gap: spacing.md, padding: spacing.xl },
 });

@@ -1,0 +1,117 @@
+// The target list in edit mode: the clinician's library targets, then the learner's targets that stem from no library.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { InlineAddRow } from '../../../components/controls/InlineAddRow';
+import { Touchable } from '../../../components/controls/Touchable';
+import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { ListChevron } from '../../../components/lists/ListChevron';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import type { StudentsParams } from '../../../navigation/routes';
+import type { CarePlanNavigation } from '../CarePlanNavigation';
+import { NameEditRow } from '../NameEditRow';
+import { ADD_TARGET_ROW } from './TargetChoice';
+import { isCustomPlanTarget, isOwnLibraryTarget, type TargetListItem } from './targetListItems';
+import type { CustomTargetRow } from './useTargetAdding';
+import type { TargetEdits } from './useTargetEdits';
+import type { TargetList } from './useTargetList';
+
+interface TargetEditListProps {
+  readonly list: TargetList;
+  readonly edits: TargetEdits;
+  readonly addRow: CustomTargetRow;
+}
+
+const NOTE =
+  "The changes made here will only affect your target list. They won't change targets that are already in the care plan.";
+
+export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
+  const { params } = useRoute<RouteProp<StudentsParams, 'Targets'>>();
+  const { carePlanId, goalName, subDomainName, domainName, episodeOfCareId } = params;
+  const canEditCarePlan = params.canEditCarePlan === true;
+  const navigation = useNavigation<CarePlanNavigation>();
+  const palette = usePalette();
+  const limit = useCharacterLimit('target');
+  const configureLibraryTarget = ({ id, description }: TargetListItem) =>
+    navigation.navigate('LibraryTargetConfig', {
+      planDefGoalId: id,
+      carePlanId,
+      targetName: description,
+      goalName,
+      subDomainName,
+      domainName,
+      canEditCarePlan,
+      episodeOfCareId,
+    });
+  const configureTarget = ({ id }: TargetListItem) =>
+    navigation.navigate('TargetConfiguration', { targetId: id, canEditCarePlan });
+  return (
+    <>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+        <EditCard
+          testID="targets-card-library"
+          rows={list.rows.filter((row) => isOwnLibraryTarget(row, list.userId))}
+          edits={edits}
+          limit={limit}
+          onConfigure={configureLibraryTarget}
+        />
+        <EditCard
+          testID="targets-card-custom"
+          rows={list.rows.filter(isCustomPlanTarget)}
+          edits={edits}
+          limit={limit}
+          onConfigure={configureTarget}
+        />
+      </ScrollView>
+      <View style={[styles.bar, { backgroundColor: palette.surface, borderTopColor: palette.separator }]}>
+        <InlineAddRow {...ADD_TARGET_ROW} {...addRow} maxLength={limit} />
+        <Text style={[styles.note, { color: palette.textSecondary }]}>{NOTE}</Text>
+      </View>
+    </>
+  );
+}
+
+interface EditCardProps {
+  readonly testID: string;
+  readonly rows: readonly TargetListItem[];
+  readonly edits: TargetEdits;
+  readonly limit: number;
+  readonly onConfigure: (row: TargetListItem) => void;
+}
+
+function EditCard({ testID, rows, edits, limit, onConfigure }: EditCardProps) {
+  const palette = usePalette();
+  if (rows.length === 0) return null;
+  return (
+    <View testID={testID} style={{ backgroundColor: palette.surface }}>
+      {rows.map((row, index) => (
+        <NameEditRow
+          key={row.id}
+          label={edits.nameOf(row)}
+          entityLabel="Target"
+          theme={palette}
+          maxLength={maxLengthFor(limit, row.description)}
+          showSeparator={index < rows.length - 1}
+          onLabelChange={(name) => edits.rename(row, name)}
+          onDelete={() => edits.remove(row)}
+          trailing={
+            <Touchable
+              accessibilityRole="button"
+              accessibilityLabel={`Configure ${row.description}`}
+              hitSlop={8}
+              onPress={() => onConfigure(row)}
+            >
+              <ListChevron />
+            </Touchable>
+          }
+        />
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { gap: spacing.md, paddingVertical: spacing.smd },
+  bar: { paddingBottom: spacing.smd, borderTopWidth: StyleSheet.hairlineWidth },
+  note: { ...typography.caption1, paddingHorizontal: spacing.md, paddingTop: spacing.sm },
+});

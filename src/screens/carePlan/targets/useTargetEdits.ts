@@ -1,0 +1,85 @@
+// The edit mode of the target list. Names wait until they are saved; a deletion takes the target out of the learner's care
+// plan at once, after the user confirmed it.
+import { useState } from 'react';
+import { Alert } from 'react-native';
+import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { renameLibraryTarget } from '../../../queries/targetDefinitions';
+import { deleteTarget, renameTarget } from '../../../queries/targets';
+import { logger } from '../../../services/logger/logger';
+import { isOwnLibraryTarget, type TargetListItem } from './targetListItems';
+import type { TargetList } from './useTargetList';
+
+const NO_NAMES: ReadonlyMap<string, string> = new Map();
+const log = logger.child('TargetsScreen');
+
+export type TargetEdits = ReturnType<typeof useTargetEdits>;
+
+/** `onEnd` runs when the edit mode ends. */
+export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: () => void) {
+  const [isEditing, setIsEditing] = useState(false);
+  /** New names by row. */
+  const [names, setNames] = useState(NO_NAMES);
+  useDesktopEditLock(isEditing);
+
+  const end = () => {
+    setNames(NO_NAMES);
+    setIsEditing(false);
+    onEnd();
+  };
+  const save = async () => {
+    const unwritten = new Map(names);
+    for (const [id, text] of names) {
+      const row = rows.find((candidate) => candidate.id === id);
+      const name = text.trim();
+      if (row && name && !(await rename(row, name, userId))) continue;
+      unwritten.delete(id);
+      if (!name) continue;
+      changeRows((current) =>
+        current.map((item) => (item.id === id ? { ...item, description: name } : item)),
+      );
+    }
+    if (unwritten.size === 0) return end();
+    setNames(unwritten);
+    Alert.alert('Error', 'Failed to save your changes. Please try again.');
+  };
+  const remove = async (targetId: string) => {
+    try {
+      await deleteTarget(targetId);
+      changeRows((current) =>
+        current.filter(({ id, carePlanTargetId }) => id !== targetId && carePlanTargetId !== targetId),
+      );
+    } catch (error) {
+      log.error('deleteTarget failed', { error });
+    }
+  };
+  return {
+    isEditing,
+    nameOf: (row: TargetListItem) => names.get(row.id) ?? row.description,
+    start: () => setIsEditing(true),
+    rename: (row: TargetListItem, name: string) => setNames((current) => new Map(current).set(row.id, name)),
+    save: () => void save(),
+    cancel: end,
+    remove: ({ carePlanTargetId, description }: TargetListItem) => {
+      // A library target that is in no care plan stays: only the learner's target is deleted.
+      if (carePlanTargetId === null) return;
+      Alert.alert(
+        'Delete Target?',
+        `"${description}" and all data collected for it will be removed from the care plan.`,
+        [
+          { text: 'Cancel', style: 'cancel' },
+          { text: 'Delete', style: 'destructive', onPress: () => void remove(carePlanTargetId) },
+        ],
+      );
+    },
+  };
+}
+
+async function rename(row: TargetListItem, name: string, userId: string): Promise<boolean> {
+  try {
+    await (isOwnLibraryTarget(row, userId) ? renameLibraryTarget : renameTarget)(row.id, name);
+    return true;
+  } catch (error) {
+    log.error('handleSaveEdits rename failed', { error });
+    return false;
+  }
+}
