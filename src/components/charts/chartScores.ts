@@ -1,0 +1,57 @@
+// Which entries of a history are plotted, and the value that each has. Scores are read back from the text that the history
+// shows, so that a chart never tells another number than the list beside it.
+import type { HistoryItem } from '../../queries/historyItem';
+import { localDayStartMs } from '../../shared/dates';
+import { isChartMarkerType } from './chartConstants';
+
+export interface PlottingRules {
+  readonly minTrials?: number | null;
+  readonly isPromptingWorkflowConfigured?: boolean;
+}
+
+const PERCENT_MEASURES = ['DTT', 'TASKANALYSIS', 'PROMPT'];
+const LEADING_NUMBER = /^\d+(\.\d+)?/;
+
+export const isPercentMeasure = (measure: string): boolean =>
+  PERCENT_MEASURES.includes(measure.toUpperCase());
+export const isDurationMeasure = (measure: string): boolean => measure.toLowerCase().includes('duration');
+export const isCountMeasure = (measure: string): boolean => measure.toLowerCase() === 'count';
+export const isRateMeasure = (measure: string): boolean => measure.toLowerCase() === 'rate';
+
+/** Local midnight of the text's day; 0 when it can't be read. */
+export const chartDayStartMs = (date: string | null | undefined): number => localDayStartMs(date) || 0;
+
+export function isPlottableHistoryItem(
+  item: HistoryItem,
+  measure: string,
+  { minTrials, isPromptingWorkflowConfigured = false }: PlottingRules = {},
+): boolean {
+  if (isChartMarkerType(item.type) || !item.isComplete || item.isExcludedFromAnalysis) return false;
+  const hasMinimum = item.type === 'prompt' && isPromptingWorkflowConfigured && (minTrials ?? 0) > 0;
+  if (hasMinimum && (item.totalTrials ?? 0) < (minTrials ?? 0)) return false;
+  return parseChartScore(item.scoreDisplay, measure) !== null;
+}
+
+/** Percent, seconds, or the number itself. */
+export function parseChartScore(text: string | null | undefined, measure: string): number | null {
+  if (!text) return null;
+  if (isPercentMeasure(measure)) return parsePercent(text);
+  if (isDurationMeasure(measure)) return parseClockDuration(text);
+  const [number] = LEADING_NUMBER.exec(text) ?? [];
+  return number === undefined ? null : Number(number);
+}
+
+/** Seconds of "h:mm:ss" or "m:ss". */
+export function parseClockDuration(text: string | null | undefined): number | null {
+  const parts = (text ?? '').split(':').map((part) => Number.parseInt(part, 10));
+  if (parts.length < 2 || parts.length > 3 || parts.some(Number.isNaN)) return null;
+  return parts.reduce((total, part) => total * 60 + part, 0);
+}
+
+function parsePercent(text: string): number | null {
+  const [, percent] = /^(\d+(?:\.\d+)?)\s*%/.exec(text) ?? [];
+  if (percent !== undefined) return Math.min(Number(percent), 100);
+  const [, correct, trials] = /^(\d+)\s*\/\s*(\d+)/.exec(text) ?? [];
+  if (!Number(trials)) return null;
+  return Math.min(Math.round((Number(correct) / Number(trials)) * 100), 100);
+}

@@ -1,0 +1,57 @@
+// One value for each day on which a target has data.
+import type { HistoryItem } from '../../queries/historyItem';
+import { chartDayStartMs, isCountMeasure, isDurationMeasure, parseChartScore } from './chartScores';
+
+export interface DailyScore {
+  /** Local midnight; 0 when the entries have no readable date. */
+  readonly dayMs: number;
+  readonly score: number;
+  /** The first entry of the day. */
+  readonly item: HistoryItem;
+  readonly itemIds: readonly string[];
+}
+
+export interface DailyScores {
+  readonly days: readonly DailyScore[];
+  readonly durationIsMinutes: boolean;
+}
+
+interface Entry {
+  readonly item: HistoryItem;
+  readonly value: number;
+}
+
+const MINUTES_ABOVE_SECONDS = 60;
+
+/** Takes the entries to plot, oldest first. */
+export function dailyScores(
+  items: readonly HistoryItem[],
+  measure: string,
+  isTotalDuration: boolean,
+): DailyScores {
+  const entries = items.map((item) => ({ item, value: parseChartScore(item.scoreDisplay, measure) ?? 0 }));
+  // Decided by single entries, so that one long day of short ones stays in seconds.
+  const durationIsMinutes =
+    isDurationMeasure(measure) && entries.some(({ value }) => value > MINUTES_ABOVE_SECONDS);
+  const isSummed = isCountMeasure(measure) || (isDurationMeasure(measure) && isTotalDuration);
+  const entriesByDay = new Map<number, Entry[]>();
+  for (const entry of entries) {
+    const dayMs = chartDayStartMs(entry.item.date);
+    const known = entriesByDay.get(dayMs);
+    if (known) known.push(entry);
+    else entriesByDay.set(dayMs, [entry]);
+  }
+  const days = [...entriesByDay].flatMap(([dayMs, ofDay]) => {
+    const [first] = ofDay;
+    if (!first) return [];
+    const sum = ofDay.reduce((total, { value }) => total + value, 0);
+    const score = Math.round((isSummed ? sum : sum / ofDay.length) * 10) / 10;
+    return {
+      dayMs,
+      score: durationIsMinutes ? score / 60 : score,
+      item: first.item,
+      itemIds: ofDay.map(({ item }) => item.id),
+    };
+  });
+  return { days, durationIsMinutes };
+}

@@ -1,0 +1,150 @@
+// Moves a score chart through time: where the view opens, what stays in sight when the zoom changes, and what buttons, wheel,
+// pinch and drag do. The range itself belongs to the chart's owner; a step asks for another one.
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import type { ScrollView } from 'react-native';
+import { useEventCallback } from '../hooks/useEventCallback';
+import { CHART_RANGE_ALL_INDEX, CHART_RANGE_DAYS, DAY_MS } from './chartConstants';
+import type { ScoreChartLayout } from './computeScoreChartLayout';
+
+export interface ChartNavigationOptions {
+  readonly layout: ScoreChartLayout;
+  readonly viewportWidth: number;
+  /** The width is the real one, and the canvas stands in the page. */
+  readonly isLaidOut: boolean;
+  readonly rangeIdx: number;
+  readonly onRangeChange: (rangeIdx: number) => void;
+}
+
+export interface ChartNavigation {
+  readonly scrollView: RefObject<ScrollView | null>;
+  /** The year under the plot. */
+  readonly year: number;
+  readonly onScroll: (x: number) => void;
+  /** The user has stopped scrolling. */
+  readonly onScrollEnd: (x: number) => void;
+  /** By 0.8 views; 1 is towards the newest data. */
+  readonly page: (direction: 1 | -1) => void;
+  /** 1 shows more time, -1 less. False at either end. */
+  readonly zoom: (step: 1 | -1) => boolean;
+  /** Shows the stretch between two places of the canvas. */
+  readonly zoomTo: (x0: number, x1: number) => void;
+}
+
+const RANGE_CHANGE_SETTLE_MS = 50;
+const PAGE_PART = 0.8;
+const SMALLEST_DRAG = 24;
+
+export function useChartNavigation(options: ChartNavigationOptions): ChartNavigation {
+  const { layout, viewportWidth, isLaidOut, rangeIdx, onRangeChange } = options;
+  const { canvasWidth, canvasStartMs, pxPerMs, initialScrollX } = layout;
+  const [year, setYear] = useState(() => new Date().getFullYear());
+  const scrollView = useRef<ScrollView>(null);
+  const position = useRef(0);
+  /** Where the chart itself last moved the view: scroll events don't say who caused them. */
+  const ownScroll = useRef<number | null>(null);
+  /** The time that the next layout puts in the middle of the view. */
+  const anchor = useRef<number | null>(null);
+  const onNextFrame = useNextFrame();
+
+  const rightEnd = Math.max(canvasWidth - viewportWidth, 0);
+  const timeAt = (x: number) => canvasStartMs + x / pxPerMs;
+  const centred = (ms: number) => Math.max((ms - canvasStartMs) * pxPerMs - viewportWidth / 2, 0);
+  const showYearOf = (ms: number) => setYear(new Date(ms).getFullYear());
+  const scrollTo = (x: number, animated = false) => {
+    ownScroll.current = Math.min(x, rightEnd);
+    position.current = ownScroll.current;
+    scrollView.current?.scrollTo({ x: ownScroll.current, y: 0, animated });
+  };
+
+  // Opens at the report's start, else at the newest data.
+  const isPlaced = useRef(false);
+  const place = useEventCallback(() => {
+    isPlaced.current = true;
+    scrollTo(initialScrollX ?? rightEnd);
+    if (initialScrollX !== null) showYearOf(timeAt(initialScrollX));
+  });
+  useEffect(() => {
+    if (isLaidOut && !isPlaced.current) onNextFrame(place);
+  }, [isLaidOut, onNextFrame, place]);
+
+  // A range that the owner chose by itself: back to the newest data.
+  const shownRange = useRef(rangeIdx);
+  const showNewest = useEventCallback(() => scrollTo(rightEnd));
+  useEffect(() => {
+    if (shownRange.current === rangeIdx) return undefined;
+    shownRange.current = rangeIdx;
+    if (anchor.current !== null || initialScrollX !== null) return undefined;
+    setYear(new Date().getFullYear());
+    const timer = setTimeout(showNewest, RANGE_CHANGE_SETTLE_MS);
+    return () => clearTimeout(timer);
+  }, [rangeIdx, initialScrollX, showNewest]);
+
+  // A zoom of the chart's own: what was in the middle stays there.
+  const keepAnchor = useEventCallback(() => {
+    const ms = anchor.current;
+    if (ms === null) return;
+    anchor.current = null;
+    showYearOf(ms);
+    onNextFrame(() => scrollTo(centred(ms)));
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each new scale of time
+  useEffect(keepAnchor, [canvasStartMs, pxPerMs, viewportWidth, rangeIdx]);
+
+  // New data at the right end stay in sight.
+  const previous = useRef({ canvasWidth, rangeIdx, viewportWidth });
+  useEffect(() => {
+    const before = previous.current;
+    previous.current = { canvasWidth, rangeIdx, viewportWidth };
+    const hasGrown =
+      canvasWidth > before.canvasWidth &&
+      rangeIdx === before.rangeIdx &&
+      viewportWidth === before.viewportWidth;
+    const wasAtEnd = position.current >= before.canvasWidth - before.viewportWidth - 1;
+    if (isPlaced.current && initialScrollX === null && hasGrown && wasAtEnd) onNextFrame(showNewest);
+  }, [canvasWidth, rangeIdx, viewportWidth, initialScrollX, onNextFrame, showNewest]);
+
+  const zoom = useEventCallback((step: 1 | -1) => {
+    const next = Math.min(Math.max(rangeIdx + step, 0), CHART_RANGE_ALL_INDEX);
+    if (next === rangeIdx) return false;
+    anchor.current = timeAt(position.current + viewportWidth / 2);
+    onRangeChange(next);
+    return true;
+  });
+  const zoomTo = useEventCallback((x0: number, x1: number) => {
+    if (Math.abs(x1 - x0) < SMALLEST_DRAG) return;
+    const spanDays = Math.abs(x1 - x0) / pxPerMs / DAY_MS;
+    const fitting = CHART_RANGE_DAYS.findIndex((days) => days !== null && days >= spanDays);
+    const next = fitting < 0 ? CHART_RANGE_ALL_INDEX : fitting;
+    const centre = timeAt((x0 + x1) / 2);
+    if (next === rangeIdx) {
+      scrollTo(centred(centre), true);
+    } else {
+      anchor.current = centre;
+      onRangeChange(next);
+    }
+  });
+  const page = useEventCallback((direction: 1 | -1) => {
+    const x = Math.min(Math.max(position.current + direction * PAGE_PART * viewportWidth, 0), rightEnd);
+    scrollTo(x, true);
+    showYearOf(timeAt(x));
+  });
+  const onScroll = useEventCallback((x: number) => {
+    position.current = x;
+  });
+  const onScrollEnd = useEventCallback((x: number) => {
+    const isOwn = ownScroll.current !== null && Math.abs(x - ownScroll.current) <= 1;
+    ownScroll.current = null;
+    if (!isOwn) showYearOf(timeAt(x));
+  });
+  return { scrollView, year, onScroll, onScrollEnd, page, zoom, zoomTo };
+}
+
+/** Runs something once the page has drawn the current layout; a later call takes the place of an earlier one. */
+function useNextFrame(): (work: () => void) => void {
+  const frame = useRef(0);
+  useEffect(() => () => cancelAnimationFrame(frame.current), []);
+  return useEventCallback((work: () => void) => {
+    cancelAnimationFrame(frame.current);
+    frame.current = requestAnimationFrame(work);
+  });
+}
