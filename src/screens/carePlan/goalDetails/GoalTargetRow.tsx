@@ -9,6 +9,7 @@ import { lightTheme, spacing, typography } from '../../../components/theme/theme
 import type { GoalTarget } from '../../../queries/carePlanGoals';
 import { goalStatusColor } from '../../../shared/goalStatusBadge';
 import { formOfMeasureLabel } from '../../../shared/measures';
+import { cardCorners } from '../cardCorners';
 
 export interface GoalTargetRowProps {
   readonly target: GoalTarget;
@@ -31,8 +32,8 @@ export const GoalTargetRow = memo(function GoalTargetRow(props: GoalTargetRowPro
       style={[
         styles.row,
         { backgroundColor: palette.surface, borderBottomColor: palette.separator },
-        isFirst && styles.first,
-        isLast ? styles.last : styles.separated,
+        isFirst && cardCorners.top,
+        isLast ? cardCorners.bottom : styles.separated,
       ]}
     >
       <Icon size={16} color={goalStatusColor(target.status, lightTheme)} />
@@ -50,8 +51,6 @@ export const GoalTargetRow = memo(function GoalTargetRow(props: GoalTargetRowPro
   );
 });
 
-const RADIUS = 12;
-
 const styles = StyleSheet.create({
   row: {
     flexDirection: 'row',
@@ -62,8 +61,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.sm,
   },
-  first: { borderTopLeftRadius: RADIUS, borderTopRightRadius: RADIUS },
-  last: { borderBottomLeftRadius: RADIUS, borderBottomRightRadius: RADIUS },
   separated: { borderBottomWidth: StyleSheet.hairlineWidth },
   texts: { flex: 1, minWidth: 0, gap: 2 },
 });

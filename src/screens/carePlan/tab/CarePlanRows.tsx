@@ -9,8 +9,9 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { Icon } from '../../../components/icons/Icon';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { CarePlanGoalRow, CarePlanGroupRow, CarePlanTargetRow } from '../../../queries/carePlanTree';
+import { cardCorners } from '../cardCorners';
 import { isBehaviorRow } from '../carePlanRowIds';
 
 interface RowProps<Row> {
@@ -63,8 +64,8 @@ export const GoalRow = memo(function GoalRow({ row, hasTargets, onPress, onRowLa
         onPress={() => onPress(row)}
         style={[
           styles.row,
-          styles.cardTop,
-          !hasTargets && styles.cardBottom,
+          cardCorners.top,
+          !hasTargets && cardCorners.bottom,
           { backgroundColor: palette.surface },
         ]}
       >
@@ -107,7 +108,7 @@ export const TargetRow = memo(function TargetRow(props: TargetRowProps) {
         accessibilityRole="button"
         accessibilityLabel={withUnreadCommentLabel(`Target: ${row.label}`, hasUnreadComment)}
         onPress={() => onPress(row)}
-        style={[styles.row, isLast && styles.cardBottom, { backgroundColor: palette.surface }]}
+        style={[styles.row, isLast && cardCorners.bottom, { backgroundColor: palette.surface }]}
       >
         <StatusIcon size={18} color={color} />
         <View style={styles.texts}>
@@ -122,8 +123,6 @@ export const TargetRow = memo(function TargetRow(props: TargetRowProps) {
     </View>
   );
 });
-
-const CARD_RADIUS = borderRadius.smd;
 
 const styles = StyleSheet.create({
   group: {
@@ -146,8 +145,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.smd,
   },
-  cardTop: { borderTopLeftRadius: CARD_RADIUS, borderTopRightRadius: CARD_RADIUS },
-  cardBottom: { borderBottomLeftRadius: CARD_RADIUS, borderBottomRightRadius: CARD_RADIUS },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   goalName: { ...typography.headline },
   count: { minWidth: 24, height: 24, borderRadius: 12, paddingHorizontal: 6, justifyContent: 'center' },
