@@ -9,6 +9,12 @@ const COLUMN = { width: 'column' } as const;
 const COLUMN_MODAL = { ...COLUMN, options: MODAL_ROUTE } as const;
 const DATA_POINT = { ...COLUMN, options: DATA_POINT_ROUTE_OPTIONS } as const;
 
+const loadGoals = () => import('../../screens/carePlan/goals/GoalsScreen');
+const loadGoalDetails = () => import('../../screens/carePlan/goalDetails/GoalDetailsScreen');
+const loadTargets = () => import('../../screens/carePlan/targets/TargetsScreen');
+const loadTargetLibrary = () => import('../../screens/carePlan/libraries/TargetDefinitionLibrary');
+const loadGoalLibrary = () => import('../../screens/carePlan/libraries/CodeSystemDataLibraryScreen');
+const loadItemSelection = () => import('../../screens/carePlan/selection/CarePlanItemSelectionScreen');
 const loadSeriesList = () => import('../../screens/sessionForm/series/SessionRecurrenceListScreen');
 
 const stack = defineStack<StudentsParams>({
@@ -28,9 +34,9 @@ const stack = defineStack<StudentsParams>({
   ActivityReport: { soon: 'Activity report', ...COLUMN },
   CareTeamManagement: { soon: 'Care team', ...COLUMN },
   CarePlanViewSelector: { soon: 'Views and filters', ...COLUMN },
-  Goals: { soon: 'Goals', ...COLUMN },
-  GoalDetails: { soon: 'Goal details', width: 'full' },
-  Targets: { soon: 'Targets', ...COLUMN },
+  Goals: { screen: lazyScreen(loadGoals, 'GoalsScreen'), ...COLUMN },
+  GoalDetails: { screen: lazyScreen(loadGoalDetails, 'GoalDetailsScreen'), width: 'full' },
+  Targets: { screen: lazyScreen(loadTargets, 'TargetsScreen'), ...COLUMN },
   TargetConfiguration: { soon: 'Target configuration', width: 'fullWhenWide' },
   TargetDefinition: { soon: 'Target definition', ...COLUMN },
   CloneTarget: { soon: 'Clone target', ...COLUMN_MODAL },
@@ -54,9 +60,18 @@ const stack = defineStack<StudentsParams>({
   BehaviorObjectives: { soon: 'Behavior objectives', ...COLUMN },
   ObjectiveDetails: { soon: 'Objective details', width: 'fullWhenWide' },
   PromptLibrary: { soon: 'Prompt library', ...COLUMN },
-  TargetDefinitionLibrary: { soon: 'Target library', ...COLUMN },
-  CodeSystemDataLibrary: { soon: 'Goal library', ...COLUMN },
-  CarePlanItemSelection: { soon: 'Add to the care plan', ...COLUMN },
+  TargetDefinitionLibrary: {
+    screen: lazyScreen(loadTargetLibrary, 'TargetDefinitionLibrary'),
+    ...COLUMN,
+  },
+  CodeSystemDataLibrary: {
+    screen: lazyScreen(loadGoalLibrary, 'CodeSystemDataLibraryScreen'),
+    ...COLUMN,
+  },
+  CarePlanItemSelection: {
+    screen: lazyScreen(loadItemSelection, 'CarePlanItemSelectionScreen'),
+    ...COLUMN,
+  },
 });
 
 export function StudentsStack() {

@@ -6,11 +6,13 @@ import { spacing, typography } from '../../components/theme/themeTokens';
 
 interface LibraryLinkProps {
   readonly label: string;
+  /** A text that already points on; without it a chevron follows the label. */
+  readonly text?: string;
   readonly onPress: () => void;
 }
 
 /** Leads from a list of the clinician's own to the library from which it can be filled. */
-export function LibraryLink({ label, onPress }: LibraryLinkProps) {
+export function LibraryLink({ label, text, onPress }: LibraryLinkProps) {
   const palette = usePalette();
   return (
     <Touchable
@@ -20,8 +22,8 @@ export function LibraryLink({ label, onPress }: LibraryLinkProps) {
       onPress={onPress}
       style={styles.link}
     >
-      <Text style={[styles.text, { color: palette.primaryTextStrong }]}>{label}</Text>
-      <ListChevron size={14} />
+      <Text style={[styles.text, { color: palette.primaryTextStrong }]}>{text ?? label}</Text>
+      {text ? null : <ListChevron size={14} />}
     </Touchable>
   );
 }

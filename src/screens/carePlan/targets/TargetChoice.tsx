@@ -104,10 +104,10 @@ function Targets(props: TargetChoiceProps & { readonly isEditor: boolean }) {
   if (list.rows.length === 0 && !isEditor) {
     return <ListNotice icon="cube-outline" text="No targets found." />;
   }
-  const openLibrary = () =>
+  const openLibrary = (definitionId: string) =>
     navigation.navigate('TargetDefinitionLibrary', {
       goalId,
-      goalDefinitionId,
+      goalDefinitionId: definitionId,
       carePlanId,
       goalName,
       comingFrom,
@@ -115,8 +115,12 @@ function Targets(props: TargetChoiceProps & { readonly isEditor: boolean }) {
     });
   return (
     <>
-      {isEditor && list.hasLibrary ? (
-        <LibraryLink label="Browse Target Library" onPress={openLibrary} />
+      {isEditor && goalDefinitionId && list.hasLibrary ? (
+        <LibraryLink
+          label="Browse Target Library"
+          text="Browse Target Library >"
+          onPress={() => openLibrary(goalDefinitionId)}
+        />
       ) : null}
       <GroupedList separatorInset={spacing.md}>
         {isEditor && goalDefinitionId ? (

@@ -1,0 +1,124 @@
+// Loads the system library's targets for a goal, and adds the ticked ones to the learner's care plan.
+import { useNavigation } from '@react-navigation/native';
+import { useCallback, useRef } from 'react';
+import { Alert } from 'react-native';
+import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
+import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
+import type { StudentsParams } from '../../../navigation/routes';
+import { createGoalIfNotExists, getCarePlanIdForDefinition } from '../../../queries/carePlanGoals';
+import {
+  copySystemTargetDefinition,
+  listLibraryTargetDefinitions,
+  listPatientTargetsForDefinition,
+  listUserCopiesOfSystemDefinitions,
+} from '../../../queries/targetDefinitions';
+import { insertTargetFromLibraryItem } from '../../../queries/targets';
+import { logger } from '../../../services/logger/logger';
+import { generateId } from '../../../shared/ids';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import type { CarePlanNavigation } from '../CarePlanNavigation';
+import { returnToLearner } from '../returnToLearner';
+import { isNewlySelected, type LibraryItem, markTaken, takenState } from './libraryItems';
+import { useFilteredLibrary } from './useFilteredLibrary';
+
+export interface LibraryTargetItem extends LibraryItem {
+  readonly sdInstructions?: string;
+  readonly instructions?: string;
+  readonly requiredMaterial?: string;
+}
+
+type Params = StudentsParams['TargetDefinitionLibrary'];
+
+const log = logger.child('TargetDefinitionLibrary');
+
+export const targetLibraryMatches = ({ name }: LibraryItem, text: string): boolean =>
+  name.toLowerCase().includes(text);
+
+export function useTargetLibrary(params: Params) {
+  const { goalId, goalDefinitionId, carePlanId: learnerId, comingFrom, episodeOfCareId } = params;
+  const userId = useAuthStore((state) => state.userId) ?? '';
+  const navigation = useNavigation<CarePlanNavigation>();
+  const runOnce = useSingleFlight();
+  /** The clinician's copies that no target uses yet, by the system definition. */
+  const unusedCopies = useRef(new Map<string, string>()).current;
+
+  const load = useCallback(async (): Promise<readonly LibraryTargetItem[]> => {
+    const [definitions, learnerTargets, copies] = await Promise.all([
+      listLibraryTargetDefinitions(goalDefinitionId, SYSTEM_CONTACT_ID),
+      listPatientTargetsForDefinition(learnerId, goalDefinitionId, goalDefinitionId),
+      listUserCopiesOfSystemDefinitions(goalDefinitionId, userId),
+    ]);
+    if (definitions.length === 0) log.warn('Target library empty', { goalDefinitionId });
+    const taken = new Set(learnerTargets.map(({ planDefGoalId }) => planDefGoalId));
+    for (const { systemDefinitionId, definitionId, isInstantiated } of copies) {
+      if (isInstantiated) taken.add(systemDefinitionId);
+      else unusedCopies.set(systemDefinitionId, definitionId);
+    }
+    return definitions.map(({ description, ...definition }) => ({
+      ...definition,
+      name: description ?? '',
+      ...takenState(taken.has(definition.id)),
+    }));
+  }, [goalDefinitionId, learnerId, userId, unusedCopies]);
+  const library = useFilteredLibrary({
+    load,
+    matchesFilter: targetLibraryMatches,
+    onLoadError: logLoadError,
+  });
+
+  const addTo = async (carePlanId: string) => {
+    const nowIso = new Date().toISOString();
+    for (const item of library.items.filter(isNewlySelected)) {
+      const definitionId =
+        unusedCopies.get(item.id) ??
+        (await copySystemTargetDefinition({
+          systemDefinitionId: item.id,
+          newDefinitionId: generateId(),
+          authorId: userId,
+          nowIso,
+        }));
+      unusedCopies.set(item.id, definitionId);
+      const newGoalId = generateId();
+      await insertTargetFromLibraryItem({
+        newGoalId,
+        careplanGoalId: generateId(),
+        carePlanId,
+        planDefGoalId: definitionId,
+        description: item.name,
+        sdInstructions: item.sdInstructions ?? null,
+        instructions: item.instructions ?? null,
+        requiredMaterial: item.requiredMaterial ?? null,
+        nowIso,
+      });
+      library.setItems((items) => markTaken(items, item.id));
+      log.info('Target added from library', { systemDefinitionId: item.id, definitionId, newGoalId });
+    }
+  };
+  const resolveGoal = (carePlanId: string) =>
+    createGoalIfNotExists({
+      goalDefinitionId,
+      carePlanId,
+      goalName: params.goalName || 'Goal',
+      generateIdFn: generateId,
+      episodeOfCareId,
+    });
+  const save = async () => {
+    library.setIsSaving(true);
+    try {
+      const knownPlanId = await getCarePlanIdForDefinition(goalId ?? '', learnerId);
+      const createdGoal = knownPlanId ? null : await resolveGoal(learnerId);
+      const carePlanId = knownPlanId ?? createdGoal?.carePlanId ?? learnerId;
+      await runOnce(() => addTo(carePlanId));
+      if (comingFrom === 'GoalDetails') navigation.pop(2);
+      else returnToLearner(navigation, createdGoal ?? (await resolveGoal(carePlanId)));
+    } catch (error) {
+      log.error('Failed to add library targets', { error });
+      Alert.alert('Error', 'Failed to save targets. Please try again.');
+    } finally {
+      library.setIsSaving(false);
+    }
+  };
+  return { library, save: () => void save() };
+}
+
+const logLoadError = (error: unknown) => log.warn('setOriginalItems', { error });
