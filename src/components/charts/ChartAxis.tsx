@@ -70,6 +70,8 @@ const styles = StyleSheet.create({
   title: {
     ...typography.caption2,
     width: PLOT_HEIGHT,
+    maxWidth: PLOT_HEIGHT,
+    flexShrink: 0,
     textAlign: 'center',
     transform: [{ rotate: '-90deg' }],
   },

@@ -5,6 +5,7 @@ import { SegmentedControl } from '../controls/SegmentedControl';
 import { DesktopPageToolbar } from '../headers/DesktopPageToolbar';
 import { usePalette } from '../hooks/usePalette';
 import { ButtonSection } from './ButtonSection';
+import { ChartSection } from './ChartSection';
 import { ChipSection } from './ChipSection';
 import { FieldSection } from './FieldSection';
 import { HeaderSection } from './HeaderSection';
@@ -44,6 +45,7 @@ export function Gallery() {
         <ListSection />
         <FieldSection />
         <PickerSection />
+        <ChartSection />
         <OverlaySection />
         <IconSection />
         <ThemeSection />

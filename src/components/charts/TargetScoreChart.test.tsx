@@ -1,0 +1,125 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { historyOf, type SampleEntry } from '../../../tests/support/historySamples';
+import { TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
+import { colors } from '../theme/themeTokens';
+import { overallLine, stepsTaughtText } from './chartLines';
+import type { TaskAnalysisGraphData } from './stepSeries';
+import { TargetScoreChart, type TargetScoreChartProps } from './TargetScoreChart';
+
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+    unobserve() {}
+    disconnect() {}
+  },
+);
+afterEach(cleanup);
+
+const onRangeChange = vi.fn();
+
+function show(entries: readonly SampleEntry[], props: Partial<TargetScoreChartProps> = {}) {
+  cleanup();
+  render(
+    <TargetScoreChart
+      historyItems={historyOf(entries)}
+      formOfMeasure="DTT"
+      rangeIdx={1}
+      onRangeChange={onRangeChange}
+      theme={colors.light}
+      {...props}
+    />,
+  );
+}
+const DATA: SampleEntry[] = [1, 2, 3].map((day) => ({ day, type: 'dtt', score: '4/5 (80%)' }));
+
+it('says that there is nothing to graph, or stays away', () => {
+  show([{ day: 1, type: 'phaseChange', changeLabel: 'Active' }], { noDataMessage: 'Nothing yet.' });
+  expect(screen.getByTestId('score-chart-empty').textContent).toContain('Nothing yet.');
+  show([]);
+  expect(document.body.textContent).toBe('');
+});
+
+it('marks the mastery criterion in place of its tick', () => {
+  show(DATA, { masteryPercent: 80 });
+  expect(screen.getByText('80%')).toBeTruthy();
+  expect(screen.queryByText('80')).toBeNull();
+  expect(screen.getByLabelText('Mastery criterion: 80%')).toBeTruthy();
+});
+
+it('offers zooming as far as it goes, and none over the days of a report', () => {
+  show(DATA, { rangeIdx: 0 });
+  expect(screen.getByLabelText('Narrow date range').getAttribute('aria-disabled')).toBe('true');
+  fireEvent.click(screen.getByLabelText('Widen date range'));
+  expect(onRangeChange).toHaveBeenLastCalledWith(1);
+
+  onRangeChange.mockClear();
+  const turnWheel = () => fireEvent.wheel(screen.getByTestId('score-chart-canvas'), { deltaY: 100 });
+  // The event is cancelled, so that the page stays where it is.
+  expect([turnWheel(), turnWheel()]).toEqual([false, false]);
+  expect(onRangeChange).toHaveBeenCalledTimes(1);
+
+  show(DATA, { reportStartDate: '2024-03-01', reportEndDate: '2024-03-14' });
+  expect(screen.queryByLabelText('Widen date range')).toBeNull();
+  expect(turnWheel()).toBe(true);
+});
+
+it('joins the points of a line unless something changed between them', () => {
+  const points = [10, 20, 30, 40].map((cx) => ({ cx, cy: 0 }) as never);
+  const marker = { label: '', color: '', isAuto: false };
+  const { segments } = overallLine(points, [
+    { ...marker, type: 'pinnedPhase', cx: 15 },
+    { ...marker, type: 'promptChange', cx: 25 },
+    { ...marker, type: 'conditionChange', cx: 40 },
+  ]);
+  expect(segments.map(([from, to]) => [from.cx, to.cx])).toEqual([
+    [10, 20],
+    [30, 40],
+  ]);
+});
+
+it('tells how many steps the sessions of a day taught', () => {
+  const taught = new Map([
+    ['a', 2],
+    ['b', 4],
+  ]);
+  expect(['a b', 'a', 'c'].map((ids) => stepsTaughtText(ids.split(' '), taught))).toEqual(['2–4', '2', null]);
+});
+
+it('draws the steps of a task analysis that are switched on', () => {
+  const graph: TaskAnalysisGraphData = {
+    chaining: TA_CHAINING_TOTAL_TASK,
+    steps: ['Wet', 'Soap'].map((description, index) => ({
+      id: `s${index}`,
+      stepNumber: index + 1,
+      description,
+    })),
+    mostMissedIds: ['S1'],
+    sessions: [
+      {
+        observationId: 'item-0',
+        observedDate: null,
+        isBaseline: false,
+        na: 0,
+        steps: new Map(['s0', 's1'].map((id) => [id, { correct: 1, scored: 1 }])),
+      },
+    ],
+  };
+  const dots = () => ['s0', 's1'].map((key) => screen.queryAllByTestId(`ta-series-dot-${key}`).length);
+  show(DATA, { taGraph: graph });
+  expect(dots()).toEqual([0, 0]);
+  fireEvent.click(screen.getByLabelText('Show each step'));
+  expect(dots()).toEqual([1, 1]);
+  expect(screen.getByText(/Grey is the whole chain/)).toBeTruthy();
+  fireEvent.click(screen.getByLabelText('Show the most missed steps'));
+  expect(dots()).toEqual([0, 1]);
+  fireEvent.click(screen.getByLabelText('Step 2 (Soap)'));
+  expect(dots()).toEqual([0, 0]);
+  expect(screen.queryByText(/Grey is the whole chain/)).toBeNull();
+
+  show(DATA, { taGraph: { ...graph, chaining: TA_CHAINING_FORWARD } });
+  fireEvent.click(screen.getByLabelText('Show newest step'));
+  expect(screen.getAllByTestId('ta-series-dot-newest')).toHaveLength(1);
+});

@@ -1,0 +1,128 @@
+// @vitest-environment jsdom
+import { act, cleanup, renderHook } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { historyOf } from '../../../tests/support/historySamples';
+import { colors } from '../theme/themeTokens';
+import { DAY_MS } from './chartConstants';
+import { reportRangeOf } from './chartWindow';
+import { computeScoreChartLayout } from './computeScoreChartLayout';
+import { pinchSteps } from './PinchZoom';
+import { useChartNavigation } from './useChartNavigation';
+
+const VIEWPORT = 300;
+const ONE_MONTH = 1;
+const history = historyOf([1, 100, 200].map((day) => ({ day, score: '4' })));
+
+beforeEach(() => {
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', 'requestAnimationFrame', 'cancelAnimationFrame'],
+  });
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+/** A chart whose owner takes every range that it is asked for. */
+function openChart(report?: [start: string, end: string]) {
+  const layoutAt = (rangeIdx: number) =>
+    computeScoreChartLayout({
+      historyItems: history,
+      measure: 'Count',
+      isTotalDuration: false,
+      rangeIdx,
+      viewportWidth: VIEWPORT,
+      reportRange: reportRangeOf(report?.[0], report?.[1]),
+      isTaskAnalysis: false,
+      palette: colors.light,
+    });
+  let rangeIdx = ONE_MONTH;
+  const scrollTo = vi.fn(({ x }: { x: number }) => chart.result.current.onScroll(x));
+  const onRangeChange = (next: number) => {
+    rangeIdx = next;
+  };
+  const chart = renderHook(
+    ({ isLaidOut }) => {
+      const layout = layoutAt(rangeIdx);
+      const navigation = useChartNavigation({
+        layout,
+        viewportWidth: VIEWPORT,
+        isLaidOut,
+        rangeIdx,
+        onRangeChange,
+      });
+      navigation.scrollView.current = { scrollTo } as never;
+      return { layout, ...navigation };
+    },
+    { initialProps: { isLaidOut: false } },
+  );
+  const settle = () => {
+    chart.rerender({ isLaidOut: true });
+    act(() => vi.runAllTimers());
+  };
+  settle();
+  const shown = () => {
+    const x = scrollTo.mock.lastCall?.[0].x ?? 0;
+    const { canvasStartMs, pxPerMs } = chart.result.current.layout;
+    return {
+      x,
+      startMs: canvasStartMs + x / pxPerMs,
+      centreMs: canvasStartMs + (x + VIEWPORT / 2) / pxPerMs,
+    };
+  };
+  return { chart: chart.result, settle, shown, scrollTo, rangeIdx: () => rangeIdx, setRange: onRangeChange };
+}
+
+it('opens at the newest data, and a report at its first day', () => {
+  const { chart, shown } = openChart();
+  expect(shown().x).toBeCloseTo(chart.current.layout.canvasWidth - VIEWPORT, 3);
+  const report = openChart(['2024-03-10', '2024-04-08']);
+  expect(report.shown().startMs).toBeCloseTo(new Date(2024, 2, 10).getTime(), -3);
+  expect(report.chart.current.year).toBe(2024);
+});
+
+it('keeps what was in the middle of the view there when it zooms, up to either end of the ranges', () => {
+  const { chart, shown, settle, rangeIdx, setRange } = openChart();
+  act(() => chart.current.page(-1));
+  const before = shown().centreMs;
+  act(() => void chart.current.zoom(-1));
+  settle();
+  expect(rangeIdx()).toBe(0);
+  expect(shown().centreMs).toBeCloseTo(before, -3);
+  expect(chart.current.zoom(-1)).toBe(false);
+
+  setRange(3);
+  settle();
+  expect(shown().x).toBeCloseTo(chart.current.layout.canvasWidth - VIEWPORT, 3);
+});
+
+it.each([
+  [45, 2],
+  [400, 6],
+  [20, ONE_MONTH],
+  [2, ONE_MONTH],
+])('shows the range that holds a drag over %i days', (days, expected) => {
+  const { chart, shown, settle, rangeIdx, scrollTo } = openChart();
+  const { pxPerMs, canvasStartMs } = chart.current.layout;
+  const [x0, width] = [400, days * DAY_MS * pxPerMs];
+  scrollTo.mockClear();
+  // The direction of the drag doesn't matter.
+  act(() => chart.current.zoomTo(x0 + width, x0));
+  settle();
+  expect(rangeIdx()).toBe(expected);
+  if (days === 2) expect(scrollTo).not.toHaveBeenCalled();
+  if (days === 20) expect(shown().centreMs).toBeCloseTo(canvasStartMs + (x0 + width / 2) / pxPerMs, -3);
+});
+
+it('takes a step for each fifth of a pinch, and none that leads nowhere', () => {
+  const zoom = vi.fn(() => true);
+  const pinch = pinchSteps(zoom);
+  pinch.start();
+  for (const scale of [1.1, 1.25, 1.4, 1.6]) pinch.update(scale);
+  expect(zoom.mock.calls).toEqual([[-1], [-1]]);
+  zoom.mockClear().mockReturnValue(false);
+  pinch.start();
+  pinch.update(0.7);
+  pinch.update(0.75);
+  expect(zoom.mock.calls).toEqual([[1], [1]]);
+});
