@@ -28,8 +28,9 @@ function open(goalId: string, canEditCarePlan = true) {
 const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const headings = () => screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent);
 const titleOf = async (id: string) =>
-  (await clinical.rows<{ title: string }>('SELECT msemr_title AS title FROM msemr_careplan WHERE id = ?', id))[0]
-    ?.title;
+  (
+    await clinical.rows<{ title: string }>('SELECT msemr_title AS title FROM msemr_careplan WHERE id = ?', id)
+  )[0]?.title;
 
 it('lists the targets by phase, and opens one', async () => {
   open(clinical.id('mia-communication'), false);

@@ -1,0 +1,166 @@
+// @vitest-environment jsdom
+import { cleanup, configure, fireEvent, screen, waitFor, within } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../../tests/support/alerts';
+import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { renderRoute } from '../../../../tests/support/renderRoute';
+import { databaseService } from '../../../database/databaseService';
+import type { StudentsParams } from '../../../navigation/routes';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { TargetsScreen } from './TargetsScreen';
+import { mergeTargetRows } from './targetListItems';
+
+vi.mock('../../../components/hooks/platformChecks', async (original) => ({
+  ...(await original<object>()),
+  hasFinePointer: () => true,
+}));
+
+configure({ asyncUtilTimeout: 5000 });
+const clinical = setUpClinicalDb();
+let alerts: ReturnType<typeof catchAlerts>;
+
+beforeEach(async () => {
+  alerts = catchAlerts();
+  await clinical.reset();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+  for (const name of ['Names rooms', 'Names tools']) {
+    await clinical.put('msemr_plandefinitiongoal', {
+      id: name,
+      msemr_name: name,
+      kvt_author_id: clinical.id('clinician').toUpperCase(),
+      kvt_careplandefinitionconcept_id: clinical.id('goal-naming'),
+      kvt_minimumtrials: 4,
+      statuscode: '1',
+    });
+  }
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+function open(more: Partial<StudentsParams['Targets']> = {}) {
+  const params = {
+    carePlanId: clinical.id('mia'),
+    goalDefinitionId: clinical.id('goal-naming'),
+    goalName: 'Names things around the house',
+    canEditCarePlan: true,
+    ...more,
+  };
+  renderRoute('Targets', params, TargetsScreen);
+}
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const choose = async (name: string) => fireEvent.click(await screen.findByRole('checkbox', { name }));
+const plannedTargets = () =>
+  clinical.rows<{ name: string; goal: string }>(
+    `SELECT g.msemr_name AS name, cp.id AS goal FROM msemr_goal g
+     JOIN msemr_careplangoal link ON link.kvtemr_goal_id = g.id JOIN msemr_careplan cp ON cp.id = link.msemr_careplan_id
+     WHERE g.kvt_Instantiatescanonical_id IN ('Names rooms', 'Names tools') ORDER BY g.rowid`,
+  );
+
+it("adds the chosen targets to the learner's goal once, even when the first attempt breaks off", async () => {
+  open();
+  await choose('Names tools');
+  await choose('Names rooms');
+  const transaction = databaseService.transaction.bind(databaseService);
+  let writes = 0;
+  const broken = vi.spyOn(databaseService, 'transaction').mockImplementation((work) => {
+    writes += 1;
+    return writes === 3 ? Promise.reject(new Error('disk full')) : transaction(work);
+  });
+  await press('Add');
+  await waitFor(() => expect(alerts.last()?.message).toMatch(/^Failed to add the selected targets/));
+  broken.mockRestore();
+  expect(await plannedTargets()).toHaveLength(1);
+
+  await press('Add');
+  const goal = clinical.id('mia-communication');
+  await screen.findByText(new RegExp(`^StudentDetails .*"initialTab":"future","scrollToGoalId":"${goal}"`));
+  expect(await plannedTargets()).toEqual([
+    { name: 'Names tools', goal },
+    { name: 'Names rooms', goal },
+  ]);
+});
+
+it('creates a target of the own library under a new name only, and chooses it', async () => {
+  open({ comingFrom: 'GoalDetails' });
+  const addButton = () => screen.getByRole('button', { name: 'Add' });
+  await press('Add custom target');
+  const input = await screen.findByLabelText('Add custom target input');
+  fireEvent.change(input, { target: { value: ' names ROOMS' } });
+  fireEvent.keyDown(input, { key: 'Enter' });
+  await waitFor(() => expect(alerts.last()?.title).toBe('Duplicate Target'));
+  expect(addButton().ariaDisabled).toBe('true');
+
+  fireEvent.change(input, { target: { value: 'Names birds ' } });
+  fireEvent.keyDown(input, { key: 'Enter' });
+  const row = await screen.findByRole('checkbox', { name: 'Names birds' });
+  expect(row.ariaChecked).toBe('true');
+  expect(addButton().ariaDisabled).not.toBe('true');
+});
+
+it('shows how a target starts', async () => {
+  open({ canEditCarePlan: false });
+  const row = (await screen.findByRole('checkbox', { name: 'Names rooms' })).parentElement as HTMLElement;
+  fireEvent.click(within(row).getByRole('button', { name: 'Expand target details' }));
+  await screen.findByText('Minimum trials');
+  expect(screen.queryByRole('button', { name: /^Add|^Save|^Edit/ })).toBeNull();
+});
+
+it('renames own targets when the edits are saved, and deletes recorded data only after a question', async () => {
+  await clinical.put('msemr_goal', { id: 'loose', msemr_name: 'Loose target' });
+  await clinical.put('msemr_careplangoal', {
+    id: 'loose-link',
+    msemr_careplan_id: clinical.id('mia-communication'),
+    kvtemr_goal_id: 'loose',
+  });
+  await clinical.rows(
+    `UPDATE msemr_goal SET kvt_Instantiatescanonical_id = 'Names rooms' WHERE id = 'loose'`,
+  );
+  open();
+  await press('Edit custom targets');
+  fireEvent.change(await screen.findByDisplayValue('Names tools'), { target: { value: 'Names machines ' } });
+  await press('Delete Names rooms');
+  await press('Delete');
+  expect(await clinical.rows(`SELECT id FROM msemr_goal WHERE id = 'loose'`)).toHaveLength(1);
+  await alerts.press('Delete');
+  await waitFor(() => expect(screen.queryByDisplayValue('Names rooms')).toBeNull());
+  expect(await clinical.rows(`SELECT id FROM msemr_goal WHERE id = 'loose'`)).toEqual([]);
+
+  await press('Save edits');
+  await screen.findByRole('checkbox', { name: 'Names machines' });
+  const [renamed] = await clinical.rows(
+    `SELECT msemr_name AS name FROM msemr_plandefinitiongoal WHERE id = 'Names tools'`,
+  );
+  expect(renamed).toEqual({ name: 'Names machines' });
+});
+
+it('lists each name once, preferring the target that is in the care plan', () => {
+  const own = (id: string, description: string) => ({
+    id,
+    description,
+    formOfMeasure: 'DTT',
+    status: 'Active' as const,
+    achievementStatusId: null,
+    detailType: '',
+    sortOrder: 0 as const,
+    carePlanTargetId: null,
+    sdInstructions: null,
+    instructions: null,
+    requiredMaterial: null,
+    authorId: 'me',
+  });
+  const rows = mergeTargetRows(
+    [own('d1', 'Claps'), own('d2', 'waves '), own('d3', 'Waves')],
+    [
+      { goalId: 'g1', planDefGoalId: 'd3', description: 'Waves' },
+      { goalId: 'g2', planDefGoalId: 'of another author', description: 'Bows' },
+      { goalId: 'g3', planDefGoalId: null, description: 'Claps' },
+    ],
+  );
+  expect(rows.map(({ id, carePlanTargetId }) => [id, carePlanTargetId])).toEqual([
+    ['g2', 'g2'],
+    ['g3', 'g3'],
+    ['d3', 'g1'],
+  ]);
+});
