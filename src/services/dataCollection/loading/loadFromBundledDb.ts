@@ -1,9 +1,8 @@
 // The targets on which data can be collected in a session, read from the local database alone: configured, grouped and
 // in order, and which of them are assigned to the session's provider. What was collected is added by the store.
-import { databaseService } from '../../../database/databaseService';
-import { PATIENT_JOINS } from '../../../database/sessionSqlFragments';
 import { subDomainUrlForBusinessUnit } from '../../../queries/authorizations';
 import { filterTargetsAssignedToPractitioner } from '../../../queries/careTeams';
+import { readSessionForTargets } from '../../../queries/readSessionForTargets';
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../../../queries/sessionTargets';
 import { logger } from '../../logger/logger';
 import { AssignmentNotFoundError } from '../../session/list/listedAssignments';
@@ -27,22 +26,14 @@ interface CareTeamFilter {
   readonly careTeamReadFailed: boolean;
 }
 
-interface SessionRow {
-  id: string;
-  patientId: string | null;
-  providerId: string | null;
-  startedOn: string | null;
-  endedOn: string | null;
-  businessUnitId: string | null;
-}
-
 const NO_FILTER: CareTeamFilter = { careTeamPassedIds: null, careTeamReadFailed: false };
 
 const log = logger.child('DataCollectionStore');
 
 /** Rejects when the session or its learner isn't on this device, or the targets can't be read. */
 export async function loadFromBundledDb(encounterAssignmentId: string): Promise<SessionTargets> {
-  const session = await readSession(encounterAssignmentId);
+  const session = await readSessionForTargets(encounterAssignmentId);
+  if (!session) throw new AssignmentNotFoundError(encounterAssignmentId);
   const { id: encounterServiceId, patientId } = session;
   if (!patientId) throw new Error(`Could not resolve patientId for encounter: ${encounterAssignmentId}`);
 
@@ -75,18 +66,6 @@ export function goalPassesCareTeamFilter(
   allowedGoalIds: ReadonlySet<string>,
 ): boolean {
   return allowedGoalIds.has(goalId);
-}
-
-async function readSession(encounterAssignmentId: string): Promise<SessionRow> {
-  const [session] = await databaseService.executeSql<SessionRow>(
-    `SELECT ea.id, COALESCE(eoc_p.msemr_patient_id, cp_p.msemr_patientidentifier_id) AS patientId,
-       ea.kvt_encounterpractitioner_id AS providerId, ea.kvt_periodstart AS startedOn,
-       ea.kvt_periodend AS endedOn, auth_p.owningbusinessunit_id AS businessUnitId
-     FROM kvt_encounterassignment ea ${PATIENT_JOINS} WHERE ea.id = ?`,
-    [encounterAssignmentId],
-  );
-  if (!session) throw new AssignmentNotFoundError(encounterAssignmentId);
-  return session;
 }
 
 async function readCareTeamFilter(

@@ -1,0 +1,35 @@
+// The ABC observation report of one behaviour objective, made on this device from its own data.
+import { buildAbcChartData } from '../../shared/abcChartData';
+import type { AbcDateRange } from '../../shared/abcDisplay';
+import { formatFileTimestamp } from '../../shared/dates';
+import { listAbcReportRows } from '../dataCollection/abc/abcObservations';
+import { type AbcReportHeader, buildAbcReportHtml } from './buildAbcReportHtml';
+import { printReportHtml } from './printReportHtml';
+
+export interface AbcReportRequest {
+  /** The objective. */
+  readonly goalId: string;
+  readonly range: AbcDateRange;
+  readonly header: AbcReportHeader;
+  readonly signal?: AbortSignal;
+  readonly onReady?: () => void;
+}
+
+/** Ends without a file when the caller gave up; rejects when the data can't be read or the PDF can't be made. */
+export async function exportAbcReport({
+  goalId,
+  range,
+  header,
+  signal,
+  onReady,
+}: AbcReportRequest): Promise<void> {
+  const rows = await listAbcReportRows(goalId);
+  const generatedAt = new Date();
+  const data = buildAbcChartData(rows, { days: range.days, nowMs: generatedAt.getTime() });
+  await printReportHtml({
+    html: buildAbcReportHtml({ header, range, ...data, generatedAt }),
+    filename: `ABC_Report_${formatFileTimestamp(generatedAt)}.pdf`,
+    isCancelled: () => signal?.aborted ?? false,
+    onReady,
+  });
+}

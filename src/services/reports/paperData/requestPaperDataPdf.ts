@@ -1,0 +1,87 @@
+// Has the server lay out a sheet, and hands the document to the user. No log line and no error tells whose sheet it is.
+import { getConfig } from '../../../config/environments';
+import { sleep } from '../../../shared/waiting';
+import { assertHttpOk } from '../../api/assertHttpOk';
+import { storedBearerHeaders } from '../../api/bearerHeaders';
+import { withTokenRefreshRetry } from '../../api/refreshAccessTokenOnce';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { saveReportDocument } from '../saveReportDocument';
+import type { PaperDataModel } from './paperDataModel';
+
+export interface PaperDataOptions {
+  readonly signal?: AbortSignal;
+  /** The document exists and is about to reach the user. */
+  readonly onReady?: () => void;
+  readonly beforeShare?: () => Promise<void>;
+}
+
+const MAX_ATTEMPTS = 3;
+const RETRY_PAUSE_MS = 1000;
+const UNAUTHORIZED = 401;
+
+const log = logger.child('PaperDataService');
+
+/** Ends without a file when the caller gave up. */
+export async function requestPaperDataPdf(
+  model: PaperDataModel,
+  filename: string,
+  { signal, onReady, beforeShare }: PaperDataOptions,
+): Promise<void> {
+  log.info('[PDF] Requesting paper data PDF from server');
+  const bytes = await fetchWithRetries(JSON.stringify({ PaperDataModel: model }), signal);
+  if (!bytes || signal?.aborted) return;
+  await saveReportDocument({
+    bytes,
+    filename,
+    mimeType: 'application/pdf',
+    isCancelled: () => signal?.aborted ?? false,
+    onReady,
+    beforeHandOff: beforeShare,
+  });
+}
+
+/** Null when the caller gave up. */
+async function fetchWithRetries(body: string, signal?: AbortSignal): Promise<ArrayBuffer | null> {
+  for (let attempt = 1; !signal?.aborted; attempt += 1) {
+    let status: number | undefined;
+    try {
+      const answer = await withTokenRefreshRetry(() => send(body, signal));
+      status = answer.status;
+      await assertHttpOk(status, () => answer.text(), { bodySummary: 'html-strip-truncate' });
+      const bytes = await answer.arrayBuffer();
+      log.info('[PDF] PDF received', { bytes: bytes.byteLength });
+      return bytes;
+    } catch (thrown) {
+      if (signal?.aborted) break;
+      const error = withoutAnswerText(thrown);
+      const facts = { attempt, max: MAX_ATTEMPTS, errorName: error.name, ...BREADCRUMB_ONLY };
+      if (attempt === MAX_ATTEMPTS || status === UNAUTHORIZED) {
+        log.warn('[PDF] paper data report failed', facts);
+        throw error;
+      }
+      log.warn('[PDF] paper data report failed; retrying', facts);
+      await sleep(RETRY_PAUSE_MS * attempt);
+    }
+  }
+  log.info('[PDF] Cancelled — the sheet was dismissed');
+  return null;
+}
+
+async function send(body: string, signal?: AbortSignal): Promise<Response> {
+  const headers = await storedBearerHeaders({
+    contentTypeJson: true,
+    extra: { Accept: 'application/pdf' },
+  });
+  return fetch(`${getConfig().apiBaseUrl}/api/paperdata/report`, { method: 'POST', headers, body, signal });
+}
+
+/** The server's answer may quote the request, and with it the learner. */
+function withoutAnswerText(thrown: unknown): Error {
+  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
+  const [start] = /^Server returned \d+:/.exec(error.message) ?? [];
+  if (!start) return error;
+  const redacted = new Error(`${start.slice(0, -1)} (response body redacted)`);
+  redacted.name = error.name;
+  return redacted;
+}
