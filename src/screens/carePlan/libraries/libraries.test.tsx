@@ -1,0 +1,92 @@
+// @vitest-environment jsdom
+import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../../tests/support/alerts';
+import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { renderRoute } from '../../../../tests/support/renderRoute';
+import { databaseService } from '../../../database/databaseService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { CodeSystemDataLibraryScreen } from './CodeSystemDataLibraryScreen';
+import { TargetDefinitionLibrary } from './TargetDefinitionLibrary';
+
+configure({ asyncUtilTimeout: 5000 });
+const clinical = setUpClinicalDb();
+let alerts: ReturnType<typeof catchAlerts>;
+
+beforeEach(async () => {
+  alerts = catchAlerts();
+  await clinical.reset();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const entry = (name: string) => screen.findByRole('checkbox', { name });
+
+/** Lets the given write fail, counted from now on; returns how to end it. */
+function breakWrite(number: number): () => void {
+  const transaction = databaseService.transaction.bind(databaseService);
+  let writes = 0;
+  const spy = vi.spyOn(databaseService, 'transaction').mockImplementation((work) => {
+    writes += 1;
+    return writes === number ? Promise.reject(new Error('disk full')) : transaction(work);
+  });
+  return () => spy.mockRestore();
+}
+
+it('adds targets through own copies, none of them twice when the first attempt breaks off', async () => {
+  renderRoute(
+    'TargetDefinitionLibrary',
+    { carePlanId: clinical.id('mia'), goalDefinitionId: clinical.id('goal-naming') },
+    TargetDefinitionLibrary,
+  );
+  await press('Select all');
+  await screen.findByText('2 selected');
+  // A copy and its target for each entry.
+  const repair = breakWrite(5);
+  await press('Save selections');
+  await waitFor(() => expect(alerts.last()?.message).toMatch(/^Failed to save targets/));
+  repair();
+  expect((await entry('Names clothes')).ariaDisabled).toBe('true');
+  await press('Save selections');
+  const goal = clinical.id('mia-communication');
+  await screen.findByText(new RegExp(`^StudentDetails .*"scrollToGoalId":"${goal}"`));
+
+  const added = await clinical.rows(
+    `SELECT g.msemr_name AS name, copy.kvt_derivesfrom_id AS source FROM msemr_goal g
+     JOIN msemr_plandefinitiongoal copy ON copy.id = g.kvt_Instantiatescanonical_id
+     WHERE copy.kvt_author_id = ? ORDER BY name`,
+    clinical.id('clinician'),
+  );
+  expect(added).toEqual([
+    { name: 'Names clothes', source: clinical.id('definition-clothes') },
+    { name: 'Names furniture', source: clinical.id('definition-furniture') },
+  ]);
+});
+
+it('takes goals over from the bank, and shows them as taken afterwards', async () => {
+  const open = () =>
+    renderRoute(
+      'CodeSystemDataLibrary',
+      { codeSystemId: clinical.id('Labeling/entry'), subDomainName: 'Labeling' },
+      CodeSystemDataLibraryScreen,
+    );
+  open();
+  fireEvent.click(await entry('Names things around the house'));
+  await screen.findByText('1 new goal selected');
+  await press('Cancel');
+  expect(alerts.last()).toMatchObject({ title: 'Discard Changes?', buttons: ['Keep Editing', 'Discard'] });
+  await press('Add 1 selected goals');
+  await waitFor(() => expect(screen.queryByText('Goal Library')).toBeNull());
+
+  cleanup();
+  open();
+  const taken = await entry('Names things around the house');
+  expect([taken.ariaChecked, taken.ariaDisabled]).toEqual(['true', 'true']);
+  expect(screen.getByRole('button', { name: 'Deselect all goals' }).ariaDisabled).toBe('true');
+  fireEvent.change(screen.getByLabelText('Search goal library'), { target: { value: 'zebra' } });
+  await screen.findByText('No goals match your search');
+});

@@ -1,0 +1,67 @@
+// @vitest-environment jsdom
+import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { renderRoute } from '../../../../tests/support/renderRoute';
+import { databaseService } from '../../../database/databaseService';
+import { CarePlanItemSelectionScreen } from './CarePlanItemSelectionScreen';
+
+configure({ asyncUtilTimeout: 5000 });
+const clinical = setUpClinicalDb();
+
+beforeEach(() => {
+  const params = { carePlanId: clinical.id('mia'), canEditCarePlan: true };
+  renderRoute('CarePlanItemSelection', params, CarePlanItemSelectionScreen);
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const search = async (text: string) =>
+  fireEvent.change(await screen.findByRole('searchbox'), { target: { value: text } });
+
+it('leads from a domain to the goals of its sub-domain, and back level by level', async () => {
+  await press('Select: Daily Living');
+  await screen.findByRole('button', { name: 'Select: Self-Care' });
+  await press(/back/i);
+  const sections = await screen.findAllByRole('heading', { level: 2 });
+  expect(sections.map(({ textContent }) => textContent)).toEqual(['Skill Acquisition', 'Behavior Reduction']);
+
+  await press('Select: Communication');
+  await press('Select: Labeling');
+  await screen.findByText(/^Goals .*"subDomainName":"Labeling",.*"domainName":"Communication"/);
+});
+
+it('finds entries of every kind with their places, and opens them', async () => {
+  await search('names');
+  await press('Targets, 2 results');
+  await waitFor(() => expect(screen.queryByRole('button', { name: /^Names clothes/ })).toBeNull());
+  await press('Names things around the house, Communication / Labeling');
+  const definition = clinical.id('goal-naming');
+  await screen.findByText(new RegExp(`^Targets .*"goalDefinitionId":"${definition}"`));
+
+  await search('names c');
+  await press('Names clothes, Communication / Labeling / Names things around the house');
+  await search('safe');
+  await press('Safety');
+  await screen.findByText(/^Behaviors .*"categoryName":"Safety"/);
+});
+
+it('drills from a found domain, and back clears a search first', async () => {
+  await search('daily');
+  await press('Daily Living');
+  await screen.findByRole('button', { name: 'Select: Self-Care' });
+  await search('zebra');
+  await screen.findByText('No results found');
+  await press(/back/i);
+  await screen.findByRole('button', { name: 'Select: Self-Care' });
+});
+
+it('says when a search can not be answered', async () => {
+  await screen.findByRole('button', { name: 'Select: Safety' });
+  vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('database closed'));
+  await search('names');
+  await screen.findByText('Search is unavailable right now');
+});
