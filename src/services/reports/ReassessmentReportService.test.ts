@@ -1,0 +1,94 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { type Download, recordDownloads } from '../../../tests/support/downloads';
+import { STORAGE_KEYS } from '../../config/storageKeys';
+import { secureStorage } from '../storage/secureStorage';
+import { ReassessmentReportService } from './ReassessmentReportService';
+import { reassessmentRequest } from './reassessment/reassessmentRequest';
+
+const WORD = { 'Content-Type': 'application/vnd.openxmlformats-officedocument.wordprocessingml.document' };
+const START = new Date('2024-01-01T00:00:00Z');
+const END = new Date('2024-03-01T00:00:00Z');
+let downloads: Download[];
+const server = vi.fn<typeof fetch>();
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  downloads = recordDownloads();
+  vi.stubGlobal('fetch', server.mockReset());
+  vi.spyOn(secureStorage, 'get').mockImplementation(async (key) =>
+    key === STORAGE_KEYS.AUTH_TOKEN ? 'token' : null,
+  );
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const generate = (options = {}) => ReassessmentReportService.generateReport(START, END, 'episode', options);
+const building = (headers: Record<string, string>) => new Response(null, { status: 202, headers });
+
+it('asks again where and when the server says, until the document is there', async () => {
+  server
+    .mockResolvedValueOnce(building({ Location: '/api/reports/7', 'Retry-After': '3' }))
+    .mockResolvedValueOnce(building({ Location: 'https://files.example/7', 'Retry-After': 'later' }))
+    .mockResolvedValueOnce(new Response('document', { headers: WORD }));
+  const report = generate({
+    forceGraphsReport: true,
+    graphLayout: { graphsPerPage: 3, orientation: 'Landscape' },
+  });
+  await vi.advanceTimersByTimeAsync(2999);
+  expect(server).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(String(server.mock.lastCall?.[0])).toMatch(/^https:.+[^/]\/api\/reports\/7$/);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await report;
+  expect(server.mock.lastCall?.[0]).toBe('https://files.example/7');
+  const [, start] = server.mock.calls[0] ?? [];
+  expect(start?.headers).toMatchObject({ GraphsPerPage: '3', ReportOrientation: 'Landscape' });
+  expect(JSON.parse(String(start?.body))).toMatchObject({
+    ProductServiceType: 0,
+    EpisodeOfCareId: 'episode',
+  });
+  expect(downloads).toEqual([
+    { filename: expect.stringMatching(/^Graphs_Report_.+\.docx$/), type: WORD['Content-Type'], size: 8 },
+  ]);
+});
+
+it.each([
+  [() => building({}), 'Report generation timed out. Please try again later.'],
+  [
+    () => new Response('ReportTemplateMissing:No template.', { status: 400 }),
+    'Server returned 400: ReportTemplateMissing:No template.',
+  ],
+  [
+    () => new Response(' There is no data for this learner in the selected date range. '),
+    'There is no data for this learner in the selected date range.',
+  ],
+  [
+    () => new Response('{}', { headers: { 'Content-Type': 'application/json' } }),
+    'The report server returned application/json instead of a document.',
+  ],
+])('tells why there is no document (%#)', async (answer, message) => {
+  server.mockImplementation(async () => answer());
+  await expect(generate()).rejects.toThrow(new Error(message));
+  expect(downloads).toEqual([]);
+});
+
+it('needs an episode of care', async () => {
+  const report = ReassessmentReportService.generateReport(START, END, null);
+  await expect(report).rejects.toThrow('Could not find an episode of care');
+  expect(server).not.toHaveBeenCalled();
+});
+
+it.each([
+  [0, 'UTC', '(UTC) Coordinated Universal Time', '00:00:00'],
+  [-330, 'Local', '(UTC+05:30) Local Time', '05:30:00'],
+  [300, 'Local', '(UTC-05:00) Local Time', '-05:00:00'],
+])('describes the time zone %i minutes from UTC', (minutes, id, displayName, baseOffset) => {
+  vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(minutes);
+  expect(reassessmentRequest({ start: START, end: END }, 'episode', null)).toMatchObject({
+    ClientTimeZone: { Id: id, DisplayName: displayName, BaseUtcOffset: baseOffset },
+    ClientTimeZoneId: id,
+  });
+});
