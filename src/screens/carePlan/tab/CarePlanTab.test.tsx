@@ -1,0 +1,107 @@
+// @vitest-environment jsdom
+import { useNavigation } from '@react-navigation/native';
+import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { renderRoute } from '../../../../tests/support/renderRoute';
+import { databaseService } from '../../../database/databaseService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import type { CarePlanNavigation } from '../CarePlanNavigation';
+import { CarePlanTab } from './CarePlanTab';
+import { useCarePlanTab } from './useCarePlanTab';
+
+configure({ asyncUtilTimeout: 5000 });
+const clinical = setUpClinicalDb();
+
+beforeEach(async () => {
+  await clinical.reset();
+  useAuthStore.setState({ userId: clinical.id('supervisor') });
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+/** A learner's screen of which only the care plan is there. */
+function LearnerScreen({ isEditor }: { readonly isEditor: boolean }) {
+  const navigation = useNavigation<CarePlanNavigation>();
+  const [focusCount, setFocusCount] = useState(0);
+  const plan = useCarePlanTab({
+    patientName: 'Mia Stone',
+    isEditor,
+    isShown: true,
+    focusCount,
+    search: { isOpen: false, query: '', setQuery: () => {} },
+  });
+  const comeBackWithGoal = () => {
+    navigation.setParams({
+      scrollToGoalId: clinical.id('mia-communication'),
+      initialTab: 'inProgress',
+    });
+    setFocusCount(focusCount + 1);
+  };
+  return (
+    <>
+      <Text onPress={comeBackWithGoal}>Come back</Text>
+      <CarePlanTab plan={plan} />
+    </>
+  );
+}
+const open = (patientId: string, isEditor = true) =>
+  renderRoute('StudentDetails', { patientId }, () => <LearnerScreen isEditor={isEditor} />, []);
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const selectedTab = () => screen.getByRole('tab', { selected: true }).textContent;
+
+it('leads from the rows to goals, behaviors and targets', async () => {
+  open(clinical.id('mia'), false);
+  await press('Goal: Names and asks for things');
+  await screen.findByText(/^GoalDetails .*"domainName":"Communication","subDomainName":"Labeling"/);
+  await press('Target: Names colors');
+  await screen.findByText(/^TargetConfiguration .*"canEditCarePlan":false/);
+  await press('Behavior: Throwing things');
+  await screen.findByText(/^BehaviorDetails /);
+  await press('Target: Reduce Rate');
+  await screen.findByText(/^ObjectiveDetails /);
+  expect(screen.queryByRole('button', { name: 'Add to care plan' })).toBeNull();
+});
+
+it('opens on the future when nothing is in progress yet', async () => {
+  await clinical.put('msemr_careplan', {
+    id: 'first-goal',
+    msemr_title: 'Says hello',
+    msemr_planintent: 'Plan',
+    msemr_patientidentifier_id: 'kim',
+  });
+  await clinical.put('msemr_careplancategory', {
+    id: 'first-category',
+    msemr_careplan_id: 'first-goal',
+    msemr_plancategoryidentifier_id: clinical.id('Labeling'),
+  });
+  open('kim');
+  await screen.findByRole('button', { name: 'Goal: Says hello' });
+  expect(selectedTab()).toBe('Future');
+  fireEvent.click(screen.getByRole('tab', { name: 'In Progress time frame' }));
+  await screen.findByText('There are no targets in progress.');
+});
+
+it('unfolds the group of a goal that it is to show', async () => {
+  open(clinical.id('mia'));
+  await press('Communication section, expanded');
+  expect(screen.queryByRole('button', { name: 'Target: Names colors' })).toBeNull();
+  fireEvent.click(screen.getByText('Come back'));
+  await screen.findByRole('button', { name: 'Target: Names colors' });
+});
+
+it('narrows the plan to active targets, and says when it can not be read', async () => {
+  open(clinical.id('mia'));
+  await screen.findByRole('button', { name: 'Target: Names shapes' });
+  fireEvent.click(screen.getByLabelText('Show active only toggle'));
+  await screen.findByRole('button', { name: 'Target: Names colors' });
+  expect(screen.queryByRole('button', { name: 'Target: Names shapes' })).toBeNull();
+
+  vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('database closed'));
+  fireEvent.click(screen.getByRole('tab', { name: 'Past time frame' }));
+  await waitFor(() => expect(screen.getByTestId('care-plan-empty-state')).toBeTruthy());
+});
