@@ -4,7 +4,7 @@ import { StyleSheet, Text } from 'react-native';
 import { Touchable } from '../../components/controls/Touchable';
 import { announceForAccessibility } from '../../components/hooks/announceForAccessibility';
 import { useConnectivity } from '../../components/hooks/useConnectivity';
-import { lightTheme, type ThemePalette, typography } from '../../components/theme/themeTokens';
+import { lightTheme, spacing, type ThemePalette, typography } from '../../components/theme/themeTokens';
 import { IN_FLIGHT_SYNC_STATUSES, useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { useSyncStore } from '../../stores/useSyncStore';
 
@@ -29,11 +29,10 @@ export function UnsyncedSessionsSyncButton({ theme = lightTheme }: { readonly th
       accessibilityLabel={label}
       accessibilityState={{ disabled, busy: isSyncing }}
       disabled={disabled}
-      hitSlop={8}
       onPress={() => void useSyncStore.getState().triggerSync()}
       style={styles.button}
     >
-      <Text style={[typography.callout, { color }]}>{label}</Text>
+      <Text style={[typography.footnote, { color }]}>{label}</Text>
     </Touchable>
   );
 }
@@ -56,4 +55,13 @@ function useLongSync(isSyncing: boolean): boolean {
   return isLong;
 }
 
-const styles = StyleSheet.create({ button: { justifyContent: 'center', minHeight: 32 } });
+const styles = StyleSheet.create({
+  // High enough to touch, while the notice around it keeps the height of its text.
+  button: {
+    flexShrink: 0,
+    justifyContent: 'center',
+    minHeight: 44,
+    marginVertical: -10,
+    marginLeft: spacing.sm,
+  },
+});
