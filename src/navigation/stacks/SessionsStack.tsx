@@ -11,7 +11,11 @@ const stack = defineStack<SessionsParams>({
   },
   ...SESSION_ROUTES,
   SessionDetails: { ...SESSION_ROUTES.SessionDetails, idParam: 'encounterAssignmentId' },
-  PaperData: { soon: 'Paper data', width: 'column', options: MODAL_ROUTE },
+  PaperData: {
+    screen: lazyScreen(() => import('../../screens/signing/wrapUp/PaperDataScreen'), 'PaperDataScreen'),
+    width: 'column',
+    options: MODAL_ROUTE,
+  },
   ReassessmentReport: {
     ...SESSION_ROUTES.ReassessmentReport,
     options: MODAL_ROUTE,

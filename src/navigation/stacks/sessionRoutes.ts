@@ -7,6 +7,7 @@ import { dataCollectionRouteOptions, FIXED_MODAL_ROUTE, MODAL_ROUTE, type RouteT
 const loadSessionForm = () => import('../../screens/sessionForm/SessionSchedulingScreen');
 const loadDataCollection = () => import('../../screens/dataCollection/DataCollectionRoute');
 const loadCancelSession = () => import('../../screens/sessionForm/cancel/CancelSessionScreen');
+const loadSignAndSubmit = () => import('../../screens/signing/submit/SignAndSubmitSessionScreen');
 const loadSubmittedNote = () => import('../../screens/signing/wrapUp/SubmittedSessionNoteScreen');
 const loadZeroBehaviors = () => import('../../screens/signing/wrapUp/ConfirmZeroBehaviorsScreen');
 
@@ -20,7 +21,11 @@ export const SESSION_ROUTES = {
     width: 'column',
     options: MODAL_ROUTE,
   },
-  SignAndSubmitSession: { soon: 'Sign and submit', width: 'column', options: FIXED_MODAL_ROUTE },
+  SignAndSubmitSession: {
+    screen: lazyScreen(loadSignAndSubmit, 'SignAndSubmitSessionScreen'),
+    width: 'column',
+    options: FIXED_MODAL_ROUTE,
+  },
   SubmittedSessionNote: {
     screen: lazyScreen(loadSubmittedNote, 'SubmittedSessionNoteScreen'),
     width: 'full',

@@ -2,6 +2,7 @@
 import type { ReactNode, Ref } from 'react';
 import { Animated, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
@@ -21,6 +22,7 @@ export interface SignaturesSheetProps {
 
 export function SignaturesSheet({ sheet, held, isDrawing, pads, scrollRef, children }: SignaturesSheetProps) {
   const { surface, separator, textTertiary } = usePalette();
+  const column = useReadableColumnStyle();
   const { isExpanded, isLowered } = sheet;
   return (
     <View
@@ -46,7 +48,7 @@ export function SignaturesSheet({ sheet, held, isDrawing, pads, scrollRef, child
           testID="sign-and-submit-signatures"
           accessibilityLabel="Signatures"
           scrollEnabled={!isDrawing}
-          contentContainerStyle={styles.content}
+          contentContainerStyle={[styles.content, column]}
         >
           {sheet.isCompact ? <CompactRow pads={pads} onPress={sheet.toggle} /> : children}
         </ScrollView>

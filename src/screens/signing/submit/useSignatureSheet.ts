@@ -101,31 +101,40 @@ interface DragOptions {
   readonly onEnd: (height: number) => void;
 }
 
-/** Dragging up makes the panel higher. */
+/**
+ * Dragging up makes the panel higher. The row takes every touch from its start, as a fast mouse has left it with its first
+ * move; a press on the row's button still arrives, as the page's click.
+ */
 function useDrag(panelHeight: Animated.Value, options: DragOptions) {
   const startY = useRef(0);
-  const startHeight = useRef(0);
-  const follow = ({ nativeEvent }: GestureResponderEvent): number => {
-    const height = options.clamp(startHeight.current - (nativeEvent.pageY - startY.current));
-    panelHeight.setValue(height);
-    return height;
-  };
-  const finish = (event: GestureResponderEvent) => options.onEnd(follow(event));
-  return {
-    onStartShouldSetResponderCapture({ nativeEvent }: GestureResponderEvent) {
-      startY.current = nativeEvent.pageY;
-      return false;
-    },
-    onMoveShouldSetResponder: ({ nativeEvent }: GestureResponderEvent) =>
-      Math.abs(nativeEvent.pageY - startY.current) > DRAG_SLOP && options.canStart(),
-    onResponderTerminationRequest: () => false,
-    onResponderGrant({ nativeEvent }: GestureResponderEvent) {
-      startY.current = nativeEvent.pageY;
+  /** Null until the touch has become a drag. */
+  const startHeight = useRef<number | null>(null);
+  const follow = ({ nativeEvent: { pageY } }: GestureResponderEvent): number | null => {
+    if (startHeight.current === null) {
+      if (Math.abs(pageY - startY.current) <= DRAG_SLOP) return null;
       panelHeight.stopAnimation((height) => {
         startHeight.current = height;
       });
+    }
+    const height = options.clamp((startHeight.current ?? 0) - (pageY - startY.current));
+    panelHeight.setValue(height);
+    return height;
+  };
+  const finish = (event: GestureResponderEvent) => {
+    const height = follow(event);
+    if (height !== null) options.onEnd(height);
+  };
+  return {
+    onStartShouldSetResponderCapture: options.canStart,
+    onResponderTerminationRequest: () => false,
+    onResponderGrant({ nativeEvent }: GestureResponderEvent) {
+      startY.current = nativeEvent.pageY;
+      startHeight.current = null;
     },
-    onResponderMove: (event: GestureResponderEvent) => options.onMove(follow(event)),
+    onResponderMove(event: GestureResponderEvent) {
+      const height = follow(event);
+      if (height !== null) options.onMove(height);
+    },
     onResponderRelease: finish,
     onResponderTerminate: finish,
   };
