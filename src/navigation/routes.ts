@@ -1,6 +1,7 @@
 // Every route of the application and the parameters that its screen reads. Screens navigate only by these names and
 // pass only these parameters. A parameter marked optional may be absent.
 import type { NavigatorScreenParams } from '@react-navigation/native';
+import type { CarePlanView } from '../screens/learners/viewSelector/carePlanViews';
 import type { SessionStatus } from '../services/session/status/sessionStatusTypes';
 import type { SignatureQueueRow } from '../stores/home/HomeDashboardState';
 import type { SessionsViewMode } from '../stores/sessions/SessionsState';
@@ -172,15 +173,23 @@ export type StudentsParams = SessionRoutes & {
   ServicesInfo: { readonly patientId: string };
   ActivityReport: CareReportParams;
   CareTeamManagement: CareReportParams;
-  CarePlanViewSelector: {
-    readonly initialView?: string;
-    readonly initialStartDate?: string;
-    readonly initialEndDate?: string;
-    readonly initialDisplayGraphs?: boolean;
-    /** Names the callback that receives the choice. */
-    readonly callbackKey?: string;
-    readonly onApply?: (choice: unknown) => void;
-  };
+  CarePlanViewSelector:
+    | {
+        readonly patientId?: string;
+        readonly initialView?: CarePlanView;
+        readonly initialStartDate?: string;
+        readonly initialEndDate?: string;
+        readonly initialDisplayGraphs?: boolean;
+        /** Names the callback that receives the choice. */
+        readonly callbackKey?: string;
+        readonly onApply?: (
+          view: CarePlanView,
+          displayGraphs: boolean,
+          startDate: string | null,
+          endDate: string | null,
+        ) => void;
+      }
+    | undefined;
   Goals: CarePlanPlace & { readonly subDomainConceptId?: string; readonly canEditCarePlan?: boolean };
   GoalDetails: CarePlanPlace & {
     readonly goalId: string;
@@ -213,6 +222,7 @@ export type StudentsParams = SessionRoutes & {
     readonly planDefGoalId: string;
     readonly targetName?: string;
     readonly goalName?: string;
+    readonly canEditCarePlan?: boolean;
     readonly prefillFromTargetId?: string;
     readonly updatedTaskStepNames?: readonly string[];
   };
@@ -272,13 +282,13 @@ export type StudentsParams = SessionRoutes & {
   TargetDefinitionLibrary: {
     readonly goalId?: string;
     readonly goalName?: string;
-    readonly goalDefinitionId?: string;
+    readonly goalDefinitionId: string;
     readonly carePlanId: string;
     readonly episodeOfCareId?: string;
     readonly comingFrom?: 'GoalDetails';
   };
   CodeSystemDataLibrary: {
-    readonly codeSystemId: string;
+    readonly codeSystemId?: string;
     readonly domainName?: string;
     readonly subDomainName?: string;
   };
