@@ -29,7 +29,7 @@ export const ChartAxis = memo(
     const { yTicks, topTick, durationIsMinutes } = layout;
     const labelTop = (value: number) => plotY(value, topTick) - LABEL_HEIGHT / 2;
     const height = TICK_COLUMN_HEIGHT + (hasStepsRow ? STEPS_ROW_HEIGHT : 0);
-    const tickStyle = [styles.tick, { color: palette.textTertiary }];
+    const tickStyle = [styles.tick, { color: palette.textTertiaryStrong }];
     return (
       <>
         <View style={styles.titleColumn}>

@@ -131,9 +131,9 @@ const styles = StyleSheet.create({
   canvas: { flex: 1 },
   year: {
     textAlign: 'center',
-    fontSize: 7,
-    lineHeight: 7,
+    fontSize: 8,
+    lineHeight: 10,
     fontWeight: '600',
-    opacity: 0.45,
+    opacity: 0.8,
   },
 });

@@ -15,6 +15,8 @@ const loadTargets = () => import('../../screens/carePlan/targets/TargetsScreen')
 const loadTargetLibrary = () => import('../../screens/carePlan/libraries/TargetDefinitionLibrary');
 const loadGoalLibrary = () => import('../../screens/carePlan/libraries/CodeSystemDataLibraryScreen');
 const loadItemSelection = () => import('../../screens/carePlan/selection/CarePlanItemSelectionScreen');
+const loadActivityReport = () => import('../../screens/reports/activity/ActivityReportScreen');
+const loadCareTeam = () => import('../../screens/reports/careTeam/CareTeamManagementScreen');
 const loadSeriesList = () => import('../../screens/sessionForm/series/SessionRecurrenceListScreen');
 
 const stack = defineStack<StudentsParams>({
@@ -31,8 +33,8 @@ const stack = defineStack<StudentsParams>({
   AcademicInfo: { soon: 'Academic information', ...COLUMN },
   MedicalInfo: { soon: 'Medical information', ...COLUMN },
   ServicesInfo: { soon: 'Services', ...COLUMN },
-  ActivityReport: { soon: 'Activity report', ...COLUMN },
-  CareTeamManagement: { soon: 'Care team', ...COLUMN },
+  ActivityReport: { screen: lazyScreen(loadActivityReport, 'ActivityReportScreen'), ...COLUMN },
+  CareTeamManagement: { screen: lazyScreen(loadCareTeam, 'CareTeamManagementScreen'), ...COLUMN },
   CarePlanViewSelector: { soon: 'Views and filters', ...COLUMN },
   Goals: { screen: lazyScreen(loadGoals, 'GoalsScreen'), ...COLUMN },
   GoalDetails: { screen: lazyScreen(loadGoalDetails, 'GoalDetailsScreen'), width: 'full' },

@@ -10,6 +10,7 @@ const loadCancelSession = () => import('../../screens/sessionForm/cancel/CancelS
 const loadSignAndSubmit = () => import('../../screens/signing/submit/SignAndSubmitSessionScreen');
 const loadSubmittedNote = () => import('../../screens/signing/wrapUp/SubmittedSessionNoteScreen');
 const loadZeroBehaviors = () => import('../../screens/signing/wrapUp/ConfirmZeroBehaviorsScreen');
+const loadReport = () => import('../../screens/reports/reassessment/ReassessmentReportRoute');
 
 type SharedName = keyof SessionsParams & keyof StudentsParams;
 
@@ -41,5 +42,5 @@ export const SESSION_ROUTES = {
     width: 'full',
     options: dataCollectionRouteOptions,
   },
-  ReassessmentReport: { soon: 'Reassessment report', width: 'column' },
+  ReassessmentReport: { screen: lazyScreen(loadReport, 'ReassessmentReportRoute'), width: 'column' },
 } as const satisfies Pick<RouteTable<StudentsParams>, SharedName>;

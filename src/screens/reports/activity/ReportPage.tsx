@@ -1,0 +1,56 @@
+// The frame of a report view: its header, and in the place of the report what there is to say while it can't be shown.
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Spinner } from '../../../components/controls/Spinner';
+import type { HeaderAction } from '../../../components/headers/HeaderActionButton';
+import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+
+export interface ReportPageProps {
+  readonly title: string;
+  readonly subtitle?: string;
+  readonly onBack: () => void;
+  readonly viewAction: HeaderAction;
+  readonly isLoading: boolean;
+  /** Stands in the place of the report. */
+  readonly message?: string | null;
+  readonly children: ReactNode;
+}
+
+export function ReportPage(props: ReportPageProps) {
+  const { title, subtitle, onBack, viewAction, isLoading, message, children } = props;
+  const palette = usePalette();
+  const { left, right } = useSafeAreaInsets();
+  const background = { backgroundColor: palette.background };
+  return (
+    <View style={[styles.page, background, { paddingLeft: left, paddingRight: right }]}>
+      <ScreenHeader
+        flat
+        wrapperStyle={background}
+        title={title}
+        subtitle={subtitle}
+        onBack={onBack}
+        trailingActions={[viewAction]}
+      />
+      {isLoading ? (
+        <View style={styles.centred}>
+          <Spinner size="large" color={palette.primary} />
+        </View>
+      ) : message ? (
+        <View style={styles.centred}>
+          <Text style={[styles.message, { color: palette.textSecondary }]}>{message}</Text>
+        </View>
+      ) : (
+        children
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  centred: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.lg },
+  message: { ...typography.body, textAlign: 'center' },
+});

@@ -1,0 +1,65 @@
+// The sentences of the activity report.
+import { format, isSameYear, isValid, parseISO } from 'date-fns';
+import { MEDIUM_DATE_FORMAT } from '../../../config/constants';
+import type { ActivityReportTarget } from '../../../queries/activityReport';
+import { formatDuration } from '../../../shared/durations';
+import { formatDate } from '../../../shared/formatDates';
+
+const DAY_FORMAT = 'MMM d';
+const STATUS_DATE_FORMAT = 'M/d/yy';
+
+/** Dates are days, "yyyy-MM-dd"; one that can't be read is shown as it is. */
+export function formatReportDateRange(start: string | null, end: string | null): string {
+  if (!start && !end) return 'All time';
+  if (!start) return `Until ${formatReportDate(end ?? '')}`;
+  if (!end) return `From ${formatReportDate(start)}`;
+  const [from, to] = [parseISO(start), parseISO(end)];
+  if (!isValid(from) || !isValid(to)) return `${start} – ${end}`;
+  return `${format(from, isSameYear(from, to) ? DAY_FORMAT : MEDIUM_DATE_FORMAT)} – ${formatReportDate(end)}`;
+}
+
+export function formatReportDate(date: string): string {
+  const day = parseISO(date);
+  return isValid(day) ? format(day, MEDIUM_DATE_FORMAT) : date;
+}
+
+/** The line under a target's name; null for a phase that has nothing to tell. */
+export function targetSummary(
+  target: ActivityReportTarget,
+  status: string,
+  providerInViewName: string | null,
+): string | null {
+  const date = target.statusDate && formatDate(target.statusDate, STATUS_DATE_FORMAT);
+  const idle = (since?: string): string => {
+    if (providerInViewName) return `No activity by ${providerInViewName} in the selected timeframe.`;
+    return `No activity in the selected timeframe.${since && date ? ` (${since}: ${date})` : ''}`;
+  };
+  const activity = target.observationCount > 0 ? activitySummaryText(target) : null;
+  switch (status) {
+    case 'mastered':
+      return date && `Mastered on: ${date}`;
+    case 'baseline':
+      return activity ?? idle('Started');
+    case 'in-progress':
+      return activity ?? idle('Activated');
+    case 'maintenance':
+    case 'generalization':
+      return activity ?? idle();
+    default:
+      return null;
+  }
+}
+
+export function activitySummaryText(target: ActivityReportTarget): string {
+  const { observationCount, averageScore, formOfMeasure } = target;
+  const sessions = `Addressed in ${observationCount} session${observationCount === 1 ? '' : 's'}`;
+  const average = averageScore === null ? null : averageText(averageScore, formOfMeasure.toLowerCase());
+  return average ? `${sessions}, ${average}` : sessions;
+}
+
+function averageText(score: number, form: string): string | null {
+  const rounded = Math.round(score);
+  if (form.includes('duration')) return `Average duration: ${formatDuration(rounded)}`;
+  if (form.includes('rate')) return null;
+  return form.includes('count') ? `Average count: ${rounded}` : `Average score: ${rounded}%`;
+}

@@ -1,0 +1,75 @@
+// The activity report narrowed to one member of the learner's care team.
+import { type RouteProp, useRoute } from '@react-navigation/native';
+import { useEffect, useState } from 'react';
+import type { StudentsParams } from '../../../navigation/routes';
+import { type CareTeamMember, listCareTeamMembers } from '../../../queries/careTeamMembers';
+import { ActivityReportBody } from '../activity/ActivityReportBody';
+import { ReportPage } from '../activity/ReportPage';
+import { useActivityReportData } from '../activity/useActivityReportData';
+import { useReportView } from '../activity/useReportView';
+import { ProviderPicker } from './ProviderPicker';
+
+export function CareTeamManagementScreen() {
+  const { params } = useRoute<RouteProp<StudentsParams, 'CareTeamManagement'>>();
+  const { patientId, episodeOfCareId, displayGraphs = false, startDate = null, endDate = null } = params;
+  const options = { startDate, endDate, displayGraphs };
+  const { providers, isLoading, selected, select } = useProviders(patientId);
+  const data = useActivityReportData({
+    patientId,
+    episodeOfCareId,
+    ...options,
+    providerId: selected?.id,
+    enabled: selected !== null,
+  });
+  const { goBack, viewAction, viewTarget, viewGoal } = useReportView('careTeamManagement', params);
+  const learnerName = data.patient?.fullName ?? null;
+  const message = data.patient
+    ? selected
+      ? null
+      : 'No providers are assigned to this care team.'
+    : 'Patient not found.';
+  return (
+    <ReportPage
+      title="Care Team Management"
+      subtitle={learnerName ?? undefined}
+      onBack={goBack}
+      viewAction={viewAction}
+      isLoading={data.isPatientLoading || isLoading}
+      message={message}
+    >
+      <ActivityReportBody
+        data={data}
+        {...options}
+        header={
+          <ProviderPicker providers={providers} selectedProviderId={selected?.id ?? null} onSelect={select} />
+        }
+        providerInViewName={selected?.fullName ?? null}
+        emptyMessage="This provider has no target activity within the selected date range."
+        onViewTarget={(target) => viewTarget(target, selected ? [selected.id] : undefined)}
+        onViewGoal={(goal) => viewGoal(goal, learnerName)}
+      />
+    </ReportPage>
+  );
+}
+
+/** The first by name is chosen until somebody chooses another one. */
+function useProviders(patientId: string) {
+  const [found, setFound] = useState<{ patientId: string; providers: readonly CareTeamMember[] } | null>(
+    null,
+  );
+  const [selectedId, select] = useState<string | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    void listCareTeamMembers(patientId).then((providers) => {
+      if (!isCurrent) return;
+      setFound({ patientId, providers });
+      select(providers[0]?.id ?? null);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [patientId]);
+  const isLoading = found?.patientId !== patientId;
+  const providers = isLoading ? [] : found.providers;
+  return { providers, isLoading, selected: providers.find(({ id }) => id === selectedId) ?? null, select };
+}

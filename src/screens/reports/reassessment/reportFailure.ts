@@ -1,0 +1,51 @@
+// What the user reads when a report could not be made, and what the log keeps of it.
+import type { ToastRequest } from '../../../components/toasts/toastContext';
+import { errorMessage } from '../../../services/logger/errorMessage';
+import { isNetworkRequestFailed } from '../../../services/logger/failureShapes';
+import { logger } from '../../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import {
+  gatewayStatusOf,
+  isNoEpisodeOfCareError,
+  isNoReportDataError,
+  NO_REPORT_DATA_MESSAGE,
+  parseReportTemplateError,
+} from '../../../services/logger/reportAnswers';
+
+const FAILURE_TOAST_MS = 6000;
+const REFUSAL_TOAST_MS = 10_000;
+
+const log = logger.child('ReassessmentReportScreen');
+
+/** Logs the failure. Only what may go better the next time is offered again. */
+export function reportFailure(error: unknown, tryAgain: () => void): ToastRequest {
+  const failed: ToastRequest = {
+    message: 'Report generation failed',
+    variant: 'error',
+    duration: FAILURE_TOAST_MS,
+    action: { label: 'Try Again', onPress: tryAgain },
+  };
+  const warn = (what: string, facts = {}) =>
+    log.warn(`[Reassessment] ${what}`, { ...facts, ...BREADCRUMB_ONLY });
+  if (isNetworkRequestFailed(error)) {
+    warn('Generation failed — request never reached the server');
+    return failed;
+  }
+  if (isNoReportDataError(error)) {
+    warn('No data in the selected date range');
+    return { message: NO_REPORT_DATA_MESSAGE, variant: 'warning' };
+  }
+  if (isNoEpisodeOfCareError(error)) {
+    warn('No episode of care on this device yet');
+    return { message: errorMessage(error), variant: 'warning' };
+  }
+  const refusal = parseReportTemplateError(error);
+  if (refusal) {
+    warn('Server refused the report', { code: refusal.code });
+    return { message: refusal.message, variant: 'error', duration: REFUSAL_TOAST_MS, numberOfLines: 0 };
+  }
+  const status = gatewayStatusOf(error);
+  if (status !== undefined) warn('Generation failed — the report server is unavailable', { status });
+  else log.error('[Reassessment] Generation failed', error);
+  return failed;
+}
