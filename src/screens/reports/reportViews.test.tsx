@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import { cleanup, configure, fireEvent, screen, within } from '@testing-library/react';
+import { format, subDays } from 'date-fns';
+import { afterEach, expect, it } from 'vitest';
+import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
+import { renderRoute } from '../../../tests/support/renderRoute';
+import { ActivityReportScreen } from './activity/ActivityReportScreen';
+import { CareTeamManagementScreen } from './careTeam/CareTeamManagementScreen';
+
+configure({ asyncUtilTimeout: 5000 });
+const clinical = setUpClinicalDb();
+afterEach(cleanup);
+
+const day = (daysAgo: number) => format(subDays(new Date(), daysAgo), 'yyyy-MM-dd');
+const params = (fields = {}) => ({
+  patientId: clinical.id('mia'),
+  episodeOfCareId: clinical.id('mia-episode'),
+  displayGraphs: false,
+  startDate: day(14),
+  endDate: day(0),
+  originRouteKey: 'details',
+  ...fields,
+});
+const button = (name: string | RegExp) => screen.findByRole('button', { name });
+
+it('reports what was done, folds sections away, and opens targets and goals', async () => {
+  renderRoute('ActivityReport', params({ displayGraphs: true }), ActivityReportScreen, []);
+  await button('Names colors graph');
+  expect(screen.getByLabelText(/^Total Sessions: [1-9]/)).toBeTruthy();
+  expect(screen.getByLabelText(/^Targets Addressed: [1-9]/)).toBeTruthy();
+  expect(screen.getByText(/^Mastered on: /)).toBeTruthy();
+
+  fireEvent.click(await button('Targets in progress section, expanded'));
+  expect(screen.queryByRole('button', { name: 'Names colors' })).toBeNull();
+  fireEvent.click(await button('Targets in progress section, collapsed'));
+  fireEvent.click(await button('Names colors'));
+  await screen.findByText(/^TargetConfiguration /);
+});
+
+it('says when nothing happened, or when the learner is not there', async () => {
+  const quiet = { startDate: '2001-01-01', endDate: '2001-01-31' };
+  renderRoute('ActivityReport', params(quiet), ActivityReportScreen, []);
+  await screen.findByText('There is no target activity within the selected date range.');
+  cleanup();
+  renderRoute('ActivityReport', params({ patientId: 'unknown' }), ActivityReportScreen, []);
+  await screen.findByText('Patient not found.');
+});
+
+it('narrows the report to one member of the care team', async () => {
+  renderRoute('CareTeamManagement', params(), CareTeamManagementScreen, []);
+  const pills = await screen.findAllByRole('button', { name: /^Provider / });
+  expect(pills.map((pill) => pill.getAttribute('aria-pressed'))).toEqual(
+    pills.map((_, index) => String(index === 0)),
+  );
+  const [clinician] = await clinical.rows<{ fullname: string }>(
+    'SELECT fullname FROM contact WHERE id = ?',
+    clinical.id('clinician'),
+  );
+  fireEvent.click(await button(`Provider ${clinician?.fullname}`));
+  const report = within(screen.getByTestId('activity-report-scroll'));
+  fireEvent.click(await report.findByRole('button', { name: 'Names colors' }));
+  await screen.findByText(
+    new RegExp(`^TargetConfiguration .*"selectedProviderIds":\\["${clinical.id('clinician')}"`),
+  );
+
+  cleanup();
+  await clinical.rows('DELETE FROM msemr_careteamparticipant');
+  renderRoute('CareTeamManagement', params(), CareTeamManagementScreen, []);
+  await screen.findByText('No providers are assigned to this care team.');
+});
