@@ -3,10 +3,12 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Avatar } from '../../components/controls/Avatar';
 import { Touchable } from '../../components/controls/Touchable';
+import { rightClickProps } from '../../components/hooks/rightClickProps';
 import { useHover } from '../../components/hooks/useHover';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
 import { spacing, typography } from '../../components/theme/themeTokens';
+import { useCopyMenu } from '../../components/toasts/CopyMenuProvider';
 import type { StudentListItem } from '../../stores/useStudentsStore';
 import { learnerDisplayName, learnerInitials } from './learnerName';
 
@@ -30,6 +32,7 @@ export interface LearnerPaneRowProps {
 export const LearnerPaneRow = memo(function LearnerPaneRow(props: LearnerPaneRowProps) {
   const { learner, isSelected, isDisabled, onSelect, onSelectTab } = props;
   const palette = usePalette();
+  const showCopyMenu = useCopyMenu();
   const { isHovered, hoverProps } = useHover();
   const name = learnerDisplayName(learner);
   const highlight = isSelected
@@ -44,6 +47,8 @@ export const LearnerPaneRow = memo(function LearnerPaneRow(props: LearnerPaneRow
         accessibilityState={{ selected: isSelected, disabled: isDisabled }}
         disabled={isDisabled}
         onPress={() => onSelect(learner.id, learner.episodeOfCareId ?? null)}
+        onLongPress={({ nativeEvent }) => showCopyMenu(name, nativeEvent.pageX, nativeEvent.pageY)}
+        {...rightClickProps((x, y) => showCopyMenu(name, x, y))}
         style={styles.learner}
       >
         <Avatar

@@ -1,0 +1,53 @@
+import { memo } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { Touchable } from '../../../components/controls/Touchable';
+import { rightClickProps } from '../../../components/hooks/rightClickProps';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
+import type { StudentListItem } from '../../../stores/useStudentsStore';
+import { learnerDisplayName } from '../learnerName';
+
+export interface LearnerRowProps {
+  readonly learner: StudentListItem;
+  readonly onPress: (learner: StudentListItem) => void;
+}
+
+export const LearnerRow = memo(function LearnerRow({ learner, onPress }: LearnerRowProps) {
+  const palette = usePalette();
+  const showCopyMenu = useCopyMenu();
+  const { firstName, lastName } = learner;
+  const name = learnerDisplayName(learner);
+  return (
+    <Touchable
+      testID={`student-row-${learner.id}`}
+      accessibilityRole="button"
+      accessibilityLabel={name}
+      onPress={() => onPress(learner)}
+      onLongPress={({ nativeEvent }) => showCopyMenu(name, nativeEvent.pageX, nativeEvent.pageY)}
+      {...rightClickProps((x, y) => showCopyMenu(name, x, y))}
+      style={[styles.row, { backgroundColor: palette.surface }]}
+    >
+      <Text numberOfLines={1} style={[typography.body, { color: palette.text }]}>
+        {firstName || lastName ? (
+          <>
+            {firstName ? `${firstName} ` : ''}
+            <Text style={styles.lastName}>{lastName}</Text>
+          </>
+        ) : (
+          name
+        )}
+      </Text>
+    </Touchable>
+  );
+});
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 48,
+    justifyContent: 'center',
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.smd,
+  },
+  lastName: { fontWeight: '600' },
+});
