@@ -1,0 +1,65 @@
+// The note of a session: written, found again after the window was closed, reviewed, saved and sent.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { expectAccessible, PIN, signInWithPin } from '../support/practiceUser';
+
+const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
+let server: PracticeServer;
+let app: DesktopApp;
+
+const id = (name: string) => server.ids[name] ?? '';
+const launch = async () => {
+  app = await launchDesktopApp({ practiceServer: server, userDataDir });
+};
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
+  server.control.changeRow('north', 'msemr_observation', id('session-ready-note'), null);
+  server.control.changeRow('north', 'kvt_encounterassignment', id('session-ready'), {
+    statuscode: 'Incomplete',
+  });
+  await launch();
+  await signInWithPin(app, 'Ada Moss');
+});
+afterAll(async () => {
+  await app.close();
+  rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 });
+  expect(server.control.problems()).toEqual([]);
+  await server.stop();
+});
+
+async function openNote() {
+  const { page } = app;
+  await page.getByTestId('tab-sessions').click();
+  await page.getByTestId('session-card').filter({ hasText: '9:30 AM' }).first().click();
+  await page.getByRole('tab', { name: 'Session note' }).click();
+}
+
+test('what is typed as the window closes is there at the next start', async () => {
+  await openNote();
+  await app.page.getByTestId('configured-input-Summary').fill('Mia asked for a break by herself.');
+  await app.close();
+  await launch();
+  await app.page.getByTestId('pin-input').fill(PIN);
+  await openNote();
+  await expect
+    .poll(() => app.page.getByTestId('configured-input-Summary').inputValue())
+    .toBe('Mia asked for a break by herself.');
+  await expectAccessible(app.page);
+});
+
+test('the saved narrative reaches the server', async () => {
+  const { page } = app;
+  await page.getByRole('button', { name: 'Review Session Note' }).click();
+  await page.getByTestId('narrative-modal-sheet').waitFor();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Save Session Note' }).click();
+  await page.getByRole('tab', { name: 'General', selected: true }).waitFor();
+  await expect
+    .poll(() => JSON.stringify(server.control.rows('north', 'msemr_observation')), { timeout: 20_000 })
+    .toContain('Mia asked for a break by herself.');
+});
