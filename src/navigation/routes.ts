@@ -1,6 +1,7 @@
 // Every route of the application and the parameters that its screen reads. Screens navigate only by these names and
 // pass only these parameters. A parameter marked optional may be absent.
 import type { NavigatorScreenParams } from '@react-navigation/native';
+import type { LearnerDetailsTab } from '../screens/learners/details/LearnerDetailsTab';
 import type { CarePlanView } from '../screens/learners/viewSelector/carePlanViews';
 import type { SessionStatus } from '../services/session/status/sessionStatusTypes';
 import type { SignatureQueueRow } from '../stores/home/HomeDashboardState';
@@ -142,7 +143,8 @@ export type StudentsParams = SessionRoutes & {
     readonly patientId: string;
     readonly episodeOfCareId?: string;
     readonly initialTab?: 'future' | 'inProgress' | 'past';
-    readonly detailsTab?: string;
+    /** Shown once. */
+    readonly detailsTab?: LearnerDetailsTab;
     readonly scrollToGoalId?: string;
     readonly appliedReportOptions?: {
       readonly patientId: string;

@@ -19,6 +19,13 @@ export interface AuthorizationChoice {
   episodeOfCareId?: string | null;
 }
 
+export interface AuthorizationSummary {
+  startDate: string | null;
+  endDate: string | null;
+  payerName: string | null;
+  memberId: string | null;
+}
+
 export async function getEpisodeOfCareIdForPatient(learnerId: string): Promise<string | null> {
   const [episode] = await databaseService.executeSql<{ id: string }>(
     'SELECT id FROM msemr_episodeofcare WHERE msemr_patient_id = ? LIMIT 1',
@@ -29,6 +36,27 @@ export async function getEpisodeOfCareIdForPatient(learnerId: string): Promise<s
 
 export async function getEpisodeOfCareIdForAssignment(sessionId: string): Promise<string | null> {
   return (await readSessionCare(sessionId))?.episodeOfCareId || null;
+}
+
+/** The authorization that covers today, the one that lasts longest when there are several. Its dates are calendar days. */
+export async function readCurrentAuthorization(
+  episodeOfCareId: string,
+): Promise<AuthorizationSummary | null> {
+  const today = new Date().toISOString().slice(0, 10);
+  const [summary] = await databaseService.executeSql<AuthorizationSummary>(
+    `SELECT a.kvtemr_periodstartdate AS startDate, a.kvtemr_periodenddate AS endDate,
+       NULLIF(trim(payer.name), '') AS payerName, NULLIF(trim(coverage.msemr_subscriberid), '') AS memberId
+     FROM kvtemr_authorization a
+     LEFT JOIN msemr_coverage coverage ON coverage.id = a.kvt_coverage_id
+     LEFT JOIN kvtemr_insuranceplan plan ON plan.id = coverage.kvt_insuranceplan_id
+     LEFT JOIN account payer ON payer.id = plan.kvtemr_ownedby_id
+     WHERE a.kvtemr_episodeofcare_id = ?
+       AND (a.kvtemr_periodstartdate IS NULL OR substr(a.kvtemr_periodstartdate, 1, 10) <= ?)
+       AND (a.kvtemr_periodenddate IS NULL OR substr(a.kvtemr_periodenddate, 1, 10) >= ?)
+     ORDER BY a.kvtemr_periodenddate DESC, a.kvtemr_periodstartdate DESC, a.CreatedAt DESC LIMIT 1`,
+    [episodeOfCareId, today, today],
+  );
+  return summary ?? null;
 }
 
 /** Null without a business unit. */

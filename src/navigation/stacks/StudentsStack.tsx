@@ -19,9 +19,16 @@ const loadActivityReport = () => import('../../screens/reports/activity/Activity
 const loadCareTeam = () => import('../../screens/reports/careTeam/CareTeamManagementScreen');
 const loadSeriesList = () => import('../../screens/sessionForm/series/SessionRecurrenceListScreen');
 
+const loadLearnerList = () => import('../../screens/learners/list/StudentsListScreen');
+const loadLearner = () => import('../../screens/learners/details/StudentDetailsScreen');
+const loadPersonalInfo = () => import('../../screens/learners/information/PersonalInfoScreen');
+const loadMissingInfo = () => import('../../screens/learners/information/MissingInfoScreens');
+const loadServicesInfo = () => import('../../screens/learners/information/ServicesInfoScreen');
+const loadViewSelector = () => import('../../screens/learners/viewSelector/CarePlanViewSelectorScreen');
+
 const stack = defineStack<StudentsParams>({
-  StudentsList: { soon: 'Learners', width: 'full' },
-  StudentDetails: { soon: 'Learner details', width: 'fullWhenWide' },
+  StudentsList: { screen: lazyScreen(loadLearnerList, 'StudentsListScreen'), width: 'full' },
+  StudentDetails: { screen: lazyScreen(loadLearner, 'StudentDetailsScreen'), width: 'fullWhenWide' },
   ...SESSION_ROUTES,
   SessionRecurrenceList: {
     screen: lazyScreen(loadSeriesList, 'SessionRecurrenceListScreen'),
@@ -29,13 +36,16 @@ const stack = defineStack<StudentsParams>({
   },
   AbcReviewQueue: { soon: 'ABC review', ...COLUMN },
   AbcBehaviorReview: { soon: 'Behavior review', ...COLUMN },
-  PersonalInfo: { soon: 'Personal information', ...COLUMN },
-  AcademicInfo: { soon: 'Academic information', ...COLUMN },
-  MedicalInfo: { soon: 'Medical information', ...COLUMN },
-  ServicesInfo: { soon: 'Services', ...COLUMN },
+  PersonalInfo: { screen: lazyScreen(loadPersonalInfo, 'PersonalInfoScreen'), ...COLUMN },
+  AcademicInfo: { screen: lazyScreen(loadMissingInfo, 'AcademicInfoScreen'), ...COLUMN },
+  MedicalInfo: { screen: lazyScreen(loadMissingInfo, 'MedicalInfoScreen'), ...COLUMN },
+  ServicesInfo: { screen: lazyScreen(loadServicesInfo, 'ServicesInfoScreen'), ...COLUMN },
   ActivityReport: { screen: lazyScreen(loadActivityReport, 'ActivityReportScreen'), ...COLUMN },
   CareTeamManagement: { screen: lazyScreen(loadCareTeam, 'CareTeamManagementScreen'), ...COLUMN },
-  CarePlanViewSelector: { soon: 'Views and filters', ...COLUMN },
+  CarePlanViewSelector: {
+    screen: lazyScreen(loadViewSelector, 'CarePlanViewSelectorScreen'),
+    ...COLUMN,
+  },
   Goals: { screen: lazyScreen(loadGoals, 'GoalsScreen'), ...COLUMN },
   GoalDetails: { screen: lazyScreen(loadGoalDetails, 'GoalDetailsScreen'), width: 'full' },
   Targets: { screen: lazyScreen(loadTargets, 'TargetsScreen'), ...COLUMN },

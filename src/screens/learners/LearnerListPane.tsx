@@ -5,7 +5,8 @@ import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { spacing, typography } from '../../components/theme/themeTokens';
 import { useStudentsStore } from '../../stores/useStudentsStore';
-import { type LearnerDetailsTab, LearnerPaneRow } from './LearnerPaneRow';
+import type { LearnerDetailsTab } from './details/LearnerDetailsTab';
+import { LearnerPaneRow } from './LearnerPaneRow';
 import { LearnerSearchField } from './LearnerSearchField';
 
 export interface LearnerListPaneProps {

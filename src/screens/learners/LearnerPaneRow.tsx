@@ -10,15 +10,8 @@ import { Icon } from '../../components/icons/Icon';
 import { spacing, typography } from '../../components/theme/themeTokens';
 import { useCopyMenu } from '../../components/toasts/CopyMenuProvider';
 import type { StudentListItem } from '../../stores/useStudentsStore';
+import { LEARNER_PANE_TABS, type LearnerDetailsTab } from './details/LearnerDetailsTab';
 import { learnerDisplayName, learnerInitials } from './learnerName';
-
-export const LEARNER_PANE_TABS = [
-  { key: 'carePlan', icon: 'list-outline', label: 'Care plan' },
-  { key: 'sessions', icon: 'calendar-outline', label: 'Sessions' },
-  { key: 'profile', icon: 'person-outline', label: 'Profile' },
-] as const;
-
-export type LearnerDetailsTab = (typeof LEARNER_PANE_TABS)[number]['key'];
 
 export interface LearnerPaneRowProps {
   readonly learner: StudentListItem;

@@ -1,0 +1,152 @@
+// The learner's screen below its loading state: header, the shown tab, and what the other tabs keep meanwhile.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import type { StackNavigationProp } from '@react-navigation/stack';
+import { useMemo, useState } from 'react';
+import { useAssignmentCheck } from '../../../components/hooks/useAssignmentCheck';
+import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import type { StudentsParams } from '../../../navigation/routes';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { formatDateKey } from '../../../shared/calendarDates';
+import { getAgeFromBirthDate } from '../../../shared/formatDates';
+import { calendarDaysForView } from '../../../shared/sessionCalendar';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import type { SessionsViewMode } from '../../../stores/sessions/SessionsState';
+import type { StudentRecord } from '../../../stores/useStudentsStore';
+import { CarePlanTab } from '../../carePlan/tab/CarePlanTab';
+import { useCarePlanTab } from '../../carePlan/tab/useCarePlanTab';
+import { GeneratePaperDataModal } from '../GeneratePaperDataModal';
+import { learnerDisplayName } from '../learnerName';
+import { ClientProfileTab } from '../profile/ClientProfileTab';
+import { useClientProfileFields } from '../profile/useClientProfileFields';
+import { isCarePlanEditor } from '../useCarePlanRole';
+import type { LearnerDetailsTab } from './LearnerDetailsTab';
+import { LearnerHeader } from './LearnerHeader';
+import { RepeatingSessionsCard } from './RepeatingSessionsCard';
+import { StudentSessionsTab } from './StudentSessionsTab';
+import { useCarePlanSearch } from './useCarePlanSearch';
+import { useCarePlanViews } from './useCarePlanViews';
+import { useFocusCount } from './useFocusCount';
+import { useProfile } from './useProfile';
+import { useReportMenu } from './useReportMenu';
+
+export interface LearnerDetailsProps {
+  /** Of the shown learner; null until it is read. */
+  readonly patient: StudentRecord | null;
+  readonly reloadPatient: () => void;
+  readonly tab: LearnerDetailsTab;
+  readonly showTab: (tab: LearnerDetailsTab) => void;
+}
+
+const NO_DAYS: readonly Date[] = [];
+
+export function LearnerDetails({ patient, reloadPatient, tab, showTab }: LearnerDetailsProps) {
+  useFeatureFlagRevision();
+  const { params } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>();
+  const navigation = useNavigation<StackNavigationProp<StudentsParams>>();
+  const { patientId } = params;
+  const episodeOfCareId = params.episodeOfCareId ?? patient?.episodeOfCareId ?? null;
+  const isEditor = isCarePlanEditor(episodeOfCareId);
+  const name = patient ? nameOf(patient) : 'Loading…';
+  const servedFields = useClientProfileFields(
+    patientId,
+    featureFlagService.isEnabled('enableClientProfileFields'),
+  );
+
+  const search = useCarePlanSearch();
+  const plan = useCarePlanTab({
+    patientName: name,
+    isEditor,
+    isShown: tab === 'carePlan',
+    focusCount: useFocusCount(),
+    search,
+  });
+  const sessions = useSessionsView(episodeOfCareId, tab === 'sessions');
+  const profile = useProfile({
+    ...{ patientId, patient, servedFields, isEditor, reloadPatient },
+    learnerName: name,
+    isShown: tab === 'profile',
+  });
+  const views = useCarePlanViews(episodeOfCareId);
+  const reports = useReportMenu(patient, episodeOfCareId);
+
+  return (
+    <>
+      <LearnerHeader
+        {...{ name, tab, showTab, isEditor, search, views, reports }}
+        subtitle={subtitleOf(patient, servedFields?.supervisingBcba)}
+        allergies={servedFields?.allergies ?? null}
+        hasUnreadComments={plan.hasUnreadComments}
+        onBack={navigation.goBack}
+        onShowLearners={() => navigation.popTo('StudentsList')}
+        onAdd={() =>
+          navigation.navigate('CarePlanItemSelection', {
+            carePlanId: patientId,
+            canEditCarePlan: isEditor,
+            episodeOfCareId: params.episodeOfCareId,
+          })
+        }
+        onAddSession={
+          sessions.canAddSession
+            ? () =>
+                navigation.navigate('SessionScheduling', {
+                  date: formatDateKey(sessions.date),
+                  lockPatientId: patientId,
+                  lockPatientName: name,
+                  lockEpisodeOfCareId: episodeOfCareId ?? undefined,
+                })
+            : undefined
+        }
+      />
+      {tab === 'carePlan' ? <CarePlanTab plan={plan} /> : null}
+      {tab === 'sessions' ? (
+        <StudentSessionsTab {...{ patientId, episodeOfCareId }} patientName={name} {...sessions} />
+      ) : null}
+      {tab === 'profile' ? (
+        <ClientProfileTab
+          key={patientId}
+          {...profile}
+          footer={<RepeatingSessionsCard patientId={patientId} />}
+        />
+      ) : null}
+      <GeneratePaperDataModal
+        visible={reports.isPaperDataOpen}
+        onClose={reports.closePaperData}
+        patientId={patientId}
+        patientName={patient ? learnerDisplayName(patient) : ''}
+        encounterAssignmentId={null}
+        providerName={null}
+      />
+    </>
+  );
+}
+
+/** Date and view of the sessions tab, and whether a session may be added there. */
+function useSessionsView(episodeOfCareId: string | null, isShown: boolean) {
+  const weekStartsOn = useAuthStore((state) => state.weekStartsOn);
+  const [date, onDateChange] = useState(() => new Date());
+  const [viewMode, onViewModeChange] = useState<SessionsViewMode>('week');
+  const days = useMemo(
+    () => (isShown ? calendarDaysForView(date, viewMode, weekStartsOn) : NO_DAYS),
+    [isShown, date, viewMode, weekStartsOn],
+  );
+  const { canCreate, reason } = useAssignmentCheck(days, episodeOfCareId);
+  return {
+    ...{ date, onDateChange, viewMode, onViewModeChange },
+    canAddSession: canCreate,
+    addSessionBlockedReason: reason,
+  };
+}
+
+const nameOf = ({ firstName, lastName, fullName }: StudentRecord): string =>
+  [firstName, lastName].filter(Boolean).join(' ') || (fullName ?? '');
+
+function subtitleOf(patient: StudentRecord | null, supervisingBcba: string | null | undefined): string {
+  const age = getAgeFromBirthDate(patient?.birthdate);
+  return [
+    patient?.nickname && `Known as ${patient.nickname}`,
+    age !== null && `${age} years old`,
+    supervisingBcba && `Supervising BCBA: ${supervisingBcba}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}

@@ -1,0 +1,62 @@
+// The home of one learner: care plan, sessions and profile. Choosing another learner in the pane keeps the screen and what
+// is open in it.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import type { StackNavigationProp } from '@react-navigation/stack';
+import { StyleSheet, View } from 'react-native';
+import { Spinner } from '../../../components/controls/Spinner';
+import { useIsWideDesktop } from '../../../components/hooks/layoutHooks';
+import { usePalette } from '../../../components/hooks/usePalette';
+import type { StudentsParams } from '../../../navigation/routes';
+import { LearnerListPane } from '../LearnerListPane';
+import { useStudent } from '../useStudent';
+import { LearnerDetails } from './LearnerDetails';
+import { LearnerHeaderBand } from './LearnerHeader';
+import { useDetailsTab } from './useDetailsTab';
+
+export function StudentDetailsScreen() {
+  const { patientId } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
+  const navigation = useNavigation<StackNavigationProp<StudentsParams, 'StudentDetails'>>();
+  const palette = usePalette();
+  const isWideDesktop = useIsWideDesktop();
+  const { tab, showTab } = useDetailsTab();
+  const { patient, isLoading, reload } = useStudent(patientId);
+  return (
+    <View style={[styles.screen, { backgroundColor: palette.background }]}>
+      {isWideDesktop ? (
+        <LearnerListPane
+          selectedId={patientId}
+          selectedTab={tab}
+          onSelectTab={showTab}
+          onSelect={(id, episodeOfCareId) => {
+            if (id === patientId) return;
+            navigation.setParams({
+              patientId: id,
+              episodeOfCareId: episodeOfCareId ?? undefined,
+              scrollToGoalId: undefined,
+            });
+          }}
+        />
+      ) : null}
+      {isLoading ? (
+        <View style={styles.details}>
+          <LearnerHeaderBand />
+          <Spinner size="large" color={palette.primary} style={styles.loading} />
+        </View>
+      ) : (
+        <View testID="student-details-screen" style={styles.details}>
+          <LearnerDetails
+            patient={patient?.id === patientId ? patient : null}
+            reloadPatient={reload}
+            {...{ tab, showTab }}
+          />
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, flexDirection: 'row' },
+  details: { flex: 1, minWidth: 0 },
+  loading: { flex: 1 },
+});

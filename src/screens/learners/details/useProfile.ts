@@ -1,0 +1,57 @@
+// Everything that the profile tab shows. It stays with the learner's screen, so that guidance being written survives a look
+// at another tab.
+import { useState } from 'react';
+import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { formatBirthDate } from '../../../shared/formatDates';
+import type { StudentRecord } from '../../../stores/useStudentsStore';
+import { useGuidance } from '../guidance/useGuidance';
+import type { ProfileDetails } from '../profile/ClientProfileOverview';
+import type { ClientProfileTabProps } from '../profile/ClientProfileTab';
+import type { ServedProfileFields } from '../profile/servedProfile';
+import { useProfileData } from '../profile/useProfileData';
+
+export interface ProfileOptions {
+  readonly patientId: string;
+  /** Of this learner; null until it is read. */
+  readonly patient: StudentRecord | null;
+  readonly learnerName: string;
+  readonly servedFields: ServedProfileFields | null;
+  readonly isEditor: boolean;
+  readonly isShown: boolean;
+  readonly reloadPatient: () => void;
+}
+
+export function useProfile(options: ProfileOptions): ClientProfileTabProps {
+  const { patientId, patient, servedFields, isEditor, isShown, reloadPatient } = options;
+  const [reloadCount, setReloadCount] = useState(0);
+  const reload = () => setReloadCount((count) => count + 1);
+  useOnSyncLanded(() => {
+    reload();
+    reloadPatient();
+  }, isShown);
+  const { notes, ...data } = useProfileData({ patientId, patient, isShown, reloadCount });
+  const guidance = useGuidance({
+    patientId,
+    notes,
+    knownAs: patient?.nickname || patient?.firstName || 'This learner',
+    canAdd: featureFlagService.isEnabled('enableCareTeamNoteComposer') && isEditor && patient !== null,
+    reload,
+  });
+  return { ...data, details: detailsOf(patient, options.learnerName), servedFields, guidance };
+}
+
+const detailsOf = (patient: StudentRecord | null, fullName: string): ProfileDetails => ({
+  fullName,
+  nickname: patient?.nickname ?? null,
+  formattedBirthDate: patient?.birthdate ? formatBirthDate(patient.birthdate, 'MMM d, yyyy') : null,
+  gender: genderText(patient?.gender),
+  school: patient?.school ?? null,
+  address: patient?.address ?? null,
+});
+
+/** A number is a code that nobody can read. */
+function genderText(gender: string | null | undefined): string | null {
+  const text = String(gender ?? '').trim();
+  return text && Number.isNaN(Number(text)) ? text : null;
+}

@@ -1,0 +1,104 @@
+// Holds the open form of the guidance card and runs its writes, one at a time.
+import { useEffect, useRef, useState } from 'react';
+import { Alert } from 'react-native';
+import { useBusyHold } from '../../../components/hooks/useBusyHold';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import type { CareTeamNote } from '../../../queries/careTeamNotes';
+import {
+  careTeamNoteErrorMessage,
+  careTeamNoteFailureOf,
+} from '../../../services/careTeamNotes/CareTeamNoteWriteError';
+import {
+  createCareTeamNote,
+  deleteCareTeamNote,
+  updateCareTeamNote,
+} from '../../../services/careTeamNotes/careTeamNoteWrites';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import type { BcbaGuidanceCardProps } from './BcbaGuidanceCard';
+import { canSaveGuidanceDraft, type GuidanceDraft, newGuidanceDraft } from './guidanceDraft';
+
+export interface GuidanceOptions extends Pick<BcbaGuidanceCardProps, 'notes' | 'knownAs' | 'canAdd'> {
+  readonly patientId: string;
+  /** Reads the notes again. */
+  readonly reload: () => void;
+}
+
+const NOT_SAVED = 'Guidance not saved';
+
+export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
+  const { patientId, notes, canAdd, reload } = options;
+  const currentContactId = useAuthStore((state) => state.userId);
+  const [draft, setDraft] = useState<GuidanceDraft | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const isWriting = useRef(false);
+  useBusyHold(draft !== null && canAdd);
+
+  const close = ({ requestId }: GuidanceDraft) =>
+    setDraft((open) => (open?.requestId === requestId ? null : open));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the form belongs to one learner
+  useEffect(() => () => setDraft(null), [patientId]);
+  const editedNoteId = draft?.noteId ?? null;
+  const isGone = editedNoteId !== null && notes?.every(({ id }) => id !== editedNoteId) === true;
+  useEffect(() => {
+    if (!isGone) return;
+    setDraft(null);
+    Alert.alert(NOT_SAVED, careTeamNoteErrorMessage('gone', true));
+  }, [isGone]);
+
+  const save = useEventCallback(async () => {
+    if (!draft || !canSaveGuidanceDraft(draft) || isWriting.current) return;
+    isWriting.current = true;
+    setIsSaving(true);
+    const { noteId, requestId, title, body } = draft;
+    try {
+      if (noteId === null) await createCareTeamNote(patientId, requestId, title, body);
+      else await updateCareTeamNote(patientId, noteId, title, body);
+      close(draft);
+      reload();
+    } catch (error) {
+      const reason = careTeamNoteFailureOf(error);
+      if (reason === 'gone') {
+        close(draft);
+        reload();
+      }
+      Alert.alert(NOT_SAVED, careTeamNoteErrorMessage(reason, true));
+    } finally {
+      isWriting.current = false;
+      setIsSaving(false);
+    }
+  });
+
+  const remove = async (note: CareTeamNote) => {
+    try {
+      await deleteCareTeamNote(patientId, note.id);
+    } catch (error) {
+      const reason = careTeamNoteFailureOf(error);
+      if (reason !== 'gone') Alert.alert('Guidance not deleted', careTeamNoteErrorMessage(reason, false));
+    }
+    reload();
+  };
+  const askToRemove = (note: CareTeamNote) =>
+    Alert.alert(
+      'Delete note?',
+      `${note.title ? `‘${note.title}’` : 'This guidance'} will be removed for the whole care team, including behavior technicians.`,
+      [
+        { text: 'Cancel', style: 'cancel' },
+        { text: 'Delete', style: 'destructive', onPress: () => void remove(note) },
+      ],
+    );
+
+  return {
+    notes,
+    knownAs: options.knownAs,
+    canAdd,
+    currentContactId,
+    draft,
+    isSaving,
+    onAdd: () => setDraft(newGuidanceDraft()),
+    onEdit: (note) => setDraft(newGuidanceDraft(note)),
+    onDelete: askToRemove,
+    onDraftChange: setDraft,
+    onCancel: () => setDraft(null),
+    onSave: () => void save(),
+  };
+}
