@@ -7,8 +7,11 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { ToastProvider } from '../../components/toasts/ToastProvider';
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import type { DataCollectionParams } from '../../navigation/routes';
+import { listUnreadBcbaNotes } from '../../queries/targetComments';
 import { featureFlagService } from '../../services/flags/featureFlagService';
+import { generateId } from '../../shared/ids';
 import { DataCollectionRoute } from './DataCollectionRoute';
 
 const session = setUpCollectionSession();
@@ -148,6 +151,23 @@ describe('while the session runs', () => {
     fireEvent.click(button('Go back'));
     await screen.findByText('Note Saved');
     expect((await summary('mia-trials'))?.kvtemr_valuetext).toContain('Tired today');
+  });
+
+  it('shows the unread comment of a BCBA once', async () => {
+    await clinical.put('msemr_observation', {
+      id: generateId(),
+      kvt_target_id: clinical.id('mia-count'),
+      msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative,
+      kvt_performer_id: clinical.id('supervisor'),
+      kvtemr_valuetext: 'Count whole greetings only',
+      msemr_effectivetypedatetime: '2026-03-02T10:00:00Z',
+      statecode: 'Active',
+    });
+    await open('mia-count');
+    await screen.findByText('Your BCBA left a comment on this target.');
+    fireEvent.click(button('Got it'));
+    const unread = () => listUnreadBcbaNotes(clinical.id('mia-count'), clinical.id('clinician'));
+    await waitFor(async () => expect(await unread()).toEqual([]));
   });
 
   it('loads a session that the store does not hold yet', async () => {

@@ -42,6 +42,9 @@ export interface TargetSidePanelProps {
 
 const NOTHING: readonly unknown[] = [];
 
+/** Texts without a control can be scrolled by keyboard too. */
+const KEYBOARD_SCROLL = { tabIndex: 0 } as const;
+
 export function TargetSidePanel(props: TargetSidePanelProps) {
   const { patientId, applyTopInset = true } = props;
   useFeatureFlagRevision();
@@ -121,6 +124,7 @@ function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
   const { separator, surface } = usePalette();
   const content = (
     <ScrollView
+      {...KEYBOARD_SCROLL}
       testID="data-collection-observation-scroll"
       style={styles.body}
       contentContainerStyle={styles.content}
@@ -146,7 +150,11 @@ function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
 
 function InstructionsTab({ target, instructionsNote }: TargetSidePanelProps) {
   return (
-    <ScrollView style={styles.body} contentContainerStyle={[styles.content, useReadableColumnStyle()]}>
+    <ScrollView
+      {...KEYBOARD_SCROLL}
+      style={styles.body}
+      contentContainerStyle={[styles.content, useReadableColumnStyle()]}
+    >
       <TargetInstructionsPanel target={target} instructionsNote={instructionsNote} />
     </ScrollView>
   );

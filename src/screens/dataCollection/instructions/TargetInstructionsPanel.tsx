@@ -69,5 +69,5 @@ const styles = StyleSheet.create({
     minHeight: 36,
     borderRadius: 18,
   },
-  status: { ...typography.headline, color: '#FFFFFF' },
+  status: { ...typography.headline, fontSize: 19, fontWeight: '700', color: '#FFFFFF' },
 });

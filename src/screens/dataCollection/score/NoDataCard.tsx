@@ -12,7 +12,7 @@ export function NoDataCard() {
       <EdgeCircle>
         <Icon name="close-circle-outline" size={34} color={palette.textTertiary} />
       </EdgeCircle>
-      <Text style={[styles.text, { color: palette.textTertiaryStrong }]}>No data</Text>
+      <Text style={[styles.text, { color: palette.textTertiaryStronger }]}>No data</Text>
     </View>
   );
 }

@@ -86,7 +86,9 @@ function SessionScore({ target, trials, isMinimumMet }: SessionScoreProps) {
 function Trials({ view, target, trials, open }: SectionProps & { readonly trials: TaskAnalysisTrial[] }) {
   const { id: targetId, taskAnalysisSteps = [], taAllSteps } = target;
   const isLoading = useDataCollectionStore((state) => state.isTargetDetailLoading);
+  const isWaiting = useDataCollectionStore((state) => state.taSettings !== 'ready');
   const handlers = useStepHandlers(target);
+  const lastStepId = lastAnswerOf(trials)?.step.id;
   const isPreviewed =
     trials.length === 0 && !isLoading && taskAnalysisSteps.length > 0 && view.cardMode === 'default';
   return (
@@ -101,7 +103,8 @@ function Trials({ view, target, trials, open }: SectionProps & { readonly trials
           isEditMode={false}
           isLiveMode={view.isLiveMode}
           sdInstructions={target.sdInstructions}
-          globalLastStepId={lastAnswerOf(trials)?.step.id}
+          isWaiting={isWaiting}
+          globalLastStepId={lastStepId}
           anyOrder={target.taAnyOrder}
           allSteps={taAllSteps}
           promptLevels={withinTrialLevels(target)}

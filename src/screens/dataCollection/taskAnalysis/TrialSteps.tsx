@@ -49,20 +49,22 @@ export function TrialSteps(props: TaskAnalysisTrialCardProps) {
 type StepProps = TaskAnalysisTrialCardProps & { readonly step: TaskAnalysisStepAnswer };
 
 function ActiveStep(props: StepProps & { readonly isWide: boolean }) {
-  const { trial, step, onStepPrompt } = props;
+  const { trial, step, isWaiting = false, onStepPrompt } = props;
   const { stepNumber } = step;
   return (
     <>
       <StepHint {...props} />
-      <StepAnswerControls
-        stepNumber={stepNumber}
-        promptLevels={props.promptLevels}
-        isWide={props.isWide}
-        onYes={() => props.onStepYes?.(trial.id, stepNumber)}
-        onNo={() => props.onStepNo?.(trial.id, stepNumber)}
-        onNa={() => props.onStepNa?.(trial.id, stepNumber)}
-        onPrompt={onStepPrompt && ((level) => onStepPrompt(trial.id, stepNumber, level))}
-      />
+      <View inert={isWaiting} aria-disabled={isWaiting} style={isWaiting && styles.waiting}>
+        <StepAnswerControls
+          stepNumber={stepNumber}
+          promptLevels={props.promptLevels}
+          isWide={props.isWide}
+          onYes={() => props.onStepYes?.(trial.id, stepNumber)}
+          onNo={() => props.onStepNo?.(trial.id, stepNumber)}
+          onNa={() => props.onStepNa?.(trial.id, stepNumber)}
+          onPrompt={onStepPrompt && ((level) => onStepPrompt(trial.id, stepNumber, level))}
+        />
+      </View>
     </>
   );
 }
@@ -99,4 +101,7 @@ function UndoButton({ trial, step, isLiveMode, globalLastStepId, onStepUndo }: S
   );
 }
 
-const styles = StyleSheet.create({ response: { ...typography.callout, fontWeight: '700', flexShrink: 0 } });
+const styles = StyleSheet.create({
+  response: { ...typography.callout, fontWeight: '700', flexShrink: 0 },
+  waiting: { opacity: 0.45 },
+});

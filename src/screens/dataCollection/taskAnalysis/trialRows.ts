@@ -17,6 +17,8 @@ export interface TaskAnalysisTrialCardProps {
   readonly isEditMode: boolean;
   /** The session is being recorded now. */
   readonly isLiveMode: boolean;
+  /** Answers can't be taken yet: the controls are shown, and do nothing. */
+  readonly isWaiting?: boolean;
   readonly sdInstructions?: string | null;
   /** The step that an undo takes back. */
   readonly globalLastStepId?: string;
