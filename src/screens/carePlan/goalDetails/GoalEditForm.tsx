@@ -58,5 +58,13 @@ const styles = StyleSheet.create({
     minHeight: 50,
     paddingHorizontal: spacing.md,
   },
-  name: { ...typography.body, flex: 1, minWidth: 0, minHeight: 44, textAlign: 'right', borderRadius: 4 },
+  name: {
+    ...typography.body,
+    flex: 1,
+    minWidth: 0,
+    minHeight: 44,
+    paddingHorizontal: spacing.sm,
+    textAlign: 'right',
+    borderRadius: 4,
+  },
 });

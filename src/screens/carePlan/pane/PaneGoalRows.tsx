@@ -63,7 +63,7 @@ export const PaneTargetRow = memo(function PaneTargetRow(props: PaneTargetRowPro
         numberOfLines={2}
         style={[
           styles.targetName,
-          { color: isSelected ? palette.primaryTextStrong : palette.textSecondary },
+          { color: isSelected ? palette.accentTextStrong : palette.textSecondary },
           isSelected && styles.selectedName,
         ]}
       >

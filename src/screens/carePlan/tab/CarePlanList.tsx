@@ -3,6 +3,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useMemo, useRef, useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { spacing } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { CarePlanGoalRow, CarePlanGroupRow, CarePlanTargetRow } from '../../../queries/carePlanTree';
 import { AbcReviewEntryCard } from '../../learners/AbcReviewEntryCard';
@@ -96,7 +97,11 @@ function AbcReviewHeader({ onHeight }: { readonly onHeight: (height: number) => 
   const episodeOfCareId = useAbcReviewEpisode(patientId, route.params.episodeOfCareId);
   const role = useCarePlanRole(episodeOfCareId);
   return (
-    <View testID="abc-review-header" onLayout={(event) => onHeight(event.nativeEvent.layout.height)}>
+    <View
+      testID="abc-review-header"
+      onLayout={(event) => onHeight(event.nativeEvent.layout.height)}
+      style={styles.header}
+    >
       {episodeOfCareId ? (
         <AbcReviewEntryCard
           patientId={patientId}
@@ -145,5 +150,6 @@ function useCarePlanLinks({ isEditor, patientName }: CarePlanTabState) {
 }
 
 const styles = StyleSheet.create({
+  header: { paddingHorizontal: spacing.md },
   footer: { height: 96 },
 });
