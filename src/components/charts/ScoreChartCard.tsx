@@ -53,6 +53,7 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
   const { selection, isSelecting, handlers } = useDragSelection(canZoom, zoomTo);
   useChartPageEvents(row, { canZoom, zoom, onScrollEnd, isSelecting });
 
+  const title = chartYAxisTitle(props.measure, props.ratePeriod, props.isTotalDuration);
   const isChained = taskAnalysis?.isChained ?? false;
   const series = taskAnalysis?.series ?? [];
   const isBehindSteps = taskAnalysis !== null && !isChained && series.length > 0;
@@ -64,7 +65,7 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
       <View ref={row} style={styles.row}>
         <ChartAxis
           layout={layout}
-          title={chartYAxisTitle(props.measure, props.ratePeriod, props.isTotalDuration)}
+          title={title}
           measure={props.measure}
           masteryPercent={masteryPercent}
           hasStepsRow={stepsTaughtByItemId !== undefined}
@@ -73,6 +74,10 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
         <ScrollView
           ref={scrollView}
           testID="score-chart-canvas"
+          // Arrow keys scroll what has the focus.
+          tabIndex={0}
+          role="group"
+          accessibilityLabel={`${title} over time`}
           horizontal
           nestedScrollEnabled
           bounces={false}

@@ -111,18 +111,22 @@ function TargetChart(props: ActivityReportTargetRowProps) {
       noDataMessage={SCORE_CHART_EMPTY_MESSAGE}
     />
   );
-  // A chart without fixed days has buttons of its own, which can't stand inside another one.
-  if (!onViewTarget || !startDate || !endDate) return chart;
+  if (!onViewTarget) return chart;
+  const open = () => onViewTarget(target);
+  // Otherwise a drag across the chart chooses days.
+  const hasFixedDays = startDate !== undefined && endDate !== undefined;
+  // The chart can be scrolled with the keyboard, which nothing inside a button can: the button lies behind it.
   return (
-    <Touchable
-      activeOpacity={0.7}
-      accessibilityRole="button"
-      accessibilityLabel={`${target.targetName} graph`}
-      accessibilityHint="Opens target configuration"
-      onPress={() => onViewTarget(target)}
-    >
-      {chart}
-    </Touchable>
+    <View>
+      <Touchable
+        accessibilityRole="button"
+        accessibilityLabel={`${target.targetName} graph`}
+        accessibilityHint="Opens target configuration"
+        onPress={open}
+        style={StyleSheet.absoluteFill}
+      />
+      <View onClick={hasFixedDays ? open : undefined}>{chart}</View>
+    </View>
   );
 }
 

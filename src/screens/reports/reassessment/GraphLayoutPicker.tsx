@@ -132,7 +132,8 @@ const indexes = (count: number): number[] => Array.from({ length: count }, (_, i
 
 const styles = StyleSheet.create({
   picker: { gap: spacing.sm, padding: spacing.md },
-  orientation: { maxWidth: 260 },
+  // The control keeps a margin of its own.
+  orientation: { maxWidth: 260 + 2 * spacing.md, marginHorizontal: -spacing.md },
   options: { flexDirection: 'row', gap: spacing.sm, marginTop: spacing.xs },
   option: { flex: 1, alignItems: 'center', gap: spacing.xs, minHeight: 44 },
   page: { width: '100%', maxWidth: 96, borderWidth: 2, borderRadius: borderRadius.xs },

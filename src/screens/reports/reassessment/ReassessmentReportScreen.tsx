@@ -9,9 +9,9 @@ import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
-import { SectionHeader } from '../../../components/lists/SectionHeader';
+import { ListChevron } from '../../../components/lists/ListChevron';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, commonStyles, spacing, typography } from '../../../components/theme/themeTokens';
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayout } from '../../../config/constants';
 import type { ReassessmentReportParams } from '../../../navigation/routes';
 import {
@@ -62,9 +62,9 @@ export function ReassessmentReportScreen(props: ReassessmentReportParams) {
             </Text>
           </View>
           {isConnected ? null : <OfflineBanner />}
-          <SectionHeader title="DATE RANGE" />
+          <SectionLabel text="DATE RANGE" />
           <ReportDayRows days={days} onChange={setDays} />
-          <SectionHeader title="GRAPH LAYOUT" />
+          <SectionLabel text="GRAPH LAYOUT" />
           <GroupedList>
             <GraphLayoutPicker value={graphLayout} onChange={setGraphLayout} />
           </GroupedList>
@@ -113,6 +113,7 @@ interface ReportDayRowsProps {
 }
 
 function ReportDayRows({ days, onChange }: ReportDayRowsProps) {
+  const palette = usePalette();
   const [edited, setEdited] = useState<keyof ReportDays | null>(null);
   const { start, end } = days;
   const choose = (day: Date) => {
@@ -125,7 +126,14 @@ function ReportDayRows({ days, onChange }: ReportDayRowsProps) {
   const dayRow = (field: keyof ReportDays, label: string) => (
     <ThemedListRow
       label={label}
-      value={format(days[field], DATE_FORMAT)}
+      trailing={
+        <View style={styles.day}>
+          <Text style={[typography.body, { color: palette.primaryTextStrong }]}>
+            {format(days[field], DATE_FORMAT)}
+          </Text>
+          <ListChevron />
+        </View>
+      }
       accessibilityLabel={`${field === 'start' ? 'Start' : 'End'} date: ${format(days[field], DATE_FORMAT)}`}
       accessibilityHint={`Opens date picker for report ${field} date`}
       onPress={() => setEdited(field)}
@@ -146,6 +154,19 @@ function ReportDayRows({ days, onChange }: ReportDayRowsProps) {
         onCancel={() => setEdited(null)}
       />
     </>
+  );
+}
+
+function SectionLabel({ text }: { readonly text: string }) {
+  const palette = usePalette();
+  return (
+    <Text
+      role="heading"
+      aria-level={2}
+      style={[commonStyles.sectionHeader, { color: palette.textSecondary }]}
+    >
+      {text}
+    </Text>
   );
 }
 
@@ -173,6 +194,7 @@ const styles = StyleSheet.create({
     borderRadius: borderRadius.md,
   },
   explanation: { ...typography.subhead, textAlign: 'center' },
+  day: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   offline: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -1,12 +1,10 @@
 // What the open database says about the person signed in and their organisation.
 import type { Day } from 'date-fns';
 import { findContactByIdOrEmail } from '../../../database/findContactByIdOrEmail';
-import { getEnvironmentVariableString } from '../../../queries/environmentVariables';
+import { getAgencyName } from '../../../queries/environmentVariables';
 import { getWeekStartDay } from '../../../queries/weekStartDay';
 import { analyticsService } from '../../logger/analyticsService';
 import { logger } from '../../logger/logger';
-
-const AGENCY_NAME = 'kvt_AgencyName';
 
 export interface DbBackedProfile {
   userFirstName: string | null;
@@ -26,7 +24,7 @@ export async function loadDbBackedProfile(
 ): Promise<DbBackedProfile> {
   const contact = await orNull(findContactByIdOrEmail(email, userId));
   const weekStartsOn = (await orNull(getWeekStartDay())) ?? 1;
-  const agencyName = await orNull(getEnvironmentVariableString(AGENCY_NAME));
+  const agencyName = await orNull(getAgencyName());
   if (agencyName) analyticsService.setOrganization(agencyName);
   return {
     userFirstName: contact?.firstName ?? null,
