@@ -44,6 +44,7 @@ export function CaregiverSignerPicker({ signers, locked }: CaregiverSignerPicker
                 accessibilityRole="radio"
                 accessibilityState={{ selected: id === selectedId }}
                 disabled={locked && selectedId !== null}
+                style={id === selectedId && styles.picked}
                 onPress={() => select(id)}
               />
             ))}
@@ -57,4 +58,6 @@ export function CaregiverSignerPicker({ signers, locked }: CaregiverSignerPicker
 const styles = StyleSheet.create({
   failure: { gap: spacing.sm },
   list: { marginHorizontal: 0 },
+  // Who signs has to be read also when it can't be changed any more.
+  picked: { opacity: 1 },
 });

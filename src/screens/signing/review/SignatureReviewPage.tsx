@@ -48,6 +48,7 @@ export function SignatureReviewPage(props: SignatureReviewPageProps) {
       )}
       <ScrollView
         key={props.step}
+        tabIndex={0}
         testID={`${testID}-review-scroll`}
         scrollEnabled={!props.isDrawing}
         contentContainerStyle={[{ paddingBottom }, isDesktop && styles.column]}

@@ -84,6 +84,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
       <View style={[styles.screen, { backgroundColor: palette.background }]}>
         <SubmitHeader isSubmitting={isSubmitting} onClose={navigation.goBack} />
         <ScrollView
+          tabIndex={0}
           testID="sign-and-submit-scroll"
           scrollEnabled={isInSheet || !isDrawing}
           onLayout={sheet.onPageLayout}

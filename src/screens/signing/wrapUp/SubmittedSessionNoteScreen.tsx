@@ -28,6 +28,7 @@ export function SubmittedSessionNoteScreen() {
         <ScreenHeader title={TITLE} onBack={navigation.goBack} backLabel="Session" />
       )}
       <ScrollView
+        tabIndex={0}
         testID="submitted-session-note-body"
         contentContainerStyle={[styles.body, isDesktop && styles.column]}
       >

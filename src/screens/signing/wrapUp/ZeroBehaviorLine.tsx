@@ -55,6 +55,7 @@ export const ZeroBehaviorLine = memo(function ZeroBehaviorLine(props: ZeroBehavi
           color={primaryTextStrong}
           expanded={isOpen}
           onToggleExpand={toggle}
+          style={styles.value}
         />
       </Touchable>
       {isOpen ? (
@@ -113,5 +114,6 @@ const styles = StyleSheet.create({
     paddingVertical: spacing.sm,
   },
   texts: { flex: 1, minWidth: 0 },
+  value: { justifyContent: 'flex-end' },
   picker: { alignItems: 'center', paddingHorizontal: spacing.md, paddingBottom: spacing.md },
 });

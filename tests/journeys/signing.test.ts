@@ -1,0 +1,62 @@
+// A supervisor's signatures: submits a session of her own, and co-signs the note of another one.
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { expectAccessible, signInWithPin } from '../support/practiceUser';
+
+let server: PracticeServer;
+let app: DesktopApp;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
+  app = await launchDesktopApp({ practiceServer: server });
+  page = app.page;
+  await signInWithPin(app, 'Sam Reyes');
+  await page.getByTestId('home-todo-signatures').click();
+});
+afterAll(async () => {
+  await app.close();
+  expect(server.control.problems()).toEqual([]);
+  await server.stop();
+});
+
+async function sign(padName: string) {
+  const pad = await page.getByRole('img', { name: padName }).boundingBox();
+  const { x, y } = pad ?? { x: 0, y: 0 };
+  await page.mouse.move(x + 40, y + 40);
+  await page.mouse.down();
+  await page.mouse.move(x + 160, y + 80, { steps: 8 });
+  await page.mouse.up();
+}
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const expectToast = (text: string) => page.getByTestId('toast').filter({ hasText: text }).waitFor();
+
+test('an own session is signed and submitted', async () => {
+  await page.getByRole('button', { name: /Sign & submit/ }).click();
+  await press('Sign & Submit');
+  await press('Signatures, Not signed');
+  await expectAccessible(page);
+  await sign('Service provider live signature pad');
+  await press('Submit');
+  await expectToast('Session Submitted');
+  await press('View note');
+  await page.getByTitle('Session note document').waitFor();
+  await expectAccessible(page);
+});
+
+test('the note of another session is read and co-signed', async () => {
+  await page.getByTestId('tab-home').click();
+  await page.getByTestId('home-todo-signatures').click();
+  const waiting = page.getByRole('button', { name: /Review & co-sign/ });
+  await waiting.first().waitFor();
+  const count = await waiting.count();
+  await waiting.first().click();
+  await press('Co-sign Note');
+  await expectAccessible(page);
+  await sign('Supervising BCBA signature pad');
+  await press('Submit');
+  await expectToast("Co-signed Ada's note");
+  await expect.poll(() => waiting.count()).toBe(count - 1);
+});
