@@ -4,6 +4,7 @@ import { AbcCaptureStack } from './AbcCaptureStack';
 import { lazyScreen } from './lazyScreen';
 import { dataCollectionRouteOptions, FIXED_MODAL_ROUTE, MODAL_ROUTE, type RouteTable } from './routeTable';
 
+const loadSessionDetails = () => import('../../screens/sessionDetails/SessionDetailsRoute');
 const loadSessionForm = () => import('../../screens/sessionForm/SessionSchedulingScreen');
 const loadDataCollection = () => import('../../screens/dataCollection/DataCollectionRoute');
 const loadCancelSession = () => import('../../screens/sessionForm/cancel/CancelSessionScreen');
@@ -15,7 +16,7 @@ const loadReport = () => import('../../screens/reports/reassessment/Reassessment
 type SharedName = keyof SessionsParams & keyof StudentsParams;
 
 export const SESSION_ROUTES = {
-  SessionDetails: { soon: 'Session details', width: 'full' },
+  SessionDetails: { screen: lazyScreen(loadSessionDetails, 'SessionDetailsRoute'), width: 'full' },
   SessionScheduling: { screen: lazyScreen(loadSessionForm, 'SessionSchedulingScreen'), width: 'full' },
   CancelSession: {
     screen: lazyScreen(loadCancelSession, 'CancelSessionScreen'),
