@@ -24,6 +24,7 @@ import {
   withinTrialLevels,
 } from './taskAnalysisRules';
 import { lastAnswerOf, sessionStepTotals } from './trialSummary';
+import { useAnswerFocus } from './useAnswerFocus';
 import type { TaskAnalysisTrials } from './useTaskAnalysisTrials';
 
 interface SectionProps {
@@ -87,12 +88,13 @@ function Trials({ view, target, trials, open }: SectionProps & { readonly trials
   const { id: targetId, taskAnalysisSteps = [], taAllSteps } = target;
   const isLoading = useDataCollectionStore((state) => state.isTargetDetailLoading);
   const isWaiting = useDataCollectionStore((state) => state.taSettings !== 'ready');
-  const handlers = useStepHandlers(target);
+  const focus = useAnswerFocus();
+  const handlers = useStepHandlers(target, focus.answered);
   const lastStepId = lastAnswerOf(trials)?.step.id;
   const isPreviewed =
     trials.length === 0 && !isLoading && taskAnalysisSteps.length > 0 && view.cardMode === 'default';
   return (
-    <View style={styles.section}>
+    <View ref={focus.ref} style={styles.section}>
       {taskAnalysisSteps.length === 0 && view.cardMode !== 'post_session_no_data' ? <NoSteps /> : null}
       <ScoringSettings target={target} />
       {trials.map((trial) => (
@@ -119,9 +121,11 @@ function Trials({ view, target, trials, open }: SectionProps & { readonly trials
   );
 }
 
-function useStepHandlers(target: TargetListItem) {
-  const answer = (trialId: string, stepNumber: number, value: boolean | 'na', levelId?: string | null) =>
+function useStepHandlers(target: TargetListItem, onAnswer: () => void) {
+  const answer = (trialId: string, stepNumber: number, value: boolean | 'na', levelId?: string | null) => {
+    onAnswer();
     useDataCollectionStore.getState().collectTaskAnalysisStep(target.id, trialId, stepNumber, value, levelId);
+  };
   return {
     onStepYes: useEventCallback((trialId: string, stepNumber: number) =>
       answer(trialId, stepNumber, true, activeLevelForAnswers(target)),

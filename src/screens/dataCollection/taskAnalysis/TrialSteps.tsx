@@ -14,6 +14,7 @@ import { StepRow } from './StepRow';
 import { stepPromptLevel, stepResultDisplay } from './stepAnswers';
 import { type TaskAnalysisTrialCardProps, trialRows } from './trialRows';
 import { activeStepIds } from './trialSummary';
+import { ANSWERS_TEST_ID } from './useAnswerFocus';
 
 const WIDE_CARD = 640;
 
@@ -54,7 +55,12 @@ function ActiveStep(props: StepProps & { readonly isWide: boolean }) {
   return (
     <>
       <StepHint {...props} />
-      <View inert={isWaiting} aria-disabled={isWaiting} style={isWaiting && styles.waiting}>
+      <View
+        testID={ANSWERS_TEST_ID}
+        inert={isWaiting}
+        aria-disabled={isWaiting}
+        style={isWaiting && styles.waiting}
+      >
         <StepAnswerControls
           stepNumber={stepNumber}
           promptLevels={props.promptLevels}
