@@ -52,6 +52,30 @@ export interface HistoryItem {
   categoryId: string | null;
 }
 
+/** What an entry doesn't say. */
+export const BLANK_HISTORY_ITEM: Readonly<Omit<HistoryItem, 'id' | 'type' | 'date'>> = {
+  scoreDisplay: null,
+  isComplete: true,
+  isExcludedFromAnalysis: false,
+  totalTrials: null,
+  isActiveData: false,
+  components: [],
+  changeLabel: null,
+  isAutoChange: false,
+  stepsTaught: null,
+  stepAdded: null,
+  ruleText: null,
+  noteText: null,
+  isBtComment: false,
+  isUnreadBtComment: false,
+  performerId: null,
+  performerName: null,
+  performerTitle: null,
+  sessionId: null,
+  status: null,
+  categoryId: null,
+};
+
 /** One entry of a data point. */
 export interface HistoryComponent {
   id: string;

@@ -29,6 +29,7 @@ import { isActiveRecordSql, TARGET_STEP_COUNT_SQL } from './clinicalSql';
 import { type DeviceReceipt, isUnseenBy, readDeviceReceipts, readersOf } from './commentReaders';
 import { isExcludedStatus } from './exclusionStatus';
 import {
+  BLANK_HISTORY_ITEM,
   dataPointTypeOf,
   type HistoryComponent,
   type HistoryItem,
@@ -306,31 +307,8 @@ const performerFields = (
    WHERE role.msemr_practitioner_id = ${idColumn}) AS performerTitle`;
 
 function historyItem(row: HistoryRow, type: HistoryItemType): HistoryItem {
-  return {
-    id: row.id,
-    type,
-    date: row.date,
-    scoreDisplay: null,
-    isComplete: true,
-    isExcludedFromAnalysis: false,
-    totalTrials: null,
-    isActiveData: false,
-    components: [],
-    changeLabel: null,
-    isAutoChange: false,
-    stepsTaught: null,
-    stepAdded: null,
-    ruleText: null,
-    noteText: null,
-    isBtComment: false,
-    isUnreadBtComment: false,
-    performerId: row.performerId,
-    performerName: row.performerName,
-    performerTitle: row.performerTitle,
-    sessionId: null,
-    status: null,
-    categoryId: null,
-  };
+  const { id, date, performerId, performerName, performerTitle } = row;
+  return { ...BLANK_HISTORY_ITEM, id, type, date, performerId, performerName, performerTitle };
 }
 
 const changeItem = (row: HistoryRow, type: HistoryItemType, ruleId: string | null = null): HistoryItem => ({

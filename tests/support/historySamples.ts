@@ -1,5 +1,5 @@
 // Histories of targets for tests of what draws them: `historyOf([{ day: 1, score: '4' }])`, days counted through March 2024.
-import type { HistoryItem, HistoryItemType } from '../../src/queries/historyItem';
+import { BLANK_HISTORY_ITEM, type HistoryItem, type HistoryItemType } from '../../src/queries/historyItem';
 
 export interface SampleEntry extends Partial<Omit<HistoryItem, 'type' | 'date' | 'scoreDisplay'>> {
   /** Of March 2024; null for an entry without a date. */
@@ -19,29 +19,11 @@ function toItem(
   index: number,
 ): HistoryItem {
   return {
+    ...BLANK_HISTORY_ITEM,
     id: `item-${index}`,
     type,
     date: day === null ? null : new Date(2024, 2, day, 9 + hour).toISOString(),
     scoreDisplay: score,
-    isComplete: true,
-    isExcludedFromAnalysis: false,
-    totalTrials: null,
-    isActiveData: true,
-    components: [],
-    changeLabel: null,
-    isAutoChange: false,
-    stepsTaught: null,
-    stepAdded: null,
-    ruleText: null,
-    noteText: null,
-    isBtComment: false,
-    isUnreadBtComment: false,
-    performerId: null,
-    performerName: null,
-    performerTitle: null,
-    sessionId: null,
-    status: 'final',
-    categoryId: null,
     ...fields,
   };
 }

@@ -1,7 +1,7 @@
 import { subDays } from 'date-fns';
 import { useState } from 'react';
 import { TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
-import type { HistoryItem } from '../../queries/historyItem';
+import { BLANK_HISTORY_ITEM, type HistoryItem } from '../../queries/historyItem';
 import { INITIAL_CHART_RANGE_INDEX, SCORE_CHART_EMPTY_MESSAGE } from '../charts/chartConstants';
 import type { TaskAnalysisGraphData } from '../charts/stepSeries';
 import { TargetScoreChart, type TargetScoreChartProps } from '../charts/TargetScoreChart';
@@ -32,31 +32,8 @@ function SampleChart(props: Omit<TargetScoreChartProps, 'rangeIdx' | 'onRangeCha
   return <TargetScoreChart {...props} rangeIdx={rangeIdx} onRangeChange={setRangeIdx} theme={palette} />;
 }
 
-const EMPTY_ENTRY: Omit<HistoryItem, 'id' | 'type' | 'date'> = {
-  scoreDisplay: null,
-  isComplete: true,
-  isExcludedFromAnalysis: false,
-  totalTrials: null,
-  isActiveData: true,
-  components: [],
-  changeLabel: null,
-  isAutoChange: false,
-  stepsTaught: null,
-  stepAdded: null,
-  ruleText: null,
-  noteText: null,
-  isBtComment: false,
-  isUnreadBtComment: false,
-  performerId: null,
-  performerName: null,
-  performerTitle: null,
-  sessionId: null,
-  status: 'final',
-  categoryId: null,
-};
-
 const entry = (daysAgo: number, fields: Partial<HistoryItem> & Pick<HistoryItem, 'type'>): HistoryItem => ({
-  ...EMPTY_ENTRY,
+  ...BLANK_HISTORY_ITEM,
   id: `${fields.type} ${daysAgo}`,
   date: subDays(new Date(), daysAgo).toISOString(),
   ...fields,
