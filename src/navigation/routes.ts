@@ -67,14 +67,25 @@ export interface ReassessmentReportParams {
 export type AbcCaptureParams = {
   AbcBehaviorPicker: { readonly encounterAssignmentId: string; readonly patientId: string };
   AbcObservationEntry: {
-    readonly encounterAssignmentId: string;
+    /** None for an observation that is entered later, outside a session. */
+    readonly encounterAssignmentId?: string;
     readonly patientId?: string;
+    /** The behaviour's ABC objective. */
     readonly goalId?: string;
+    readonly behaviorName: string;
     readonly observationId?: string;
-    readonly behaviorName?: string;
-    readonly pendingBehavior?: { readonly id: string; readonly name: string; readonly description?: string };
+    readonly pendingBehavior?: PendingAbcBehavior;
   };
 };
+
+/** What the first observation of a behaviour creates: the behaviour too, or only its ABC objective. */
+export type PendingAbcBehavior =
+  | { readonly newBehavior: true }
+  | {
+      readonly behaviorId: string;
+      /** It isn't on the care plan. */
+      readonly captured: boolean;
+    };
 
 /** The screens around one session, which two stacks offer. */
 type SessionRoutes = {
@@ -155,7 +166,7 @@ export type StudentsParams = SessionRoutes & {
   };
   SessionRecurrenceList: { readonly patientId: string };
   AbcReviewQueue: {
-    readonly patientId?: string;
+    readonly patientId: string;
     readonly episodeOfCareId?: string;
     readonly canEditCarePlan?: boolean;
   };
@@ -164,8 +175,8 @@ export type StudentsParams = SessionRoutes & {
     readonly patientName?: string;
     readonly episodeOfCareIds?: readonly string[];
     readonly behaviorId: string;
-    readonly behaviorName?: string;
-    readonly abcGoalId?: string;
+    readonly behaviorName: string;
+    readonly abcGoalId: string;
     readonly canEditCarePlan?: boolean;
     readonly onCarePlan?: boolean;
   };

@@ -1,10 +1,14 @@
 import type { AbcCaptureParams } from '../routes';
+import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
+
+const loadPicker = () => import('../../screens/abc/picker/AbcBehaviorPicker');
+const loadEntry = () => import('../../screens/abc/entry/AbcObservationEntryRoute');
 
 const stack = defineStack<AbcCaptureParams>(
   {
-    AbcBehaviorPicker: { soon: 'Behavior picker' },
-    AbcObservationEntry: { soon: 'ABC observation' },
+    AbcBehaviorPicker: { screen: lazyScreen(loadPicker, 'AbcBehaviorPicker') },
+    AbcObservationEntry: { screen: lazyScreen(loadEntry, 'AbcObservationEntryRoute') },
   },
   { animation: 'slide_from_right' },
 );
