@@ -9,6 +9,8 @@ const COLUMN = { width: 'column' } as const;
 const COLUMN_MODAL = { ...COLUMN, options: MODAL_ROUTE } as const;
 const DATA_POINT = { ...COLUMN, options: DATA_POINT_ROUTE_OPTIONS } as const;
 
+const loadAbcQueue = () => import('../../screens/abc/review/AbcReviewQueueScreen');
+const loadAbcReview = () => import('../../screens/abc/review/AbcBehaviorReview');
 const loadGoals = () => import('../../screens/carePlan/goals/GoalsScreen');
 const loadGoalDetails = () => import('../../screens/carePlan/goalDetails/GoalDetailsScreen');
 const loadTargets = () => import('../../screens/carePlan/targets/TargetsScreen');
@@ -34,8 +36,8 @@ const stack = defineStack<StudentsParams>({
     screen: lazyScreen(loadSeriesList, 'SessionRecurrenceListScreen'),
     ...COLUMN,
   },
-  AbcReviewQueue: { soon: 'ABC review', ...COLUMN },
-  AbcBehaviorReview: { soon: 'Behavior review', ...COLUMN },
+  AbcReviewQueue: { screen: lazyScreen(loadAbcQueue, 'AbcReviewQueueScreen'), ...COLUMN },
+  AbcBehaviorReview: { screen: lazyScreen(loadAbcReview, 'AbcBehaviorReview'), ...COLUMN },
   PersonalInfo: { screen: lazyScreen(loadPersonalInfo, 'PersonalInfoScreen'), ...COLUMN },
   AcademicInfo: { screen: lazyScreen(loadMissingInfo, 'AcademicInfoScreen'), ...COLUMN },
   MedicalInfo: { screen: lazyScreen(loadMissingInfo, 'MedicalInfoScreen'), ...COLUMN },
