@@ -1,31 +1,17 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { catchAlerts } from '../../../../tests/support/alerts';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/renderRoute';
-import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { GoalDetailsScreen } from './GoalDetailsScreen';
 
-configure({ asyncUtilTimeout: 5000 });
-const clinical = setUpClinicalDb();
-let alerts: ReturnType<typeof catchAlerts>;
-
-beforeEach(async () => {
-  alerts = catchAlerts();
-  await clinical.reset();
-  useAuthStore.setState({ userId: clinical.id('supervisor') });
-});
-afterEach(() => {
-  cleanup();
-  vi.restoreAllMocks();
-});
+const screens = setUpClinicalScreens('supervisor');
+const { clinical } = screens;
 
 function open(goalId: string, canEditCarePlan = true) {
   const params = { goalId, carePlanId: clinical.id('mia'), patientName: 'Mia Stone', canEditCarePlan };
   renderRoute('GoalDetails', params, GoalDetailsScreen);
 }
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const headings = () => screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent);
 const titleOf = async (id: string) =>
   (
@@ -58,7 +44,10 @@ it('renames a goal, and asks before a new name is dropped', async () => {
   await press('Save');
   fireEvent.change(input(), { target: { value: ' Speaks ' } });
   await press('Cancel');
-  expect(alerts.last()).toMatchObject({ title: 'Discard Changes?', buttons: ['Keep Editing', 'Discard'] });
+  expect(screens.alerts.last()).toMatchObject({
+    title: 'Discard Changes?',
+    buttons: ['Keep Editing', 'Discard'],
+  });
   await press('Save');
   await screen.findByText('Speaks');
   expect(await titleOf(goalId)).toBe('Speaks');
@@ -69,7 +58,7 @@ it('removes only a goal without targets', async () => {
   open(clinical.id('mia-communication'));
   await press('Edit');
   await press('Remove goal');
-  expect(alerts.count()).toBe(0);
+  expect(screens.alerts.count()).toBe(0);
   cleanup();
 
   await clinical.put('msemr_careplan', { id: 'empty', msemr_title: 'Empty', msemr_planintent: 'Plan' });
@@ -78,7 +67,7 @@ it('removes only a goal without targets', async () => {
   await press('Edit');
   fireEvent.change(screen.getByLabelText('Goal name'), { target: { value: 'Emptier' } });
   await press('Remove goal');
-  await alerts.press('Remove');
+  await screens.alerts.press('Remove');
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Remove goal' })).toBeNull());
   expect(await titleOf('empty')).toBeUndefined();
 });

@@ -5,11 +5,11 @@ import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
+import { lightTheme, typography } from '../../../components/theme/themeTokens';
 import type { GoalTarget } from '../../../queries/carePlanGoals';
 import { goalStatusColor } from '../../../shared/goalStatusBadge';
 import { formOfMeasureLabel } from '../../../shared/measures';
-import { cardCorners } from '../cardCorners';
+import { cardRowStyle } from '../cardRows';
 
 export interface GoalTargetRowProps {
   readonly target: GoalTarget;
@@ -21,7 +21,7 @@ export interface GoalTargetRowProps {
 }
 
 export const GoalTargetRow = memo(function GoalTargetRow(props: GoalTargetRowProps) {
-  const { target, isFirst, isLast, hasUnreadComment, onPress } = props;
+  const { target, hasUnreadComment, onPress } = props;
   const palette = usePalette();
   const { Icon } = goalStatusDisplay(target.status);
   return (
@@ -29,12 +29,7 @@ export const GoalTargetRow = memo(function GoalTargetRow(props: GoalTargetRowPro
       accessibilityRole="button"
       accessibilityLabel={withUnreadCommentLabel(`Target: ${target.description}`, hasUnreadComment)}
       onPress={() => onPress(target.id)}
-      style={[
-        styles.row,
-        { backgroundColor: palette.surface, borderBottomColor: palette.separator },
-        isFirst && cardCorners.top,
-        isLast ? cardCorners.bottom : styles.separated,
-      ]}
+      style={cardRowStyle(palette, props)}
     >
       <Icon size={16} color={goalStatusColor(target.status, lightTheme)} />
       <View style={styles.texts}>
@@ -52,15 +47,5 @@ export const GoalTargetRow = memo(function GoalTargetRow(props: GoalTargetRowPro
 });
 
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.smd,
-    minHeight: 50,
-    marginHorizontal: spacing.md,
-    paddingHorizontal: spacing.md,
-    paddingVertical: spacing.sm,
-  },
-  separated: { borderBottomWidth: StyleSheet.hairlineWidth },
   texts: { flex: 1, minWidth: 0, gap: 2 },
 });

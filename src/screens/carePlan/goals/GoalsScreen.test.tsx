@@ -1,11 +1,9 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { catchAlerts } from '../../../../tests/support/alerts';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { databaseService } from '../../../database/databaseService';
-import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { GoalsScreen } from './GoalsScreen';
 
 vi.mock('../../../components/hooks/platformChecks', async (original) => ({
@@ -13,19 +11,8 @@ vi.mock('../../../components/hooks/platformChecks', async (original) => ({
   hasFinePointer: () => true,
 }));
 
-configure({ asyncUtilTimeout: 5000 });
-const clinical = setUpClinicalDb();
-let alerts: ReturnType<typeof catchAlerts>;
-
-beforeEach(async () => {
-  alerts = catchAlerts();
-  await clinical.reset();
-  useAuthStore.setState({ userId: clinical.id('clinician') });
-});
-afterEach(() => {
-  cleanup();
-  vi.restoreAllMocks();
-});
+const screens = setUpClinicalScreens();
+const { clinical } = screens;
 
 function open(canEditCarePlan = true) {
   const params = {
@@ -37,7 +24,6 @@ function open(canEditCarePlan = true) {
   };
   renderRoute('Goals', params, GoalsScreen);
 }
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const ownGoals = () =>
   clinical.rows<{ name: string }>(
     `SELECT csc.kvtemr_name AS name FROM kvtemr_codesystemconcept csc
@@ -79,7 +65,7 @@ it('writes the edits of the goals when they are saved', async () => {
   // A write that fails must not look like one that worked.
   const write = vi.spyOn(databaseService, 'transaction').mockRejectedValue(new Error('disk full'));
   await press('Save edits');
-  await waitFor(() => expect(alerts.last()).toMatchObject({ title: 'Error' }));
+  await waitFor(() => expect(screens.alerts.last()).toMatchObject({ title: 'Error' }));
   expect(screen.getByDisplayValue('Greets', { exact: false })).toBeTruthy();
   write.mockRestore();
 

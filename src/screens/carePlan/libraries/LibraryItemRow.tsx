@@ -3,10 +3,10 @@ import { StyleSheet, Text } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
 import { rightClickProps } from '../../../components/hooks/rightClickProps';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { typography } from '../../../components/theme/themeTokens';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
 import { CheckCircle } from '../CheckCircle';
-import { cardCorners } from '../cardCorners';
+import { cardRowStyle } from '../cardRows';
 import type { LibraryItem } from './libraryItems';
 
 interface LibraryItemRowProps {
@@ -33,12 +33,7 @@ export const LibraryItemRow = memo(function LibraryItemRow(props: LibraryItemRow
       onPress={() => props.onToggle(id)}
       onLongPress={({ nativeEvent }) => showCopyMenu(name, nativeEvent.pageX, nativeEvent.pageY)}
       {...rightClickProps((x, y) => showCopyMenu(name, x, y))}
-      style={[
-        styles.row,
-        { backgroundColor: palette.surface, borderBottomColor: palette.separator },
-        props.isFirst && cardCorners.top,
-        props.isLast ? cardCorners.bottom : styles.separated,
-      ]}
+      style={cardRowStyle(palette, props)}
     >
       <Text
         numberOfLines={props.nameLines}
@@ -52,15 +47,5 @@ export const LibraryItemRow = memo(function LibraryItemRow(props: LibraryItemRow
 });
 
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.smd,
-    minHeight: 50,
-    marginHorizontal: spacing.md,
-    paddingHorizontal: spacing.md,
-    paddingVertical: spacing.sm,
-  },
-  separated: { borderBottomWidth: StyleSheet.hairlineWidth },
   name: { ...typography.body, flex: 1, minWidth: 0 },
 });

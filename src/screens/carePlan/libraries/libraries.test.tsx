@@ -1,29 +1,15 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { catchAlerts } from '../../../../tests/support/alerts';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { databaseService } from '../../../database/databaseService';
-import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { CodeSystemDataLibraryScreen } from './CodeSystemDataLibraryScreen';
 import { TargetDefinitionLibrary } from './TargetDefinitionLibrary';
 
-configure({ asyncUtilTimeout: 5000 });
-const clinical = setUpClinicalDb();
-let alerts: ReturnType<typeof catchAlerts>;
+const screens = setUpClinicalScreens();
+const { clinical } = screens;
 
-beforeEach(async () => {
-  alerts = catchAlerts();
-  await clinical.reset();
-  useAuthStore.setState({ userId: clinical.id('clinician') });
-});
-afterEach(() => {
-  cleanup();
-  vi.restoreAllMocks();
-});
-
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const entry = (name: string) => screen.findByRole('checkbox', { name });
 
 /** Lets the given write fail, counted from now on; returns how to end it. */
@@ -48,7 +34,7 @@ it('adds targets through own copies, none of them twice when the first attempt b
   // A copy and its target for each entry.
   const repair = breakWrite(5);
   await press('Save selections');
-  await waitFor(() => expect(alerts.last()?.message).toMatch(/^Failed to save targets/));
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save targets/));
   repair();
   expect((await entry('Names clothes')).ariaDisabled).toBe('true');
   await press('Save selections');
@@ -78,7 +64,10 @@ it('takes goals over from the bank, and shows them as taken afterwards', async (
   fireEvent.click(await entry('Names things around the house'));
   await screen.findByText('1 new goal selected');
   await press('Cancel');
-  expect(alerts.last()).toMatchObject({ title: 'Discard Changes?', buttons: ['Keep Editing', 'Discard'] });
+  expect(screens.alerts.last()).toMatchObject({
+    title: 'Discard Changes?',
+    buttons: ['Keep Editing', 'Discard'],
+  });
   await press('Add 1 selected goals');
   await waitFor(() => expect(screen.queryByText('Goal Library')).toBeNull());
 

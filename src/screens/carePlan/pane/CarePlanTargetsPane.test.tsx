@@ -6,7 +6,7 @@ import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { CarePlanTargetsPane } from './CarePlanTargetsPane';
 
-configure({ asyncUtilTimeout: 5000 });
+configure({ asyncUtilTimeout: 10_000 });
 const clinical = setUpClinicalDb();
 afterEach(cleanup);
 

@@ -1,24 +1,18 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { databaseService } from '../../../database/databaseService';
 import { CarePlanItemSelectionScreen } from './CarePlanItemSelectionScreen';
 
-configure({ asyncUtilTimeout: 5000 });
-const clinical = setUpClinicalDb();
+const { clinical } = setUpClinicalScreens();
 
 beforeEach(() => {
   const params = { carePlanId: clinical.id('mia'), canEditCarePlan: true };
   renderRoute('CarePlanItemSelection', params, CarePlanItemSelectionScreen);
 });
-afterEach(() => {
-  cleanup();
-  vi.restoreAllMocks();
-});
 
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const search = async (text: string) =>
   fireEvent.change(await screen.findByRole('searchbox'), { target: { value: text } });
 

@@ -9,7 +9,7 @@ import { ListChevron } from '../../../components/lists/ListChevron';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
 import type { CarePlanSearchResult } from '../../../queries/searchCarePlanLibrary';
-import { cardCorners } from '../cardCorners';
+import { cardRowStyle } from '../cardRows';
 import {
   CARE_PLAN_SEARCH_TYPE_ICONS,
   CARE_PLAN_SEARCH_TYPE_LABELS,
@@ -104,12 +104,7 @@ const ResultRow = memo(function ResultRow({ result, isFirst, isLast, onOpen }: R
       onPress={() => onOpen(result)}
       onLongPress={({ nativeEvent }) => showCopyMenu(name, nativeEvent.pageX, nativeEvent.pageY)}
       {...rightClickProps((x, y) => showCopyMenu(name, x, y))}
-      style={[
-        styles.result,
-        { backgroundColor: palette.surface, borderBottomColor: palette.separator },
-        isFirst && cardCorners.top,
-        isLast ? cardCorners.bottom : styles.separated,
-      ]}
+      style={cardRowStyle(palette, { isFirst, isLast })}
     >
       <Icon name={CARE_PLAN_SEARCH_TYPE_ICONS[result.resultType]} size={20} color={palette.primary} />
       <View style={styles.texts}>
@@ -132,15 +127,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.md,
   },
   groupTitle: { ...typography.headline, flex: 1 },
-  result: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.smd,
-    minHeight: 50,
-    marginHorizontal: spacing.md,
-    paddingHorizontal: spacing.md,
-    paddingVertical: spacing.sm,
-  },
-  separated: { borderBottomWidth: StyleSheet.hairlineWidth },
   texts: { flex: 1, minWidth: 0 },
 });

@@ -11,7 +11,7 @@ import { Icon } from '../../../components/icons/Icon';
 import { ListChevron } from '../../../components/lists/ListChevron';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { CarePlanGoalRow, CarePlanGroupRow, CarePlanTargetRow } from '../../../queries/carePlanTree';
-import { cardCorners } from '../cardCorners';
+import { cardCorners } from '../cardRows';
 import { isBehaviorRow } from '../carePlanRowIds';
 
 interface RowProps<Row> {

@@ -1,28 +1,17 @@
 // @vitest-environment jsdom
 import { useNavigation } from '@react-navigation/native';
-import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { useState } from 'react';
 import { Text } from 'react-native';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { expect, it, vi } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { databaseService } from '../../../database/databaseService';
-import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { CarePlanTab } from './CarePlanTab';
 import { useCarePlanTab } from './useCarePlanTab';
 
-configure({ asyncUtilTimeout: 5000 });
-const clinical = setUpClinicalDb();
-
-beforeEach(async () => {
-  await clinical.reset();
-  useAuthStore.setState({ userId: clinical.id('supervisor') });
-});
-afterEach(() => {
-  cleanup();
-  vi.restoreAllMocks();
-});
+const { clinical } = setUpClinicalScreens('supervisor');
 
 /** A learner's screen of which only the care plan is there. */
 function LearnerScreen({ isEditor }: { readonly isEditor: boolean }) {
@@ -51,7 +40,6 @@ function LearnerScreen({ isEditor }: { readonly isEditor: boolean }) {
 }
 const open = (patientId: string, isEditor = true) =>
   renderRoute('StudentDetails', { patientId }, () => <LearnerScreen isEditor={isEditor} />, []);
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const selectedTab = () => screen.getByRole('tab', { selected: true }).textContent;
 
 it('leads from the rows to goals, behaviors and targets', async () => {

@@ -1,12 +1,10 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen, waitFor, within } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { catchAlerts } from '../../../../tests/support/alerts';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { fireEvent, screen, waitFor, within } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { databaseService } from '../../../database/databaseService';
 import type { StudentsParams } from '../../../navigation/routes';
-import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { TargetsScreen } from './TargetsScreen';
 import { mergeTargetRows } from './targetListItems';
 
@@ -15,14 +13,10 @@ vi.mock('../../../components/hooks/platformChecks', async (original) => ({
   hasFinePointer: () => true,
 }));
 
-configure({ asyncUtilTimeout: 5000 });
-const clinical = setUpClinicalDb();
-let alerts: ReturnType<typeof catchAlerts>;
+const screens = setUpClinicalScreens();
+const { clinical } = screens;
 
 beforeEach(async () => {
-  alerts = catchAlerts();
-  await clinical.reset();
-  useAuthStore.setState({ userId: clinical.id('clinician') });
   for (const name of ['Names rooms', 'Names tools']) {
     await clinical.put('msemr_plandefinitiongoal', {
       id: name,
@@ -33,10 +27,6 @@ beforeEach(async () => {
       statuscode: '1',
     });
   }
-});
-afterEach(() => {
-  cleanup();
-  vi.restoreAllMocks();
 });
 
 function open(more: Partial<StudentsParams['Targets']> = {}) {
@@ -49,7 +39,6 @@ function open(more: Partial<StudentsParams['Targets']> = {}) {
   };
   renderRoute('Targets', params, TargetsScreen);
 }
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const choose = async (name: string) => fireEvent.click(await screen.findByRole('checkbox', { name }));
 const plannedTargets = () =>
   clinical.rows<{ name: string; goal: string }>(
@@ -69,7 +58,7 @@ it("adds the chosen targets to the learner's goal once, even when the first atte
     return writes === 3 ? Promise.reject(new Error('disk full')) : transaction(work);
   });
   await press('Add');
-  await waitFor(() => expect(alerts.last()?.message).toMatch(/^Failed to add the selected targets/));
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to add the selected targets/));
   broken.mockRestore();
   expect(await plannedTargets()).toHaveLength(1);
 
@@ -89,7 +78,7 @@ it('creates a target of the own library under a new name only, and chooses it', 
   const input = await screen.findByLabelText('Add custom target input');
   fireEvent.change(input, { target: { value: ' names ROOMS' } });
   fireEvent.keyDown(input, { key: 'Enter' });
-  await waitFor(() => expect(alerts.last()?.title).toBe('Duplicate Target'));
+  await waitFor(() => expect(screens.alerts.last()?.title).toBe('Duplicate Target'));
   expect(addButton().ariaDisabled).toBe('true');
 
   fireEvent.change(input, { target: { value: 'Names birds ' } });
@@ -123,7 +112,7 @@ it('renames own targets when the edits are saved, and deletes recorded data only
   await press('Delete Names rooms');
   await press('Delete');
   expect(await clinical.rows(`SELECT id FROM msemr_goal WHERE id = 'loose'`)).toHaveLength(1);
-  await alerts.press('Delete');
+  await screens.alerts.press('Delete');
   await waitFor(() => expect(screen.queryByDisplayValue('Names rooms')).toBeNull());
   expect(await clinical.rows(`SELECT id FROM msemr_goal WHERE id = 'loose'`)).toEqual([]);
 
