@@ -25,7 +25,10 @@ export function confirmLeavePage(leave: () => void, texts: LeavePageTexts = LEAV
 }
 
 /** Asks before edits are dropped; the message says what is lost. */
-export function confirmDiscardChanges(message: string, discard: () => void): void {
-  const texts = { title: 'Discard Changes?', message, stay: 'Keep Editing', discard: 'Discard' };
-  confirmLeavePage(discard, texts);
+export function confirmDiscardChanges(
+  message: string,
+  discard: () => void,
+  title = 'Discard Changes?',
+): void {
+  confirmLeavePage(discard, { title, message, stay: 'Keep Editing', discard: 'Discard' });
 }

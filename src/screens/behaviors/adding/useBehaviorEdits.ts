@@ -1,0 +1,95 @@
+// The edit mode of the clinician's own behaviours. Names and deletions wait here until they are saved; what could not be
+// written stays, and the user is told.
+import { useRef, useState } from 'react';
+import { Alert } from 'react-native';
+import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
+import {
+  deleteCustomBehavior,
+  type LibraryBehavior,
+  renameCustomBehavior,
+} from '../../../services/dataCollection/abc/behaviorLibrary';
+import { logger } from '../../../services/logger/logger';
+import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
+
+/** By behaviour, in the order of the edits. */
+interface PendingEdits {
+  readonly names: ReadonlyMap<string, string>;
+  readonly deletions: ReadonlySet<string>;
+}
+
+const NO_EDITS: PendingEdits = { names: new Map(), deletions: new Set() };
+const log = logger.child('BehaviorsScreen');
+
+export type BehaviorEdits = ReturnType<typeof useBehaviorEdits>;
+
+interface BehaviorEditOptions {
+  readonly behaviors: readonly LibraryBehavior[];
+  readonly reload: () => Promise<void>;
+  readonly onEnd: () => void;
+}
+
+export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptions) {
+  const [isEditing, setIsEditing] = useState(false);
+  const [edits, setEdits] = useState(NO_EDITS);
+  const isSaving = useRef(false);
+  const hasEdits = edits.names.size + edits.deletions.size > 0;
+  const askToDiscard = (discard: () => void) =>
+    confirmDiscardChanges(
+      'You have unsaved changes. Are you sure you want to cancel?',
+      discard,
+      'Discard Changes',
+    );
+  useDesktopEditLock(isEditing);
+  useLeaveGuard(isEditing && hasEdits, askToDiscard);
+
+  const end = () => {
+    setEdits(NO_EDITS);
+    setIsEditing(false);
+    onEnd();
+  };
+  const save = async () => {
+    if (isSaving.current) return;
+    isSaving.current = true;
+    const unwritten = await writeEdits(edits);
+    if (unwritten) {
+      setEdits(unwritten);
+      Alert.alert('Error', 'Could not save changes.');
+    } else end();
+    await reload();
+    isSaving.current = false;
+  };
+  return {
+    isEditing,
+    /** Without those to be deleted. */
+    behaviors: behaviors.filter(({ id }) => !edits.deletions.has(id)),
+    nameOf: ({ id, name }: LibraryBehavior) => edits.names.get(id) ?? name,
+    start: () => setIsEditing(true),
+    rename: (id: string, name: string) =>
+      setEdits((current) => ({ ...current, names: new Map(current.names).set(id, name) })),
+    remove: (id: string) =>
+      setEdits((current) => ({ ...current, deletions: new Set(current.deletions).add(id) })),
+    save: () => void save(),
+    cancel: () => (hasEdits ? askToDiscard(end) : end()),
+  };
+}
+
+/** What is left when a write fails; null when everything was written. */
+async function writeEdits(edits: PendingEdits): Promise<PendingEdits | null> {
+  const names = new Map(edits.names);
+  const deletions = new Set(edits.deletions);
+  try {
+    for (const [id, text] of edits.names) {
+      if (text.trim()) await renameCustomBehavior(id, text.trim());
+      names.delete(id);
+    }
+    for (const id of edits.deletions) {
+      await deleteCustomBehavior(id);
+      deletions.delete(id);
+    }
+    return null;
+  } catch (err) {
+    log.warn('handleSaveEdits failed', { err });
+    return { names, deletions };
+  }
+}
