@@ -121,7 +121,8 @@ interface CareReportParams {
 
 interface DataPointParams {
   readonly targetId: string;
-  readonly observationId: string;
+  /** None to enter a new data point. */
+  readonly observationId?: string;
   readonly patientName?: string;
   readonly targetStatus?: string;
   readonly canEdit?: boolean;
@@ -144,7 +145,8 @@ interface PhaseChangeParams extends HistoryChangeParams {
 }
 
 interface ConditionChangeParams extends HistoryChangeParams {
-  readonly observationId: string;
+  /** None for a new one. */
+  readonly observationId?: string;
   readonly patientName?: string;
 }
 
@@ -240,10 +242,7 @@ export type StudentsParams = SessionRoutes & {
     readonly updatedTaskStepNames?: readonly string[];
   };
   DTTDataPoint: DataPointParams;
-  TaskAnalysisData: Omit<DataPointParams, 'observationId'> & {
-    readonly observationId?: string;
-    readonly create?: boolean;
-  };
+  TaskAnalysisData: DataPointParams & { readonly create?: boolean };
   CountDataPoint: DataPointParams;
   DurationDataPoint: DataPointParams;
   PromptDataPoint: DataPointParams;
