@@ -32,6 +32,19 @@ export function fetchEpisodeOfCareProvidersForTarget(targetId: string): Promise<
   );
 }
 
+/** The members of the target's own care team, each once, by name; one whose contact isn't here has an empty name. */
+export function listTargetProviders(targetId: string): Promise<{ id: string; name: string }[]> {
+  return databaseService.executeSql(
+    `SELECT ${PARTICIPANT_PRACTITIONER_SQL} AS id, COALESCE(person.fullname, '') AS name
+     FROM msemr_goal g JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = g.kvt_careteam_id
+     ${PARTICIPANT_ROLE_JOIN_SQL}
+     LEFT JOIN contact person ON person.id = ${PARTICIPANT_PRACTITIONER_SQL}
+     WHERE g.id = ? AND ${PARTICIPANT_PRACTITIONER_SQL} <> ''
+     GROUP BY lower(${PARTICIPANT_PRACTITIONER_SQL}) ORDER BY name, ctp.id`,
+    [targetId],
+  );
+}
+
 /** Each once, in the order in which they joined. */
 export async function listTargetProviderIds(
   targetId: string,

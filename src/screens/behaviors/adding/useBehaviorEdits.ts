@@ -10,7 +10,7 @@ import {
   renameCustomBehavior,
 } from '../../../services/dataCollection/abc/behaviorLibrary';
 import { logger } from '../../../services/logger/logger';
-import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
+import { askToDiscardEdits } from '../askToDiscardEdits';
 
 /** By behaviour, in the order of the edits. */
 interface PendingEdits {
@@ -34,14 +34,8 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
   const [edits, setEdits] = useState(NO_EDITS);
   const isSaving = useRef(false);
   const hasEdits = edits.names.size + edits.deletions.size > 0;
-  const askToDiscard = (discard: () => void) =>
-    confirmDiscardChanges(
-      'You have unsaved changes. Are you sure you want to cancel?',
-      discard,
-      'Discard Changes',
-    );
   useDesktopEditLock(isEditing);
-  useLeaveGuard(isEditing && hasEdits, askToDiscard);
+  useLeaveGuard(isEditing && hasEdits, askToDiscardEdits);
 
   const end = () => {
     setEdits(NO_EDITS);
@@ -70,7 +64,7 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
     remove: (id: string) =>
       setEdits((current) => ({ ...current, deletions: new Set(current.deletions).add(id) })),
     save: () => void save(),
-    cancel: () => (hasEdits ? askToDiscard(end) : end()),
+    cancel: () => (hasEdits ? askToDiscardEdits(end) : end()),
   };
 }
 

@@ -17,15 +17,9 @@ import {
 } from '../../../config/measures';
 import { databaseService } from '../../../database/databaseService';
 import type { SqlRunner } from '../../../database/types';
+import { OBJECTIVE_PLACE_SQL, objectiveFomCodeSql } from '../../../queries/objectives';
 import { listCareTeamPractitionerIdsForCarePlan } from '../../../queries/careTeams';
-import {
-  behaviorFomCodesSql,
-  TARGET_ACHIEVEMENT_STATUS_SQL,
-  TARGET_LIFECYCLE_STATUS_SQL,
-  TARGET_PROVIDER_COUNT_SQL,
-  targetDetailByConceptSql,
-  targetDetailSql,
-} from '../../../queries/clinicalSql';
+import { TARGET_PROVIDER_COUNT_SQL, targetDetailSql } from '../../../queries/clinicalSql';
 import { insertTarget } from '../../../queries/insertTarget';
 import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../../queries/signedInUser';
@@ -153,17 +147,11 @@ type DetailRow = Omit<BehaviorGoalDetail, 'highPriority' | 'isSessionDuration'> 
 export async function getBehaviorGoalDetail(goalId: string): Promise<BehaviorGoalDetail | null> {
   const detail = (measureId: string) => targetDetailSql('kvtemr_detailinteger', measureId);
   const [row] = await databaseService.executeSql<DetailRow>(
-    `SELECT COALESCE(g.msemr_name, '') AS goalName, COALESCE(learner.fullname, '') AS patientName,
-       COALESCE(cp.msemr_title, '') AS behaviorName,
-       COALESCE((SELECT concept.msemr_text FROM msemr_careplancategory category
-         JOIN msemr_codeableconcept concept ON concept.id = category.msemr_plancategoryidentifier_id
-         WHERE category.msemr_careplan_id = cp.id ORDER BY category.CreatedAt, category.id LIMIT 1), '') AS categoryName,
-       ${TARGET_LIFECYCLE_STATUS_SQL} AS lifecycleStatus, ${TARGET_ACHIEVEMENT_STATUS_SQL} AS achievementStatusId,
+    `SELECT COALESCE(g.msemr_name, '') AS goalName, ${OBJECTIVE_PLACE_SQL.fields},
        g.kvt_careteam_id AS careTeamId, COALESCE(g.kvt_instructions, '') AS instructions,
        CASE WHEN COALESCE(priority.msemr_code, '') = '' THEN lower(g.msemr_goalpriority_name) = 'high'
          ELSE priority.msemr_code = 'high-priority' END AS highPriority,
-       COALESCE(${targetDetailByConceptSql('lower(measure.msemr_code)', behaviorFomCodesSql('measure.msemr_code'))},
-         'count') AS formOfMeasure,
+       COALESCE(${objectiveFomCodeSql()}, 'count') AS formOfMeasure,
        ${detail(GOALTARGET_MEASURE_DURATION_TYPE)} AS durationType,
        ${detail(GOALTARGET_MEASURE_MAXIMUM_DURATION)} AS maximumDuration,
        ${detail(GOALTARGET_MEASURE_MAXIMUM_COUNT)} AS maximumCount,
@@ -173,11 +161,7 @@ export async function getBehaviorGoalDetail(goalId: string): Promise<BehaviorGoa
        ${detail(GOALTARGET_MEASURE_CONSECUTIVE_WEEKS)} AS consecutiveWeeks,
        ${targetDetailSql('kvtemr_detailboolean', GOALTARGET_MEASURE_SESSION_DURATION)} AS isSessionDuration,
        ${TARGET_PROVIDER_COUNT_SQL} AS providerCount
-     FROM msemr_goal g
-     LEFT JOIN msemr_careplan cp ON cp.id = (
-       SELECT cpg.msemr_careplan_id FROM msemr_careplangoal cpg WHERE cpg.kvtemr_goal_id = g.id ORDER BY cpg.id LIMIT 1)
-     LEFT JOIN msemr_episodeofcare episode ON episode.id = cp.msemr_EpisodeOfCare_id
-     LEFT JOIN contact learner ON learner.id = episode.msemr_patient_id
+     FROM msemr_goal g ${OBJECTIVE_PLACE_SQL.joins}
      LEFT JOIN msemr_codeableconcept priority ON priority.id = g.msemr_goalpriority_id
      WHERE g.id = ?`,
     [goalId],

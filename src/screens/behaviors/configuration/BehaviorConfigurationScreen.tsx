@@ -1,0 +1,57 @@
+// Edits one objective of a behaviour: its phase, who records it, how it is measured and what it takes to master it.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { StyleSheet, Text, View } from 'react-native';
+import { Spinner } from '../../../components/controls/Spinner';
+import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import type { StudentsParams } from '../../../navigation/routes';
+import { CarePlanTargetsPane } from '../../carePlan/pane/CarePlanTargetsPane';
+import { LearnerSplitView } from '../../learners/LearnerSplitView';
+import { ConfigurationFormView } from './ConfigurationFormView';
+import { useObjectiveConfiguration } from './useObjectiveConfiguration';
+
+export function BehaviorConfigurationScreen() {
+  const { behaviorId, patientId, canEditCarePlan } =
+    useRoute<RouteProp<StudentsParams, 'BehaviorConfiguration'>>().params;
+  const { goBack } = useNavigation();
+  const palette = usePalette();
+  const { saved, isLoading, ...configuration } = useObjectiveConfiguration();
+  useDesktopEditLock(true);
+  const pane = patientId ? (
+    <CarePlanTargetsPane
+      patientId={patientId}
+      selectedTargetId={behaviorId}
+      canEditCarePlan={canEditCarePlan}
+    />
+  ) : undefined;
+  return (
+    <View style={[styles.fill, { backgroundColor: palette.background }]}>
+      <LearnerSplitView patientId={patientId} middle={pane} interactionLocked>
+        {saved && !isLoading ? (
+          <ConfigurationFormView key={behaviorId} saved={saved} {...configuration} />
+        ) : (
+          <>
+            <ScreenHeader
+              title="Configure"
+              leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: goBack }}
+            />
+            {isLoading ? (
+              <Spinner size="large" color={palette.primary} style={styles.fill} />
+            ) : (
+              <View style={styles.centred}>
+                <Text style={[typography.body, { color: palette.textSecondary }]}>Objective not found.</Text>
+              </View>
+            )}
+          </>
+        )}
+      </LearnerSplitView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  centred: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.lg },
+});

@@ -1,0 +1,107 @@
+import { StyleSheet, Text } from 'react-native';
+import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
+import { CaretTrackedTextInput } from '../../../components/controls/CaretTrackedTextInput';
+import { Touchable } from '../../../components/controls/Touchable';
+import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { GroupedList } from '../../../components/lists/GroupedList';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import { placeText } from '../../carePlan/placeText';
+import { BreadcrumbTitle } from '../../targetConfig/header/BreadcrumbTitle';
+import { FormSection } from './FormSection';
+import { GeneralSettings } from './GeneralSettings';
+import { MeasureSettings } from './MeasureSettings';
+import type { ObjectiveConfiguration } from './objectiveConfiguration';
+import { type ConfigurationForm, useConfigurationForm } from './useConfigurationForm';
+import type { useObjectiveConfiguration } from './useObjectiveConfiguration';
+
+type ConfigurationFormViewProps = Pick<
+  ReturnType<typeof useObjectiveConfiguration>,
+  'objectiveId' | 'providers' | 'retryProviders'
+> & { readonly saved: ObjectiveConfiguration };
+
+export function ConfigurationFormView(props: ConfigurationFormViewProps) {
+  const { objectiveId, saved, providers, retryProviders } = props;
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  const form = useConfigurationForm(objectiveId, saved);
+  return (
+    <>
+      <FormHeader form={form} />
+      <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
+        <GeneralSettings form={form} providers={providers} onRetryProviders={retryProviders} />
+        <MeasureSettings form={form} />
+        <FormSection title="INSTRUCTIONS">
+          <Instructions form={form} />
+        </FormSection>
+        {form.canRemove ? (
+          <GroupedList>
+            <Touchable
+              accessibilityRole="button"
+              accessibilityLabel="Remove objective"
+              accessibilityHint="Double tap to permanently remove this objective"
+              onPress={form.remove}
+              style={styles.remove}
+            >
+              <Text style={[typography.body, { color: palette.errorTextStrong }]}>Remove Objective</Text>
+            </Touchable>
+          </GroupedList>
+        ) : null}
+      </CaretFollowingScrollView>
+    </>
+  );
+}
+
+function FormHeader({ form }: { readonly form: ConfigurationForm }) {
+  const { goalName, patientName, behaviorName, categoryName } = form.saved;
+  const palette = usePalette();
+  return (
+    <ScreenHeader
+      flat
+      wrapperStyle={{ backgroundColor: palette.background }}
+      title={patientName || goalName}
+      subtitle={patientName ? 'Objective Details' : undefined}
+      leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: form.cancel }}
+      trailingActions={[
+        {
+          text: form.isSaving ? 'Saving…' : 'OK',
+          label: 'Save configuration',
+          disabled: !form.canSave,
+          onPress: form.save,
+        },
+      ]}
+    >
+      <BreadcrumbTitle path={placeText(categoryName, behaviorName)} title={goalName} theme={palette} />
+    </ScreenHeader>
+  );
+}
+
+function Instructions({ form }: { readonly form: ConfigurationForm }) {
+  const { edits, isEditable, change } = form;
+  const palette = usePalette();
+  const growing = useAutoGrowTextArea({
+    value: edits.instructions,
+    style: [styles.instructions, { color: isEditable ? palette.text : palette.textSecondary }],
+  });
+  return (
+    <CaretTrackedTextInput
+      {...growing}
+      multiline
+      editable={isEditable}
+      value={edits.instructions}
+      onChangeText={(instructions) => change({ instructions })}
+      placeholder="Enter instructions…"
+      placeholderTextColor={palette.textTertiaryStronger}
+      textAlignVertical="top"
+      accessibilityLabel="Instructions"
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
+  instructions: { ...typography.body, minHeight: 80, padding: spacing.md },
+  remove: { minHeight: 50, alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,157 @@
+// How an objective is measured, and what it takes to master it.
+import { NumberStepper } from '../../../components/controls/NumberStepper';
+import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { LockIcon } from '../../../components/icons/LockIcon';
+import { ABC_OBSERVATION_FOM_CODE } from '../../../config/codeSystems';
+import { formOfMeasureLabel } from '../../../shared/measures';
+import { DurationPickerField } from '../../targetConfig/pickers/DurationPickerField';
+import { OptionPickerField } from '../../targetConfig/pickers/OptionPickerField';
+import { ConfigurationRow } from './ConfigurationRow';
+import { FormSection } from './FormSection';
+import type { ConfigurationForm } from './useConfigurationForm';
+import { type ExpandedField, useExpandedField } from './useExpandedField';
+
+const RATE_PERIOD_OPTIONS = [
+  { label: 'Per Minute', value: 0 },
+  { label: 'Per Hour', value: 1 },
+];
+const DURATION_TYPE_OPTIONS = [
+  { label: 'Average duration', value: 0 },
+  { label: 'Total duration', value: 1 },
+];
+
+interface SettingsProps {
+  readonly form: ConfigurationForm;
+  readonly field: ExpandedField;
+}
+
+export function MeasureSettings({ form }: { readonly form: ConfigurationForm }) {
+  const { formOfMeasure } = form.saved;
+  const field = useExpandedField();
+  return (
+    <>
+      <FormSection title="OBSERVATIONS">
+        <ConfigurationRow
+          label="Form of Measure"
+          value={formOfMeasureLabel(formOfMeasure)}
+          trailingAccessory={<LockIcon size={14} />}
+        />
+        {formOfMeasure === 'duration' ? <DurationTypeField form={form} field={field} /> : null}
+        {formOfMeasure === 'rate' ? <ObservationPeriodFields form={form} field={field} /> : null}
+      </FormSection>
+      {formOfMeasure === ABC_OBSERVATION_FOM_CODE.toLowerCase() ? null : (
+        <MasteryCriteria form={form} field={field} />
+      )}
+    </>
+  );
+}
+
+/** A type that was chosen once stays when there are data. */
+function DurationTypeField({ form, field }: SettingsProps) {
+  const { saved, edits, isEditable, change } = form;
+  return (
+    <OptionPickerField
+      {...field.of('durType')}
+      label="Duration Type"
+      value={edits.durationType}
+      options={DURATION_TYPE_OPTIONS}
+      onChange={(durationType) => change({ durationType })}
+      disabled={!isEditable || (saved.hasData && saved.durationType !== null)}
+    />
+  );
+}
+
+function ObservationPeriodFields({ form, field }: SettingsProps) {
+  const { saved, edits, isEditable, change } = form;
+  const palette = usePalette();
+  const isChangeable = isEditable && !saved.hasData;
+  const changeSessionDuration = (isSessionDuration: boolean) => {
+    if (isSessionDuration) field.collapse('obsPeriod');
+    change({ isSessionDuration });
+  };
+  return (
+    <>
+      <DurationPickerField
+        {...field.of('obsPeriod')}
+        label="Observation Period"
+        valueSecs={edits.observationPeriod}
+        onChange={(observationPeriod) => change({ observationPeriod })}
+        disabled={!isChangeable || edits.isSessionDuration}
+      />
+      <ConfigurationRow
+        label="Session Duration"
+        labelColor={isEditable ? undefined : palette.textTertiaryStronger}
+        trailingAccessory={
+          <ToggleSwitch
+            value={edits.isSessionDuration}
+            disabled={!isChangeable}
+            onValueChange={changeSessionDuration}
+            accessibilityLabel="Session duration toggle"
+          />
+        }
+      />
+    </>
+  );
+}
+
+function MasteryCriteria({ form, field }: SettingsProps) {
+  const { saved, edits, isEditable, change } = form;
+  const { formOfMeasure } = saved;
+  const shared = { theme: usePalette(), disabled: !isEditable };
+  return (
+    <FormSection title="MASTERY CRITERIA">
+      {formOfMeasure === 'count' ? (
+        <NumberStepper
+          {...field.of('maxCount')}
+          {...shared}
+          label="Maximum Count"
+          max={10}
+          nullDefault={0}
+          value={edits.maximumCount}
+          onChange={(maximumCount) => change({ maximumCount })}
+        />
+      ) : null}
+      {formOfMeasure === 'duration' ? (
+        <DurationPickerField
+          {...field.of('maxDur')}
+          label="Maximum Duration"
+          valueSecs={edits.maximumDuration}
+          onChange={(maximumDuration) => change({ maximumDuration })}
+          disabled={!isEditable}
+        />
+      ) : null}
+      {formOfMeasure === 'rate' ? (
+        <NumberStepper
+          {...field.of('maxRate')}
+          {...shared}
+          label="Maximum Rate"
+          max={30}
+          nullDefault={0}
+          value={edits.maximumRate}
+          onChange={(maximumRate) => change({ maximumRate })}
+        />
+      ) : null}
+      {formOfMeasure === 'rate' ? (
+        <OptionPickerField
+          {...field.of('ratePeriod')}
+          label="Rate Period"
+          value={edits.ratePeriod}
+          options={RATE_PERIOD_OPTIONS}
+          onChange={(ratePeriod) => change({ ratePeriod })}
+          disabled={!isEditable}
+        />
+      ) : null}
+      <NumberStepper
+        {...field.of('consecWeeks')}
+        {...shared}
+        label="Consecutive Weeks"
+        min={1}
+        max={30}
+        nullDefault={1}
+        value={edits.consecutiveWeeks}
+        onChange={(consecutiveWeeks) => change({ consecutiveWeeks })}
+      />
+    </FormSection>
+  );
+}

@@ -1,0 +1,67 @@
+// Reads the configuration of a behaviour objective once: a sync that lands meanwhile must not overwrite what the user edits.
+import { type RouteProp, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
+import type { StudentsParams } from '../../../navigation/routes';
+import { loadTargetHistoryItems, summarizeHistoryItems } from '../../../queries/targetHistory';
+import {
+  fetchEpisodeOfCareProvidersForTarget,
+  listTargetProviders,
+  type ProviderOption,
+} from '../../../queries/targetProviders';
+import { getBehaviorGoalDetail } from '../../../services/dataCollection/abc/behaviorObjectives';
+import { logger } from '../../../services/logger/logger';
+import type { ObjectiveConfiguration } from './objectiveConfiguration';
+
+const log = logger.child('BehaviorConfigurationScreen');
+
+export function useObjectiveConfiguration() {
+  const objectiveId = useRoute<RouteProp<StudentsParams, 'BehaviorConfiguration'>>().params.behaviorId;
+  /** Null when it could not be read. */
+  const [saved, setSaved] = useState<ObjectiveConfiguration | null>(null);
+  const [providers, setProviders] = useState<readonly ProviderOption[]>([]);
+
+  const loadProviders = useCallback(
+    async (failureMessage: string) => {
+      try {
+        setProviders(await fetchEpisodeOfCareProvidersForTarget(objectiveId));
+      } catch (provErr) {
+        log.warn(failureMessage, { behaviorId: objectiveId, provErr });
+      }
+    },
+    [objectiveId],
+  );
+  const load = useCallback(async () => {
+    try {
+      const configuration = await readConfiguration(objectiveId);
+      if (!configuration) log.warn('Goal not found for behavior config', { behaviorId: objectiveId });
+      else await loadProviders('fetchEpisodeOfCareProvidersForTarget failed');
+      setSaved(configuration);
+    } catch (error) {
+      log.error('Failed to load behavior configuration', error);
+      setSaved(null);
+    }
+  }, [objectiveId, loadProviders]);
+  const { isLoading } = useReloadableQuery(load);
+  return {
+    objectiveId,
+    saved,
+    isLoading,
+    providers,
+    retryProviders: () => void loadProviders('fetchEpisodeOfCareProvidersForTarget retry failed'),
+  };
+}
+
+async function readConfiguration(objectiveId: string): Promise<ObjectiveConfiguration | null> {
+  const detail = await getBehaviorGoalDetail(objectiveId);
+  if (!detail) return null;
+  const members = await listTargetProviders(objectiveId);
+  const { hasData, hasActiveData } = summarizeHistoryItems(await loadTargetHistoryItems(objectiveId));
+  return {
+    ...detail,
+    assignedProviderIds: members.map(({ id }) => id),
+    assignedProviderNames: members.map(({ name }) => name),
+    hasData,
+    hasActiveData,
+  };
+}

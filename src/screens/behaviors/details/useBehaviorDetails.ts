@@ -1,0 +1,69 @@
+// One problem behaviour of a learner with its objectives. It is read anew each time the screen comes to the front; what was
+// read before a failure is shown.
+import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import type { StudentsParams } from '../../../navigation/routes';
+import { type BehaviorObjectiveRow, listBehaviorObjectives } from '../../../queries/objectives';
+import { fetchTargetCommentMarksForTargets } from '../../../queries/targetComments';
+import { getBehaviorGoalDetail } from '../../../services/dataCollection/abc/behaviorObjectives';
+import { type BehaviorPlan, getBehaviorPlan } from '../../../services/dataCollection/abc/behaviorPlans';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { logger } from '../../../services/logger/logger';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useNewestRun } from '../../carePlan/useNewestRun';
+
+export interface LoadedBehavior {
+  readonly plan: BehaviorPlan | null;
+  readonly objectives: readonly BehaviorObjectiveRow[];
+  /** Objectives with a comment that the user has not read. */
+  readonly unread: ReadonlySet<string>;
+  /** Those of the first objective. */
+  readonly instructions: string;
+}
+
+const NOTHING: LoadedBehavior = { plan: null, objectives: [], unread: new Set(), instructions: '' };
+const log = logger.child('BehaviorDetailsScreen');
+
+export function useBehaviorDetails() {
+  useFeatureFlagRevision();
+  const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorDetails'>>().params;
+  const marksComments = featureFlagService.isEnabled('enableTargetComments');
+  const userId = useAuthStore((state) => state.userId);
+  const [behavior, setBehavior] = useState(NOTHING);
+  const [isLoading, setIsLoading] = useState(true);
+  const startRun = useNewestRun();
+
+  const load = useCallback(async () => {
+    const isNewest = startRun();
+    const show = (part: Partial<LoadedBehavior>) => {
+      if (isNewest()) setBehavior((current) => ({ ...current, ...part }));
+    };
+    try {
+      show({ plan: await getBehaviorPlan(behaviorId) });
+      const objectives = await listBehaviorObjectives(behaviorId);
+      show({ objectives });
+      const ids = marksComments && userId ? objectives.map(({ id }) => id) : [];
+      const marks = await fetchTargetCommentMarksForTargets(ids, userId);
+      show({ unread: new Set(marks.unread) });
+      const [first] = objectives;
+      show({ instructions: (first && (await getBehaviorGoalDetail(first.id))?.instructions) ?? '' });
+    } catch (error) {
+      log.warn('Failed to load behavior:', error);
+    }
+  }, [behaviorId, marksComments, userId, startRun]);
+
+  useFocusEffect(
+    useCallback(() => {
+      let isInFront = true;
+      setIsLoading(true);
+      void load().then(() => {
+        if (isInFront) setIsLoading(false);
+      });
+      return () => {
+        isInFront = false;
+      };
+    }, [load]),
+  );
+  return { behavior, isLoading, reload: load };
+}

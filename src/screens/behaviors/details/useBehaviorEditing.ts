@@ -1,0 +1,118 @@
+// The edit mode of a problem behaviour: its texts and its category, and the way to remove one that has no objectives.
+import { type RouteProp, useRoute } from '@react-navigation/native';
+import { useState } from 'react';
+import { Alert } from 'react-native';
+import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
+import type { StudentsParams } from '../../../navigation/routes';
+import {
+  type BehaviorCategory,
+  listBehaviorCategories,
+} from '../../../services/dataCollection/abc/behaviorLibrary';
+import {
+  type BehaviorPlan,
+  type BehaviorPlanTexts,
+  deleteBehaviorPlan,
+  setBehaviorCategory,
+  updateBehaviorPlan,
+} from '../../../services/dataCollection/abc/behaviorPlans';
+import { logger } from '../../../services/logger/logger';
+import { generateId } from '../../../shared/ids';
+import { askToDiscardEdits } from '../askToDiscardEdits';
+
+export interface BehaviorDraft extends BehaviorPlanTexts {
+  readonly category: BehaviorCategory | null;
+}
+
+const TEXT_FIELDS = ['name', 'topography', 'antecedentIntervention', 'consequentialIntervention'] as const;
+const log = logger.child('BehaviorDetailsScreen');
+
+export type BehaviorEditing = ReturnType<typeof useBehaviorEditing>;
+
+export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Promise<void>) {
+  const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorDetails'>>().params;
+  /** Null outside the edit mode. */
+  const [draft, setDraft] = useState<BehaviorDraft | null>(null);
+  const [categories, setCategories] = useState<readonly BehaviorCategory[]>([]);
+  const [isSaving, setIsSaving] = useState(false);
+  const hasChanged = plan !== null && draft !== null && differs(draft, plan);
+  const end = () => setDraft(null);
+  useDesktopEditLock(draft !== null);
+  const leave = useLeaveGuard(hasChanged, askToDiscardEdits);
+
+  const start = async () => {
+    if (!plan) return;
+    try {
+      setCategories(await listBehaviorCategories());
+    } catch (error) {
+      log.warn('Failed to load behavior categories:', error);
+    }
+    setDraft(draftOf(plan));
+  };
+  const save = async () => {
+    if (!draft || isSaving) return;
+    setIsSaving(true);
+    try {
+      await updateBehaviorPlan(behaviorId, trimmedTexts(draft));
+      await setBehaviorCategory(behaviorId, draft.category?.codeableConceptId, generateId);
+      end();
+      await reload();
+    } catch (error) {
+      log.error('Failed to save behavior:', error);
+      Alert.alert('Error', 'Failed to save changes. Please try again.');
+    } finally {
+      setIsSaving(false);
+    }
+  };
+  const remove = async () => {
+    try {
+      await deleteBehaviorPlan(behaviorId);
+      leave();
+    } catch (error) {
+      log.error('Failed to delete behavior:', error);
+      Alert.alert('Error', 'Failed to remove behavior. Please try again.');
+    }
+  };
+  return {
+    draft,
+    categories,
+    hasChanged,
+    isSaving,
+    start: () => void start(),
+    change: (part: Partial<BehaviorDraft>) => setDraft((current) => current && { ...current, ...part }),
+    save: () => void save(),
+    cancel: () => (hasChanged ? askToDiscardEdits(end) : end()),
+    remove: () =>
+      Alert.alert('Remove behavior', 'Are you sure you want to remove this behavior?', [
+        { text: 'Cancel', style: 'cancel' },
+        { text: 'Remove', style: 'destructive', onPress: () => void remove() },
+      ]),
+  };
+}
+
+function draftOf(plan: BehaviorPlan): BehaviorDraft {
+  const { name, topography, antecedentIntervention, consequentialIntervention } = plan;
+  const {
+    categoryConceptId: id,
+    category: categoryName,
+    categoryCodeableConceptId: codeableConceptId,
+  } = plan;
+  return {
+    name,
+    topography,
+    antecedentIntervention,
+    consequentialIntervention,
+    category: id ? { id, name: categoryName, codeableConceptId } : null,
+  };
+}
+
+const differs = (draft: BehaviorDraft, plan: BehaviorPlan): boolean =>
+  TEXT_FIELDS.some((field) => draft[field] !== plan[field]) ||
+  (draft.category?.id ?? '') !== plan.categoryConceptId;
+
+const trimmedTexts = (draft: BehaviorDraft): BehaviorPlanTexts => ({
+  name: draft.name.trim(),
+  topography: draft.topography.trim(),
+  antecedentIntervention: draft.antecedentIntervention.trim(),
+  consequentialIntervention: draft.consequentialIntervention.trim(),
+});

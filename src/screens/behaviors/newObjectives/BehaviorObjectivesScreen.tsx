@@ -1,0 +1,93 @@
+// Adds objectives to a behaviour: the user ticks what to measure. Each kind exists once for a behaviour; removing one is up to
+// its configuration.
+import { useNavigation } from '@react-navigation/native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Spinner } from '../../../components/controls/Spinner';
+import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { GroupedList } from '../../../components/lists/GroupedList';
+import { SectionHeader } from '../../../components/lists/SectionHeader';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { ObjectiveChoiceRow } from './ObjectiveChoiceRow';
+import { useNewObjectives } from './useNewObjectives';
+
+interface ObjectiveChoice {
+  /** Decides how the objective is measured. */
+  readonly description: string;
+  readonly sublabel?: string;
+}
+
+const MEASURED_CHOICES: readonly ObjectiveChoice[] = [
+  { description: 'Reduce Frequency' },
+  { description: 'Reduce Duration' },
+  { description: 'Reduce Rate' },
+];
+const OBJECTIVE_CHOICES: readonly ObjectiveChoice[] = [
+  ...MEASURED_CHOICES,
+  {
+    description: 'ABC Observation',
+    sublabel: 'Ongoing antecedent, behavior, and consequence records. No mastery criteria.',
+  },
+];
+const CAPTION =
+  "Measured objectives are configured with their own mastery criteria. ABC Observation collects antecedent and consequence categories from your organization's library — nothing to configure.";
+
+export function BehaviorObjectivesScreen() {
+  useFeatureFlagRevision();
+  const offersAbc = featureFlagService.isEnabled('enableAbcObservation');
+  const { goBack } = useNavigation();
+  const palette = usePalette();
+  const { addedNames, selected, isLoading, isSaving, save, ...objectives } = useNewObjectives();
+  const toggle = useEventCallback(objectives.toggle);
+  return (
+    <View style={[styles.fill, { backgroundColor: palette.background }]}>
+      <ScreenHeader
+        flat
+        title="Objectives"
+        wrapperStyle={[styles.header, { borderBottomColor: palette.separator }]}
+        leadingAction={{ icon: 'chevron-back', label: 'Cancel', onPress: goBack }}
+        trailingActions={[
+          {
+            text: isSaving ? 'Saving…' : 'OK',
+            label: 'Save objectives',
+            disabled: isSaving || selected.size === 0,
+            onPress: save,
+          },
+        ]}
+      />
+      {isLoading ? (
+        <Spinner size="large" color={palette.primary} style={styles.fill} />
+      ) : (
+        <ScrollView contentContainerStyle={styles.content}>
+          {offersAbc ? <SectionHeader title="Measured objectives" /> : null}
+          <GroupedList separatorInset={spacing.md}>
+            {(offersAbc ? OBJECTIVE_CHOICES : MEASURED_CHOICES).map(({ description, sublabel }) => (
+              <ObjectiveChoiceRow
+                key={description}
+                name={description}
+                sublabel={sublabel}
+                isAdded={addedNames.has(description)}
+                tellsAdded={offersAbc}
+                isSelected={selected.has(description)}
+                onToggle={toggle}
+              />
+            ))}
+          </GroupedList>
+          {offersAbc ? (
+            <Text style={[styles.caption, { color: palette.textSecondary }]}>{CAPTION}</Text>
+          ) : null}
+        </ScrollView>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  header: { borderBottomWidth: StyleSheet.hairlineWidth },
+  content: { paddingVertical: spacing.sm },
+  caption: { ...typography.caption1, paddingHorizontal: spacing.md, paddingTop: spacing.xs },
+});

@@ -1,0 +1,67 @@
+// Which kinds of objectives a behaviour has, and which ones the user adds to it.
+import { type RouteProp, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { Alert } from 'react-native';
+import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
+import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
+import type { StudentsParams } from '../../../navigation/routes';
+import {
+  ensureBehaviorObjective,
+  listBehaviorObjectiveNames,
+} from '../../../services/dataCollection/abc/behaviorObjectives';
+import { logger } from '../../../services/logger/logger';
+import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
+import { generateId } from '../../../shared/ids';
+
+const NONE: ReadonlySet<string> = new Set();
+const log = logger.child('BehaviorObjectivesScreen');
+
+export function useNewObjectives() {
+  const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorObjectives'>>().params;
+  const [addedNames, setAddedNames] = useState(NONE);
+  /** In the order in which they were ticked. */
+  const [selected, setSelected] = useState(NONE);
+  const [isSaving, setIsSaving] = useState(false);
+  useDesktopEditLock(selected.size > 0);
+  const leave = useLeaveGuard(selected.size > 0, (proceed) =>
+    confirmDiscardChanges('Your selections will not be saved.', proceed, 'Discard Changes'),
+  );
+
+  const load = useCallback(async () => {
+    try {
+      setAddedNames(await listBehaviorObjectiveNames(behaviorId));
+    } catch (error) {
+      log.debug('Failed to load configured behavior objectives', error);
+      setAddedNames(NONE);
+    }
+  }, [behaviorId]);
+  const { isLoading } = useReloadableQuery(load);
+
+  const save = async () => {
+    if (isSaving) return;
+    setIsSaving(true);
+    try {
+      for (const name of selected) await ensureBehaviorObjective(behaviorId, name, true, generateId);
+      leave();
+    } catch (err) {
+      log.warn('Failed to save behavior objectives', { behaviorId, err });
+      Alert.alert('Error', 'Failed to save objectives.');
+    } finally {
+      setIsSaving(false);
+    }
+  };
+  return {
+    addedNames,
+    selected,
+    isLoading,
+    isSaving,
+    toggle: (name: string) =>
+      setSelected((current) => {
+        const next = new Set(current);
+        if (!next.delete(name)) next.add(name);
+        return next;
+      }),
+    save: () => void save(),
+  };
+}
