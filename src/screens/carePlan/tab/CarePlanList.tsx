@@ -7,13 +7,11 @@ import { spacing } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { CarePlanGoalRow, CarePlanGroupRow, CarePlanTargetRow } from '../../../queries/carePlanTree';
 import { AbcReviewEntryCard } from '../../learners/AbcReviewEntryCard';
-import { useCarePlanRole } from '../../learners/useCarePlanRole';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { domainNameOf, isBehaviorRow, targetIdOf } from '../carePlanRowIds';
 import { GoalRow, GroupRow, TargetRow } from './CarePlanRows';
 import { EmptyCarePlan } from './EmptyCarePlan';
 import { type ShownCarePlanRow, shownCarePlanRows } from './shownCarePlanRows';
-import { useAbcReviewEpisode } from './useAbcReviewEpisode';
 import type { CarePlanTabState } from './useCarePlanTab';
 import { useRowLayouts } from './useRowLayouts';
 import { useScrollToGoal } from './useScrollToGoal';
@@ -36,7 +34,7 @@ export function CarePlanList({ plan }: { readonly plan: CarePlanTabState }) {
   const unreadIds = useMemo(() => new Set(unreadTargets.map(({ targetId }) => targetId)), [unreadTargets]);
   useScrollToGoal(list, shownRows, plan);
 
-  const header = <AbcReviewHeader onHeight={setHeaderHeight} />;
+  const header = <AbcReviewHeader review={plan.abcReview} onHeight={setHeaderHeight} />;
   if (rows.length === 0) {
     return (
       <ScrollView testID="care-plan-empty-scroll">
@@ -90,28 +88,30 @@ export function CarePlanList({ plan }: { readonly plan: CarePlanTabState }) {
   );
 }
 
-function AbcReviewHeader({ onHeight }: { readonly onHeight: (height: number) => void }) {
+interface AbcReviewHeaderProps {
+  readonly review: CarePlanTabState['abcReview'];
+  readonly onHeight: (height: number) => void;
+}
+
+function AbcReviewHeader({ review, onHeight }: AbcReviewHeaderProps) {
   const navigation = useNavigation<CarePlanNavigation>();
-  const route = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>();
-  const { patientId } = route.params;
-  const episodeOfCareId = useAbcReviewEpisode(patientId, route.params.episodeOfCareId);
-  const role = useCarePlanRole(episodeOfCareId);
+  const { patientId } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
   return (
     <View
       testID="abc-review-header"
       onLayout={(event) => onHeight(event.nativeEvent.layout.height)}
       style={styles.header}
     >
-      {episodeOfCareId ? (
+      {review ? (
         <AbcReviewEntryCard
           patientId={patientId}
-          episodeOfCareId={episodeOfCareId}
-          carePlanEdit={role}
+          episodeOfCareId={review.episodeOfCareId}
+          carePlanEdit={review.role}
           onPress={() =>
             navigation.navigate('AbcReviewQueue', {
               patientId,
-              episodeOfCareId,
-              canEditCarePlan: role === 'editor',
+              episodeOfCareId: review.episodeOfCareId,
+              canEditCarePlan: review.role === 'editor',
             })
           }
         />

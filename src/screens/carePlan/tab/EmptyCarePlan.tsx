@@ -71,8 +71,8 @@ export function AddCue({ isBelowToolbar }: { readonly isBelowToolbar: boolean })
         stroke={textTertiary}
         strokeWidth="3"
       >
-        <path d="M8 8C20 92 60 150 140 172" strokeDasharray="1 10" strokeLinecap="round" />
-        <path d="M124 156l18 17-23 9" strokeLinecap="round" strokeLinejoin="round" />
+        <path d="M8 8C92 16 136 80 140 176" strokeDasharray="1 10" strokeLinecap="round" />
+        <path d="M126 162l14 17 13-18" strokeLinecap="round" strokeLinejoin="round" />
       </svg>
     </View>
   );
@@ -88,6 +88,7 @@ const styles = StyleSheet.create({
   title: { ...typography.headline, marginTop: spacing.sm, textAlign: 'center' },
   subtitle: { ...typography.subhead, textAlign: 'center' },
   cue: { position: 'absolute', width: 156, height: 192, pointerEvents: 'none' },
-  belowToolbar: { top: spacing.sm, right: spacing.xl, transform: [{ scaleY: -1 }] },
-  aboveButton: { bottom: 64, right: 84 },
+  // Below the review card, which may lead on at its right end.
+  belowToolbar: { top: 128, right: 28, transform: [{ scaleY: -1 }] },
+  aboveButton: { bottom: 88, right: 36 },
 });

@@ -5,6 +5,8 @@ import { type Ref, useCallback, useMemo, useState } from 'react';
 import type { TextInput } from 'react-native';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { CarePlanTimeFrame } from '../../../queries/carePlanTimeFrame';
+import { useCarePlanRole } from '../../learners/useCarePlanRole';
+import { useAbcReviewEpisode } from './useAbcReviewEpisode';
 import { useCarePlanRows } from './useCarePlanRows';
 import { useUnreadTargets } from './useUnreadTargets';
 
@@ -48,6 +50,9 @@ export function useCarePlanTab(options: CarePlanTabOptions) {
     onNothingInProgress: () => setTimeFrame('future'),
   });
 
+  const abcEpisodeId = useAbcReviewEpisode(patientId, episodeOfCareId);
+  const abcReviewRole = useCarePlanRole(abcEpisodeId);
+
   const toggleGroup = useCallback((groupId: string) => {
     setCollapsedGroups((current) => {
       const next = new Set(current);
@@ -69,6 +74,8 @@ export function useCarePlanTab(options: CarePlanTabOptions) {
     unreadTargets,
     /** For the tab's own label. */
     hasUnreadComments: unreadTargets.length > 0,
+    /** The episode whose ABC observations are offered for review, and what the user may do in it. */
+    abcReview: abcEpisodeId === null ? null : { episodeOfCareId: abcEpisodeId, role: abcReviewRole },
   };
 }
 
