@@ -16,11 +16,14 @@ import {
   upsertRecords,
 } from './recordedWrites';
 import {
+  addSentValues,
   type BeforeWrite,
   type Claim,
   type ClaimedChange,
   claimRows,
   countFailedAttempt,
+  recordSentValues,
+  type Sending,
   type Settlement,
   type SettleOptions,
   settleRows,
@@ -47,6 +50,10 @@ export class PendingChangesQueue {
   );
   private readonly settle = gatherCalls<Settlement, void>((calls) =>
     this.underLock((db) => settleRows(db, calls)),
+  );
+
+  private readonly recordSending = gatherCalls<Sending, void>((calls) =>
+    this.underLock((db) => recordSentValues(db, calls)),
   );
 
   constructor(private readonly db: LockingSqlExecutor) {
@@ -120,6 +127,17 @@ export class PendingChangesQueue {
   /** Marks the row as on the wire; the push sends exactly what this gives. Null when the row is gone. */
   claimPendingChange(id: string, beforeWrite?: BeforeWrite): Promise<ClaimedChange | null> {
     return this.claim({ id, beforeWrite });
+  }
+
+  /** To be called before each request of a claimed change, with the row that it carries; gives the new record. */
+  async recordSentRow(
+    change: Pick<PendingChange, 'id' | 'dirtyFields' | 'sentValues'>,
+    record: SqlRow,
+    beforeWrite?: BeforeWrite,
+  ): Promise<string> {
+    const sentValues = addSentValues(change, record);
+    await this.recordSending({ id: change.id, sentValues, beforeWrite });
+    return sentValues;
   }
 
   removePendingChange(id: string, options?: SettleOptions): Promise<void> {

@@ -161,6 +161,7 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly getPendingChangeCount = bound(this.queue, 'getPendingChangeCount');
   readonly getPendingChangeStats = bound(this.queue, 'getPendingChangeStats');
   readonly claimPendingChange = bound(this.queue, 'claimPendingChange');
+  readonly recordSentRow = bound(this.queue, 'recordSentRow');
   readonly removePendingChange = bound(this.queue, 'removePendingChange');
   readonly incrementPendingAttempt = bound(this.queue, 'incrementPendingAttempt');
   readonly getDirtyFields = bound(this.queue, 'getDirtyFields');

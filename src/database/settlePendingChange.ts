@@ -9,12 +9,13 @@ import type { PendingChange, PendingOperation, SqlRow, SqlRunner } from './types
 import { writeVersions } from './writeVersions';
 
 /** Pushes of one change whose answers may all have been lost. */
-const KEPT_SENT_VALUES = 5;
+const KEPT_SENT_VALUES = 10;
 
 /** Throws when the push's connection is closing or gone; runs right before each write. */
 export type BeforeWrite = () => void;
 
-export interface ClaimedChange extends Pick<PendingChange, 'operation' | 'dirtyFields' | 'revision'> {
+export interface ClaimedChange
+  extends Pick<PendingChange, 'operation' | 'dirtyFields' | 'revision' | 'sentValues'> {
   /** The local row at that revision; null when it is gone, and for a delete. */
   record: SqlRow | null;
 }
@@ -63,18 +64,12 @@ export async function claimRows(
     ({ tableName }) => tableName,
     async (table, calls) => {
       const records = await readRecords(db, table, calls);
-      const sent = calls.map(({ item }) => {
-        const record = records.get(item.recordId) ?? null;
-        return [item.id, item.operation === 'update' ? withValuesToSend(item, record) : null];
-      });
-      await db.executeSql(
-        `UPDATE __pending_changes SET inFlightRevision = revision, sentValues = sent.value
-         FROM json_each(?) AS sent WHERE __pending_changes.id = sent.key`,
-        [JSON.stringify(Object.fromEntries(sent))],
-      );
+      await db.executeSql(`UPDATE __pending_changes SET inFlightRevision = revision WHERE id ${IN_ID_LIST}`, [
+        idList(calls.map(({ item }) => item.id)),
+      ]);
       for (const { item, resolve } of calls) {
-        const { operation, dirtyFields, revision, recordId } = item;
-        resolve({ operation, dirtyFields, revision, record: records.get(recordId) ?? null });
+        const { operation, dirtyFields, revision, sentValues, recordId } = item;
+        resolve({ operation, dirtyFields, revision, sentValues, record: records.get(recordId) ?? null });
       }
     },
   );
@@ -106,18 +101,42 @@ async function readRecords(
   return new Map(records.map((record) => [record.id, record]));
 }
 
+export interface Sending {
+  id: string;
+  /** From `addSentValues`. */
+  sentValues: string;
+  beforeWrite?: BeforeWrite;
+}
+
+export async function recordSentValues(
+  db: SqlRunner,
+  calls: readonly GatheredCall<Sending, void>[],
+): Promise<void> {
+  const admitted = calls.filter((call) => isAdmitted(call, call.item.beforeWrite));
+  if (admitted.length === 0) return;
+  const byId = admitted.map(({ item }) => [item.id, item.sentValues]);
+  await db.executeSql(
+    `UPDATE __pending_changes SET sentValues = sent.value
+     FROM json_each(?) AS sent WHERE __pending_changes.id = sent.key`,
+    [JSON.stringify(Object.fromEntries(byId))],
+  );
+  for (const { resolve } of admitted) resolve();
+}
+
 /**
  * The answer of a push may get lost. When the server then holds one of these values, it is this device's own and not
- * somebody else's change.
+ * somebody else's change. The last entry is what goes out now.
  */
-function withValuesToSend(row: SettledRow, record: SqlRow | null): string {
-  const earlier = parseSentValues(row.sentValues);
-  const dirty = parseDirtyFields(row.dirtyFields)?.map((column) => column.toLowerCase());
+export function addSentValues(
+  { sentValues, dirtyFields }: Pick<PendingChange, 'sentValues' | 'dirtyFields'>,
+  record: SqlRow,
+): string {
+  const dirty = parseDirtyFields(dirtyFields)?.map((column) => column.toLowerCase());
   const values = Object.fromEntries(
-    Object.entries(record ?? {}).filter(([column]) => dirty?.includes(column.toLowerCase()) ?? true),
+    Object.entries(record).filter(([column]) => dirty?.includes(column.toLowerCase()) ?? true),
   );
-  const isRepeated = JSON.stringify(earlier.at(-1)) === JSON.stringify(values);
-  return JSON.stringify((isRepeated ? earlier : [...earlier, values]).slice(-KEPT_SENT_VALUES));
+  const earlier = new Map(parseSentValues(sentValues).map((sent) => [JSON.stringify(sent), sent]));
+  return JSON.stringify([...[...earlier.values()].slice(-KEPT_SENT_VALUES), values]);
 }
 
 export function parseSentValues(stored: string | null | undefined): SqlRow[] {

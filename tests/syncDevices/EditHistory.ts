@@ -6,6 +6,8 @@ interface WrittenValue {
 }
 
 interface ColumnHistory {
+  /** Every value in its order, for the report of a fault. */
+  written: string[];
   /** Each writer's last value. */
   last: Map<string, string>;
   /** Written by a device that was killed before it could say so. */
@@ -22,8 +24,9 @@ export class EditHistory {
     this.count += 1;
     for (const [column, value] of Object.entries(values)) {
       const key = `${row} ${column}`;
-      const history: ColumnHistory = this.columns.get(key) ?? { last: new Map(), possible: [] };
+      const history: ColumnHistory = this.columns.get(key) ?? { written: [], last: new Map(), possible: [] };
       this.columns.set(key, history);
+      history.written.push(`${new Date().toISOString()} ${value}`);
       if (isCertain) history.last.set(writer, String(value));
       else history.possible.push({ writer, value: String(value) });
     }
@@ -51,6 +54,6 @@ export class EditHistory {
 
   describe(row: string, column: string): string {
     const history = this.columns.get(`${row} ${column}`);
-    return JSON.stringify({ last: [...(history?.last ?? [])], possible: history?.possible });
+    return JSON.stringify(history, (_, value) => (value instanceof Map ? [...value] : value));
   }
 }

@@ -258,6 +258,22 @@ class RandomRound {
     if (faults.length > 0) throw new Error(`${faults.length} fault(s)\n${faults.slice(0, 30).join('\n')}`);
   }
 
+  /** What the server was sent for a row, and what it answered. */
+  private pushesOf(id: string, column: string): string[] {
+    return this.server.control
+      .requests(undefined, '/api/v1/push')
+      .filter(({ body }) => String(body).includes(id))
+      .map(({ time, status, body, answer }) => {
+        const [sent, answered] = [body, answer].map((text) =>
+          String(text)
+            .split('\n')
+            .find((line) => line.includes(id)),
+        );
+        const { base = null, row = {} } = JSON.parse(sent ?? '{}');
+        return `  ${time} base ${base}, ${column} ${row[column]} → ${status} ${answered?.slice(0, 200)}`;
+      });
+  }
+
   private async checkRow(row: string): Promise<string[]> {
     const [table = '', id = ''] = row.split('/');
     const stored = this.server.control.row(ORGANISATION, table, id);
@@ -292,6 +308,7 @@ class RandomRound {
       }
       if (!this.history.isAllowed(row, column, value) && !this.history.deleted.has(row)) {
         faults.push(`${row} ${column} is ${value}: ${this.history.describe(row, column)}`);
+        faults.push(...this.pushesOf(id, column));
       }
     }
     return faults;

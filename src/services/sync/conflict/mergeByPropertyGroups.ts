@@ -24,11 +24,11 @@ import { hasComparableColumn, type ValueEquals } from './compareValues';
 import { propertyGroupsConflictHandler } from './conflictHandlers';
 import { serverRowToLocal } from './localForm';
 import { localFormEquals } from './localFormEquals';
+import { earlierSentValues, ownValuesIn } from './ownValues';
 import type { PropertyConflict } from './PropertyConflict';
 import { hasPropertyGroups } from './propertyGroups';
 import { recordResolvedConflict } from './recordResolvedConflict';
 import { type ConflictResolution, deliveredOperation, rebaseFor, sendAgain } from './sendAgain';
-import { withOwnSentValues } from './withOwnSentValues';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
 export interface MergeOptions {
@@ -117,11 +117,14 @@ async function readBaseRow(
   equals: ValueEquals,
   mergedOnto: ServerRecord | undefined,
 ): Promise<SqlRow | null> {
-  const { id, tableName: table, recordId } = change;
+  const { tableName: table, recordId, operation } = change;
   const queued = await databaseService.getConflictBase(table, recordId);
-  if (!queued || !('id' in queued)) return null;
-  const base = mergedOnto ? { ...queued, ...(await serverRowToLocal(table, mergedOnto)) } : queued;
-  return withOwnSentValues(id, base, serverItem, equals);
+  const isWhole = queued !== null && 'id' in queued;
+  // A new row has no base but what was sent of it before.
+  const base = isWhole ? queued : operation === 'insert' ? earlierSentValues(change)[0] : undefined;
+  if (!base) return null;
+  const onto = mergedOnto ? await serverRowToLocal(table, mergedOnto) : {};
+  return { ...base, ...onto, ...ownValuesIn(serverItem, change, equals) };
 }
 
 async function settleWithoutPush({

@@ -72,9 +72,8 @@ function mergeByGroups(
     if (pulledKey !== undefined && !sameStoredValue(resolvedValue, remoteValue)) keepsLocalValue = true;
   }
   // With the server's version the push of the kept values would not meet the conflict that it has to resolve.
-  const { version } = local;
-  if (keepsLocalValue && typeof version === 'string' && version !== '' && PUSH_ORDERED_TABLES.has(table)) {
-    merged.version = version;
+  if (keepsLocalValue && PUSH_ORDERED_TABLES.has(table)) {
+    merged.version = local.version ?? null;
     delete merged['@odata.etag'];
   }
   return merged;

@@ -104,6 +104,28 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect((await window.local('msemr_goal', id))?.kvt_instructions).toBe(row?.kvt_instructions);
   });
 
+  it.each([
+    ['after a pull', true],
+    ['without a pull', false],
+  ])('keeps what others made of a new row whose answer was lost, %s', async (_, pulls) => {
+    const [{ id: model = '' } = {}] = await window.rows<{ id: string }>(
+      'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
+      window.id('session-ready'),
+    );
+    const values = { msemr_valuestring: 'First', msemr_comment: 'First' };
+    const id = await window.clone('msemr_observation', model, values);
+    server.control.addRule({ match: { table: 'msemr_observation', id }, times: 1, do: { drop: 'after' } });
+    await window.push();
+    window.changeElsewhere('msemr_observation', id, { msemr_valuestring: 'Theirs' });
+    if (pulls) await window.pull();
+    await window.push();
+    await window.pull();
+    const merged = { msemr_valuestring: 'Theirs', msemr_comment: 'First' };
+    expect(window.remote('msemr_observation', id)).toMatchObject(merged);
+    expect(await window.local('msemr_observation', id)).toMatchObject(merged);
+    expect(await window.queued()).toEqual([]);
+  });
+
   it('leaves what the user saves while a conflict is resolved', async () => {
     const { databaseService } = window;
     const id = window.id('mia-count');

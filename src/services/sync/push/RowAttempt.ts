@@ -1,6 +1,8 @@
 // How far the push of one row has come: what a failure means depends on it.
 
+import { databaseService } from '../../../database/databaseService';
 import type { PendingChange, SqlRow } from '../../../database/types';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import type { PushContext, RowPush } from './PushContext';
@@ -48,6 +50,18 @@ export class RowAttempt implements RowPush {
       this.breadcrumb(),
     );
     return WAITS;
+  }
+
+  /** Should the answer get lost, the row on the server can be told from somebody else's by this. */
+  async recordSending(row: SqlRow): Promise<void> {
+    const { beforeWrite } = this.context;
+    try {
+      const sentValues = await databaseService.recordSentRow(this.change, row, beforeWrite);
+      this.change = { ...this.change, sentValues };
+    } catch (error) {
+      if (error instanceof SyncCancelledError) throw error;
+      log.warn('[sync] could not record what a push sends', error);
+    }
   }
 
   /** To be called right before the request; gives the result to end with when another push took the row. */

@@ -4,6 +4,7 @@ import { mapServerRowColumns } from '../../../database/serverRowWriter';
 import { rethrowIfCancelled } from '../../api/requestErrors';
 import { cycleVerifiedSubject } from '../../auth/cycleSubject';
 import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
+import type { VersionConflictError } from '../status/VersionConflictError';
 import { enqueueBrevanPushChange } from './brevanPushBatches';
 import { BrevanPushRowError } from './brevanPushErrors';
 import { rowVersionFromEtag } from './brevanPushRoute';
@@ -35,7 +36,7 @@ export async function upsertThroughPlatform(
   } as const;
   const result = await send(change, request);
   if (isApplied(result)) return result?.version ? { id, version: result.version } : null;
-  if (result?.conflict) throw versionConflictFromBody(await inLocalForm(table, result.row));
+  if (result?.conflict) throw await platformConflict(table, result.row);
   throw refusalOf(result);
 }
 
@@ -64,6 +65,10 @@ export const isApplied = (result: PushResult | null): boolean => Boolean(result?
 
 const refusalOf = (result: PushResult | null): Error =>
   result?.refused === 'submitted_session' ? submittedSessionConflict() : new BrevanPushRowError(result);
+
+/** `row` is what the server holds. */
+export const platformConflict = async (table: string, row: Row | undefined): Promise<VersionConflictError> =>
+  versionConflictFromBody(await inLocalForm(table, row));
 
 async function inLocalForm(table: string, row: Row | undefined): Promise<Row | undefined> {
   if (!row) return undefined;

@@ -1,0 +1,19 @@
+// The answer to the push of a new row may have been lost, and others may have changed the row since. The platform would
+// take the row once more as it was, and with it their changes back: the two are merged instead.
+
+import { isUsableEtag } from '../../../shared/entityTags';
+import { earlierSentValues } from '../conflict/ownValues';
+import { brevanPushOrgIdIfEnabled } from './brevanPushRoute';
+import { platformConflict } from './platformRowPush';
+import type { RowAttempt } from './RowAttempt';
+import { readServerCopy } from './serverRows';
+
+/** Throws a version conflict. The record API refuses a row that it has by itself. */
+export async function assertNotOnServer({ change, content, context }: RowAttempt): Promise<void> {
+  const { tableName: table, recordId, operation } = change;
+  const wasSent = operation === 'insert' && earlierSentValues(change).length > 0;
+  if (!wasSent || isUsableEtag(content?.version) || brevanPushOrgIdIfEnabled() === null) return;
+  const row = await readServerCopy(table, recordId, context.signal);
+  context.beforeWrite();
+  if (row) throw await platformConflict(table, row);
+}
