@@ -17,6 +17,11 @@ const loadTargets = () => import('../../screens/carePlan/targets/TargetsScreen')
 const loadTargetLibrary = () => import('../../screens/carePlan/libraries/TargetDefinitionLibrary');
 const loadGoalLibrary = () => import('../../screens/carePlan/libraries/CodeSystemDataLibraryScreen');
 const loadItemSelection = () => import('../../screens/carePlan/selection/CarePlanItemSelectionScreen');
+const loadBehaviors = () => import('../../screens/behaviors/adding/BehaviorsScreen');
+const loadBehavior = () => import('../../screens/behaviors/details/BehaviorDetailsScreen');
+const loadNewObjectives = () => import('../../screens/behaviors/newObjectives/BehaviorObjectivesScreen');
+const loadObjective = () => import('../../screens/behaviors/objective/ObjectiveDetailsScreen');
+const loadObjectiveForm = () => import('../../screens/behaviors/configuration/BehaviorConfigurationScreen');
 const loadActivityReport = () => import('../../screens/reports/activity/ActivityReportScreen');
 const loadCareTeam = () => import('../../screens/reports/careTeam/CareTeamManagementScreen');
 const loadSeriesList = () => import('../../screens/sessionForm/series/SessionRecurrenceListScreen');
@@ -68,11 +73,14 @@ const stack = defineStack<StudentsParams>({
   PromptChange: { soon: 'Prompt change', ...COLUMN },
   PromptingWorkflowConfig: { soon: 'Prompting workflow', ...COLUMN },
   TaskAnalysisStepsConfig: { soon: 'Task analysis steps', ...COLUMN },
-  Behaviors: { soon: 'Behaviors', ...COLUMN },
-  BehaviorDetails: { soon: 'Behavior details', width: 'fullWhenWide' },
-  BehaviorConfiguration: { soon: 'Behavior configuration', width: 'fullWhenWide' },
-  BehaviorObjectives: { soon: 'Behavior objectives', ...COLUMN },
-  ObjectiveDetails: { soon: 'Objective details', width: 'fullWhenWide' },
+  Behaviors: { screen: lazyScreen(loadBehaviors, 'BehaviorsScreen'), ...COLUMN },
+  BehaviorDetails: { screen: lazyScreen(loadBehavior, 'BehaviorDetailsScreen'), width: 'fullWhenWide' },
+  BehaviorConfiguration: {
+    screen: lazyScreen(loadObjectiveForm, 'BehaviorConfigurationScreen'),
+    width: 'fullWhenWide',
+  },
+  BehaviorObjectives: { screen: lazyScreen(loadNewObjectives, 'BehaviorObjectivesScreen'), ...COLUMN },
+  ObjectiveDetails: { screen: lazyScreen(loadObjective, 'ObjectiveDetailsScreen'), width: 'fullWhenWide' },
   PromptLibrary: { soon: 'Prompt library', ...COLUMN },
   TargetDefinitionLibrary: {
     screen: lazyScreen(loadTargetLibrary, 'TargetDefinitionLibrary'),

@@ -7,8 +7,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
-import { CarePlanTargetsPane } from '../../carePlan/pane/CarePlanTargetsPane';
-import { LearnerSplitView } from '../../learners/LearnerSplitView';
+import { ObjectiveFrame } from '../ObjectiveFrame';
 import { ConfigurationFormView } from './ConfigurationFormView';
 import { useObjectiveConfiguration } from './useObjectiveConfiguration';
 
@@ -19,35 +18,31 @@ export function BehaviorConfigurationScreen() {
   const palette = usePalette();
   const { saved, isLoading, ...configuration } = useObjectiveConfiguration();
   useDesktopEditLock(true);
-  const pane = patientId ? (
-    <CarePlanTargetsPane
-      patientId={patientId}
-      selectedTargetId={behaviorId}
-      canEditCarePlan={canEditCarePlan}
-    />
-  ) : undefined;
   return (
-    <View style={[styles.fill, { backgroundColor: palette.background }]}>
-      <LearnerSplitView patientId={patientId} middle={pane} interactionLocked>
-        {saved && !isLoading ? (
-          <ConfigurationFormView key={behaviorId} saved={saved} {...configuration} />
-        ) : (
-          <>
-            <ScreenHeader
-              title="Configure"
-              leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: goBack }}
-            />
-            {isLoading ? (
-              <Spinner size="large" color={palette.primary} style={styles.fill} />
-            ) : (
-              <View style={styles.centred}>
-                <Text style={[typography.body, { color: palette.textSecondary }]}>Objective not found.</Text>
-              </View>
-            )}
-          </>
-        )}
-      </LearnerSplitView>
-    </View>
+    <ObjectiveFrame
+      objectiveId={behaviorId}
+      patientId={patientId}
+      canEditCarePlan={canEditCarePlan}
+      interactionLocked
+    >
+      {saved && !isLoading ? (
+        <ConfigurationFormView key={behaviorId} saved={saved} {...configuration} />
+      ) : (
+        <>
+          <ScreenHeader
+            title="Configure"
+            leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: goBack }}
+          />
+          {isLoading ? (
+            <Spinner size="large" color={palette.primary} style={styles.fill} />
+          ) : (
+            <View style={styles.centred}>
+              <Text style={[typography.body, { color: palette.textSecondary }]}>Objective not found.</Text>
+            </View>
+          )}
+        </>
+      )}
+    </ObjectiveFrame>
   );
 }
 

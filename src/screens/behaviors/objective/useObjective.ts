@@ -1,0 +1,138 @@
+// One objective of a behaviour with its configuration. Both are read anew each time the screen comes to the front; only the
+// first time shows that it loads.
+import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import type { StudentsParams } from '../../../navigation/routes';
+import { loadObjective, type ObjectiveRecord } from '../../../queries/objectives';
+import { listTargetProviders } from '../../../queries/targetProviders';
+import {
+  type BehaviorGoalDetail,
+  getBehaviorGoalDetail,
+} from '../../../services/dataCollection/abc/behaviorObjectives';
+import { toLoggableError } from '../../../services/logger/errorMessage';
+import { logger } from '../../../services/logger/logger';
+import { goalStatusFromLifecycle } from '../../../shared/goalStatus';
+import { isObjectiveConfigured } from '../configuration/objectiveConfiguration';
+
+export type ObjectiveTab = 'history' | 'configuration';
+
+export interface Objective extends ObjectiveRecord {
+  readonly normalisedStatus: string;
+}
+
+export interface ShownConfiguration extends BehaviorGoalDetail {
+  /** Names. */
+  readonly assignedProviders: readonly string[];
+}
+
+interface Loaded<Value> {
+  readonly value: Value | null;
+  readonly isLoading: boolean;
+  readonly hasFailed: boolean;
+}
+
+const NOT_LOADED = { value: null, isLoading: true, hasFailed: false };
+const FUTURE_STATUSES: readonly string[] = ['future', 'future-unconfigured'];
+const log = logger.child('ObjectiveDetailsScreen');
+
+export function useObjective() {
+  const { objectiveId, patientName } = useRoute<RouteProp<StudentsParams, 'ObjectiveDetails'>>().params;
+  const [tab, setTab] = useState<ObjectiveTab>('history');
+
+  const readObjective = useCallback(async (): Promise<Objective | null> => {
+    const found = await loadObjective(objectiveId);
+    return found && toObjective(found, patientName);
+  }, [objectiveId, patientName]);
+  const showObjective = useCallback((found: Objective | null) => {
+    // There is no history worth opening on yet.
+    if (found && FUTURE_STATUSES.includes(found.normalisedStatus)) setTab('configuration');
+  }, []);
+  const [objective, setObjective] = useReadInFront(
+    readObjective,
+    'Failed to load the objective',
+    showObjective,
+  );
+
+  const readConfiguration = useCallback(async (): Promise<ShownConfiguration | null> => {
+    const detail = await getBehaviorGoalDetail(objectiveId);
+    if (!detail) return null;
+    const names = (await listTargetProviders(objectiveId)).flatMap(({ name }) => name || []);
+    return { ...detail, assignedProviders: [...new Set(names)] };
+  }, [objectiveId]);
+  const [configuration] = useReadInFront(readConfiguration, 'Failed to load the objective configuration');
+
+  return {
+    objective: objective.value,
+    isLoading: objective.isLoading,
+    hasFailed: objective.hasFailed,
+    configuration,
+    status: effectiveStatus(objective.value, configuration.value),
+    tab,
+    setTab,
+    /** Shown at once, without reading the objective again. */
+    setLifecycleStatus: (lifecycleStatus: string) =>
+      setObjective((current) => current && withPhase(current, lifecycleStatus)),
+  };
+}
+
+/** Keeps what was read before when a read fails. An answer that comes after the screen was left is dropped. */
+function useReadInFront<Value>(
+  read: () => Promise<Value | null>,
+  failureMessage: string,
+  onRead?: (value: Value | null) => void,
+) {
+  const [loaded, setLoaded] = useState<Loaded<Value>>(NOT_LOADED);
+  useFocusEffect(
+    useCallback(() => {
+      let isInFront = true;
+      read().then(
+        (value) => {
+          if (!isInFront) return;
+          setLoaded({ value, isLoading: false, hasFailed: false });
+          onRead?.(value);
+        },
+        (error: unknown) => {
+          log.error(failureMessage, toLoggableError(error));
+          if (isInFront) setLoaded(({ value }) => ({ value, isLoading: false, hasFailed: true }));
+        },
+      );
+      return () => {
+        isInFront = false;
+      };
+    }, [read, failureMessage, onRead]),
+  );
+  const change = useCallback(
+    (update: (value: Value | null) => Value | null) =>
+      setLoaded((current) => ({ ...current, value: update(current.value) })),
+    [],
+  );
+  return [loaded, change] as const;
+}
+
+function toObjective(record: ObjectiveRecord, patientName: string | undefined): Objective {
+  return {
+    ...record,
+    patientName: patientName ?? record.patientName,
+    formOfMeasure: record.formOfMeasure || 'duration',
+    normalisedStatus: goalStatusFromLifecycle(record.lifecycleStatus, record.achievementStatusId),
+  };
+}
+
+const withPhase = (objective: Objective, lifecycleStatus: string): Objective => ({
+  ...objective,
+  lifecycleStatus,
+  achievementStatusId: null,
+  normalisedStatus: goalStatusFromLifecycle(lifecycleStatus),
+});
+
+/** An objective whose settings are incomplete is shown so, whatever its phase. */
+function effectiveStatus(
+  objective: Objective | null,
+  configuration: ShownConfiguration | null,
+): string | undefined {
+  if (!objective || !configuration) return objective?.normalisedStatus;
+  const settings = { ...configuration, formOfMeasure: objective.formOfMeasure };
+  return isObjectiveConfigured(settings, configuration.providerCount)
+    ? objective.normalisedStatus
+    : 'future-unconfigured';
+}

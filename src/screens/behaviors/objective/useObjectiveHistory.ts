@@ -1,0 +1,107 @@
+// The history of an objective: its data points, the changes of its phase and conditions, and its notes. It is read anew each
+// time the screen comes to the front, and when the server took back an exclusion.
+import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import type { StudentsParams } from '../../../navigation/routes';
+import type { HistoryItem, HistoryItemType } from '../../../queries/historyItem';
+import { markCommentSeen } from '../../../queries/targetComments';
+import { loadBehaviorHistoryItems } from '../../../queries/targetHistory';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { toLoggableError } from '../../../services/logger/errorMessage';
+import { logger } from '../../../services/logger/logger';
+import { subscribeDataPointReverts } from '../../../services/sync/status/syncNotices';
+import { idsEqual } from '../../../shared/measures';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useNewestRun } from '../../carePlan/useNewestRun';
+
+interface LoadedHistory {
+  /** Newest first. */
+  readonly items: readonly HistoryItem[];
+  readonly isLoading: boolean;
+  readonly hasFailed: boolean;
+}
+
+const NOT_LOADED: LoadedHistory = { items: [], isLoading: true, hasFailed: false };
+const BEHAVIOR_DATA_ITEM_TYPES: readonly HistoryItemType[] = [
+  'count',
+  'duration',
+  'rate',
+  'dtt',
+  'prompt',
+  'taskAnalysis',
+];
+const log = logger.child('ObjectiveDetailsScreen');
+
+export const isDataPoint = ({ type }: HistoryItem): boolean => BEHAVIOR_DATA_ITEM_TYPES.includes(type);
+
+export type ObjectiveHistory = ReturnType<typeof useObjectiveHistory>;
+
+export function useObjectiveHistory() {
+  useFeatureFlagRevision();
+  const { objectiveId, canEditCarePlan = false } =
+    useRoute<RouteProp<StudentsParams, 'ObjectiveDetails'>>().params;
+  const userId = useAuthStore((state) => state.userId);
+  const marksComments = featureFlagService.isEnabled('enableTargetComments');
+  const commentsUserId = marksComments ? userId : null;
+  const [history, setHistory] = useState(NOT_LOADED);
+  const startRun = useNewestRun();
+
+  /** Rejects when the history can't be read, unless a newer read is under way. */
+  const read = useCallback(
+    async (isWanted: () => boolean = () => true) => {
+      const isNewest = startRun();
+      try {
+        const items = await loadBehaviorHistoryItems(objectiveId, { userId: commentsUserId });
+        if (isNewest() && isWanted()) setHistory({ items, isLoading: false, hasFailed: false });
+      } catch (error) {
+        if (!isNewest() || !isWanted()) return;
+        setHistory(({ items }) => ({ items, isLoading: false, hasFailed: true }));
+        throw error;
+      }
+    },
+    [objectiveId, commentsUserId, startRun],
+  );
+  useFocusEffect(
+    useCallback(() => {
+      let isInFront = true;
+      read(() => isInFront).catch((error: unknown) =>
+        log.error('Failed to load the objective history', toLoggableError(error)),
+      );
+      return () => {
+        isInFront = false;
+      };
+    }, [read]),
+  );
+
+  const reloadReverted = useEventCallback((observationId: string) => {
+    const { items } = history;
+    if (items.length > 0 && !items.some(({ id }) => idsEqual(id, observationId))) return;
+    read().catch((error: unknown) =>
+      log.warn('history refresh failed after a refused exclusion', toLoggableError(error)),
+    );
+  });
+  useEffect(() => subscribeDataPointReverts(reloadReverted), [reloadReverted]);
+
+  const markCommentRead = async ({ id: observationId, noteText }: HistoryItem) => {
+    const shownText = noteText?.trim();
+    if (!userId || !shownText) return;
+    try {
+      await markCommentSeen({ userId, observationId, noteText: shownText });
+      await read();
+    } catch (err) {
+      log.warn('Failed to mark BT comment as read', { objectiveId, observationId, err });
+    }
+  };
+  const isEmpty = history.items.length === 0;
+  return {
+    ...history,
+    isEmpty,
+    hasData: history.items.some(isDataPoint),
+    /** Whether there are entries isn't known. */
+    isUnknown: isEmpty && (history.isLoading || history.hasFailed),
+    onMarkCommentRead:
+      marksComments && canEditCarePlan ? (item: HistoryItem) => void markCommentRead(item) : undefined,
+  };
+}

@@ -1,0 +1,86 @@
+// What the screen of an objective shows and offers, put together from the objective, its configuration and its history.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { Alert } from 'react-native';
+import type { ActionMenuAction } from '../../../components/controls/ActionMenu';
+import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
+import type { StudentsParams } from '../../../navigation/routes';
+import { changeTargetPhase } from '../../../queries/targetPhases';
+import { runCarePlanCommand } from '../../../services/platform/commandGate';
+import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
+import { placeText } from '../../carePlan/placeText';
+import { isAbcObservationObjective } from '../../targetHistory/add/isAbcObservationObjective';
+import { statusAction } from './statusAction';
+import { useAbcReportExport } from './useAbcReportExport';
+import { useObjective } from './useObjective';
+import { useObjectiveHistory } from './useObjectiveHistory';
+
+const CHANGE_PHASE: ActionMenuAction = {
+  id: 'change-phase',
+  title: 'Change phase',
+  image: 'arrow.triangle.2.circlepath',
+};
+const EXPORT_REPORT: ActionMenuAction = {
+  id: 'export-report',
+  title: 'Export report',
+  image: 'square.and.arrow.up',
+};
+
+export type ObjectiveScreen = ReturnType<typeof useObjectiveScreen>;
+
+export function useObjectiveScreen() {
+  const { params } = useRoute<RouteProp<StudentsParams, 'ObjectiveDetails'>>();
+  const { objectiveId, patientId, canEditCarePlan = false } = params;
+  const navigation = useNavigation<CarePlanNavigation>();
+  const loaded = useObjective();
+  const history = useObjectiveHistory();
+  const { objective, status, setLifecycleStatus } = loaded;
+  const patientName = objective?.patientName ?? params.patientName ?? '';
+  const path = placeText(objective?.categoryName, objective?.behaviorName);
+  const statusDisplay = status ? goalStatusDisplay(status) : null;
+  const isAbc = isAbcObservationObjective(objective?.formOfMeasure);
+  const report = useAbcReportExport(
+    objectiveId,
+    objective && {
+      learnerName: patientName,
+      objectiveTitle: objective.name,
+      path: path || null,
+      statusLabel: statusDisplay?.label ?? null,
+    },
+  );
+
+  const configure = () =>
+    navigation.navigate('BehaviorConfiguration', { behaviorId: objectiveId, patientId, canEditCarePlan });
+  const setStatus = async (lifecycleStatus: string) => {
+    try {
+      await runCarePlanCommand(() => changeTargetPhase(objectiveId, lifecycleStatus));
+      setLifecycleStatus(lifecycleStatus);
+    } catch {
+      Alert.alert('Error', 'Failed to update objective status.');
+    }
+  };
+  return {
+    ...loaded,
+    history,
+    patientName,
+    path,
+    statusDisplay,
+    isAbc,
+    isUnconfigured: status === 'future-unconfigured',
+    setReportRange: report.setRange,
+    edit: canEditCarePlan && objective ? configure : null,
+    menuActions: [...(canEditCarePlan ? [CHANGE_PHASE] : []), ...(isAbc ? [EXPORT_REPORT] : [])],
+    selectMenuAction: (id: string) => {
+      if (id === EXPORT_REPORT.id) report.exportReport();
+      else navigation.navigate('QuickChangePhase', { targetId: objectiveId, isBehavior: true });
+    },
+    statusAction:
+      canEditCarePlan && objective && !history.isUnknown
+        ? statusAction({
+            status,
+            hasData: history.hasData,
+            configure,
+            setStatus: (lifecycleStatus) => void setStatus(lifecycleStatus),
+          })
+        : null,
+  };
+}
