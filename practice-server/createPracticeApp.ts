@@ -32,6 +32,9 @@ export function createPracticeApp(world: PracticeWorld, control: PracticeControl
   });
   app.options('*', (c) => c.body(null, 204));
 
+  // Browsers ask for it on their own.
+  app.get('/favicon.ico', (c) => c.body(null, 204));
+
   addControlRoutes(app, control);
 
   app.use(async (c, next) => {

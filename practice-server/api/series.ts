@@ -181,6 +181,7 @@ function listEntry(world: PracticeWorld, organisation: Organisation, series: Ser
     endTime: request.endTime,
     startDate: rule.startDate,
     endDate: rule.endDate,
+    generatedOccurrences: series.state === 'complete' ? occurrences.length : 0,
     upcomingSessions: occurrences.filter(({ start }) => start.getTime() > world.clock.now()).length,
     healthCareService:
       request.serviceCode || (activity && serviceOf(organisation, activity)?.values.msemr_name),

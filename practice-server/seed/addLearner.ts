@@ -92,7 +92,7 @@ export function addLearner(seed: SeedBuilder, learner: Learner): void {
     });
   }
   seed.add('msemr_coverage', `${key}-coverage`, {
-    kvt_insuranceplan_id: '@plan',
+    kvt_insuranceplan_id: key === 'zoe' ? '@plan-with-visit-verification' : '@plan',
     msemr_subscriberid: 'PRAC-001',
   });
   seed.add('kvtemr_authorization', `${key}-authorization`, {

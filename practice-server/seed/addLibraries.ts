@@ -95,7 +95,7 @@ function addNoteTemplate(seed: SeedBuilder): void {
     {
       kvt_name: 'Targets',
       kvt_sectionfieldtype: FieldType.sentence,
-      kvt_sentence: `The learner worked on {{${SKILL_TARGET_COUNT}}} targets.`,
+      kvt_sentence: `{{${SKILL_TARGET_COUNT}}}`,
     },
   ]);
 }

@@ -97,9 +97,14 @@ function recordedData(recording: Recording, success: number, steps: number): Rec
     case 'totalDuration':
     case 'averageDuration': {
       const code = recording === 'totalDuration' ? '@Obs-TotalDuration' : '@Obs-AverageDuration';
+      const seconds = [0, 1, 2].map((index) => 10 + index * 5 + correct * 4);
+      const total = seconds.reduce((sum, each) => sum + each, 0);
       return {
-        observation: { msemr_code_id: code },
-        entries: times(3, (index) => ({ msemr_valuequantityvalue: 10 + index * 5 + correct * 4 })),
+        observation: {
+          msemr_code_id: code,
+          msemr_valuetypequantityvalue: recording === 'totalDuration' ? total : total / seconds.length,
+        },
+        entries: seconds.map((each) => ({ msemr_valuequantityvalue: each })),
       };
     }
     case 'trials':
@@ -117,12 +122,13 @@ function recordedData(recording: Recording, success: number, steps: number): Rec
           msemr_valuequantityvalue: index < correct ? 1 : 0,
         })),
       };
-    case 'ratePerMinute':
+    case 'ratePerMinute': {
+      const counted = count + (count + 1);
       return {
         observation: {
           msemr_code_id: '@Obs-RatePerMinute',
-          ...ratio(600, 2),
-          msemr_valuetypequantityvalue: 2,
+          ...ratio(600, counted),
+          msemr_valuetypequantityvalue: counted,
           msemr_valueboolean: false,
         },
         entries: times(2, (index) => ({
@@ -130,6 +136,7 @@ function recordedData(recording: Recording, success: number, steps: number): Rec
           msemr_valuequantityvalue: count + index,
         })),
       };
+    }
     case 'sessionRate':
       return {
         observation: {

@@ -1,6 +1,7 @@
 // The practice itself: its people with their roles, the payer, services, places, prompt levels and
 // settings.
 
+import settings from '../../settings.json';
 import type { PracticeUser } from '../identity/users';
 import { addConcept } from './addConcepts';
 import type { SeedBuilder } from './SeedBuilder';
@@ -53,6 +54,11 @@ export function addPractice(seed: SeedBuilder, users: readonly PracticeUser[]): 
   seed.add('organization', 'org', { weekstartdaycode: '1' });
   seed.add('account', 'payer', { name: 'Practice Health Plan' });
   seed.add('kvtemr_insuranceplan', 'plan', { kvtemr_ownedby_id: '@payer' });
+  seed.add('kvtemr_insuranceplan', 'plan-with-visit-verification', { kvtemr_ownedby_id: '@payer' });
+  seed.add('kvt_insuranceplanbillingrequirement', 'visit-verification', {
+    kvt_insuranceplan_id: '@plan-with-visit-verification',
+    kvt_rule_id: settings.evvBillingRuleId,
+  });
   seed.add('contact', 'system', { firstname: 'System', fullname: 'System' });
   seed.add('contact', 'non-billable-learner', {
     firstname: 'Non',
