@@ -2,35 +2,35 @@
 import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '../config/clinicalIds';
 import { isoToSqlDateTime } from '../shared/dates';
 import { generateId } from '../shared/ids';
-import { insertRow, inTransaction } from './queuedWrites';
+import { insertRow, inTransaction, type QueuedWriter } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 
 export interface ConditionChange {
   targetId: string;
-  patientId: string;
+  patientId: string | null;
   label: string;
   dateIso: string;
 }
 
-export async function insertConditionChange({
-  targetId,
-  patientId,
-  label,
-  dateIso,
-}: ConditionChange): Promise<string> {
-  const performerId = requireLoggedInUserId();
-  return inTransaction(async (tx) => {
-    const id = generateId();
-    await insertRow(tx, 'msemr_observation', id, {
-      msemr_code_id: CONDITION_CHANGE_CODE_ID,
-      kvt_category_id: MANUAL_CONDITION_CHANGE_CATEGORY_ID,
-      kvt_target_id: targetId,
-      msemr_subjecttypepatient_id: patientId,
-      kvt_performer_id: performerId,
-      kvtemr_valuetext: label,
-      msemr_effectivetypedatetime: isoToSqlDateTime(dateIso),
-      msemr_status: 'final',
-    });
-    return id;
+export function insertConditionChange(change: ConditionChange): Promise<string> {
+  return inTransaction((tx) => writeConditionChange(tx, change));
+}
+
+/** As `insertConditionChange`, as part of the caller's transaction. */
+export async function writeConditionChange(
+  tx: QueuedWriter,
+  { targetId, patientId, label, dateIso }: ConditionChange,
+): Promise<string> {
+  const id = generateId();
+  await insertRow(tx, 'msemr_observation', id, {
+    msemr_code_id: CONDITION_CHANGE_CODE_ID,
+    kvt_category_id: MANUAL_CONDITION_CHANGE_CATEGORY_ID,
+    kvt_target_id: targetId,
+    msemr_subjecttypepatient_id: patientId,
+    kvt_performer_id: requireLoggedInUserId(),
+    kvtemr_valuetext: label,
+    msemr_effectivetypedatetime: isoToSqlDateTime(dateIso),
+    msemr_status: 'final',
   });
+  return id;
 }

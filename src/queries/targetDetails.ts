@@ -48,29 +48,32 @@ export interface TaskAnalysisSettings {
   taStepsTaught: number | null;
 }
 
-export async function upsertDetailRow(request: DetailRowRequest): Promise<void> {
+export function upsertDetailRow(request: DetailRowRequest): Promise<void> {
+  return inTransaction((tx) => writeDetailRow(tx, request));
+}
+
+/** As `upsertDetailRow`, as part of the caller's transaction. */
+export async function writeDetailRow(tx: QueuedWriter, request: DetailRowRequest): Promise<void> {
   const { table, parentColumn, parentId, measureId, valueColumn, value } = request;
   const isEmpty = value === null || value === undefined || value === '';
   if (isEmpty && request.nullBehavior === 'skip') return;
   const now = isoToSqlDateTime(request.updatedAt);
   const stored = isEmpty ? null : value;
-  await inTransaction(async (tx) => {
-    const rowId = await findDetailRow(tx, request, isEmpty || request.exactCase === true);
-    if (rowId) {
-      await updateRow(tx, table, rowId, { [valueColumn]: stored }, now);
-      return;
-    }
-    if (isEmpty) return;
-    const fields = {
-      ...request.insertExtras,
-      [parentColumn]: parentId,
-      [MEASURE_COLUMNS[table]]: measureId,
-      [valueColumn]: stored,
-    };
-    // A row with this id that belongs elsewhere is the same setting under an older parent or measure.
-    if (request.insertId && (await updateRow(tx, table, request.insertId, fields, now))) return;
-    await insertRow(tx, table, request.insertId || generateId(), fields, now);
-  });
+  const rowId = await findDetailRow(tx, request, isEmpty || request.exactCase === true);
+  if (rowId) {
+    await updateRow(tx, table, rowId, { [valueColumn]: stored }, now);
+    return;
+  }
+  if (isEmpty) return;
+  const fields = {
+    ...request.insertExtras,
+    [parentColumn]: parentId,
+    [MEASURE_COLUMNS[table]]: measureId,
+    [valueColumn]: stored,
+  };
+  // A row with this id that belongs elsewhere is the same setting under an older parent or measure.
+  if (request.insertId && (await updateRow(tx, table, request.insertId, fields, now))) return;
+  await insertRow(tx, table, request.insertId || generateId(), fields, now);
 }
 
 /** For the priority columns of a target: the concept's id, and its name when the priority is high. */

@@ -6,6 +6,7 @@ import { isoToSqlDateTime } from '../shared/dates';
 import { generateId } from '../shared/ids';
 import { listCareTeamPractitionerIdsForCarePlan } from './careTeams';
 import { isPlanIntentSql } from './clinicalSql';
+import { deleteObservationData } from './deleteObservationData';
 import { insertTarget } from './insertTarget';
 import { copyPhaseRules } from './phaseRuleCopies';
 import {
@@ -172,18 +173,12 @@ export function deleteTarget(targetId: string): Promise<void> {
   });
 }
 
-/** From the answers up: a queued delete still finds the session through its parents. */
 async function deleteRecordedData(tx: QueuedWriter, targetId: string): Promise<void> {
-  const idsOf = async (table: string, column: string, parentId: string) =>
-    (await tx.executeSql<{ id: string }>(`SELECT id FROM ${table} WHERE ${column} = ?`, [parentId])).map(
-      ({ id }) => id,
-    );
-  for (const observationId of await idsOf('msemr_observation', 'kvt_target_id', targetId)) {
-    const componentIds = await idsOf('msemr_observationcomponent', 'msemr_observation_id', observationId);
-    await deleteRowsOf(tx, 'kvt_goaltargetobservation', 'kvt_observationcomponent_id', componentIds);
-    for (const id of componentIds) await deleteRow(tx, 'msemr_observationcomponent', id);
-    await deleteRow(tx, 'msemr_observation', observationId);
-  }
+  const observations = await tx.executeSql<{ id: string }>(
+    'SELECT id FROM msemr_observation WHERE kvt_target_id = ?',
+    [targetId],
+  );
+  for (const { id } of observations) await deleteObservationData(tx, id);
 }
 
 /** By its own id, by a target in it, else the learner's plan: that of the definition's goal when there is one. */

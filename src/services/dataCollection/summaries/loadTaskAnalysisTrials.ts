@@ -44,7 +44,7 @@ export async function loadTaskAnalysisTrials(
   return { trials: withPreviousResults(trials), stepComponents };
 }
 
-async function readTrials(
+export async function readTrials(
   rows: readonly RowOfShape<'v2'>[],
   targetId: string,
   steps: readonly TaskAnalysisStep[],
@@ -80,7 +80,7 @@ async function readTrials(
   return { trials, stepComponents };
 }
 
-async function readOlderTrials(
+export async function readOlderTrials(
   rows: readonly RowOfShape<'v1'>[],
   targetId: string,
   steps: readonly TaskAnalysisStep[],

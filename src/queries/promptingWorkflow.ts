@@ -1,0 +1,242 @@
+// How a target's prompts fade, and the levels through which they do. Levels without a target are shared by all; a level
+// that was removed stays stored, as earlier trials name it.
+import {
+  DELETED_PROMPT_LEVEL_SEQUENCE,
+  PROMPT_LEVEL_RESPONSE_TYPE_ID,
+  SYSTEM_CONTACT_ID,
+} from '../config/clinicalIds';
+import {
+  GOALTARGET_MEASURE_PROMPT_AUTOFADE,
+  GOALTARGET_MEASURE_PROMPT_DELAY,
+  GOALTARGET_MEASURE_PROMPT_FADING,
+  GOALTARGET_MEASURE_PROMPT_SCORE,
+  GOALTARGET_MEASURE_PROMPT_SESSIONS,
+  GOALTARGET_MEASURE_PROMPT_STRATEGY,
+} from '../config/measures';
+import { databaseService } from '../database/databaseService';
+import type { SqlRunner, SqlValue } from '../database/types';
+import { combineGuidsStrict, generateId } from '../shared/ids';
+import { isTrueLike } from '../shared/lenientBoolean';
+import type { OrderedPromptLevel } from '../shared/promptLevels';
+import { sqlLowerIn } from '../shared/sqlText';
+import { isActiveRecordSql } from './clinicalSql';
+import { insertRow, inTransaction, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
+import { writeDetailRow } from './targetDetails';
+
+export interface PromptingWorkflow {
+  /** Null until prompting is configured. */
+  readonly fadingId: string | null;
+  readonly strategyId: string | null;
+  readonly delaySeconds: number | null;
+  readonly minimumScore: number | null;
+  readonly consecutiveSessions: number | null;
+  readonly autoFade: boolean;
+}
+
+export interface PromptLevelContent {
+  readonly name: string;
+  readonly description: string | null;
+  readonly scoreAsCorrect: boolean;
+}
+
+export interface TargetPromptLevel extends OrderedPromptLevel, PromptLevelContent {
+  readonly name: string;
+  readonly isShared: boolean;
+  readonly isDeleted: boolean;
+}
+
+export interface PromptDefinition extends PromptLevelContent {
+  readonly id: string;
+  readonly isOwn: boolean;
+}
+
+interface DetailRow {
+  readonly measureId: string;
+  readonly codeId: string | null;
+  readonly integer: number | null;
+  readonly yesNo: unknown;
+}
+
+type LevelRow = Omit<TargetPromptLevel, 'scoreAsCorrect' | 'isShared' | 'isDeleted'> & {
+  readonly scoreAsCorrect: unknown;
+  readonly targetId: string | null;
+};
+
+const MEASURES = [
+  GOALTARGET_MEASURE_PROMPT_FADING,
+  GOALTARGET_MEASURE_PROMPT_STRATEGY,
+  GOALTARGET_MEASURE_PROMPT_DELAY,
+  GOALTARGET_MEASURE_PROMPT_SCORE,
+  GOALTARGET_MEASURE_PROMPT_SESSIONS,
+  GOALTARGET_MEASURE_PROMPT_AUTOFADE,
+];
+
+export async function loadPromptingWorkflow(targetId: string): Promise<PromptingWorkflow> {
+  const rows = await databaseService.executeSql<DetailRow>(
+    `SELECT lower(kvtemr_measure_id) AS measureId, kvtemr_detailcode_id AS codeId,
+       kvtemr_detailinteger AS integer, kvtemr_detailboolean AS yesNo
+     FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ? AND ${sqlLowerIn('kvtemr_measure_id', MEASURES)}`,
+    [targetId],
+  );
+  const detail = (measureId: string) => rows.find((row) => row.measureId === measureId);
+  return {
+    fadingId: detail(GOALTARGET_MEASURE_PROMPT_FADING)?.codeId ?? null,
+    strategyId: detail(GOALTARGET_MEASURE_PROMPT_STRATEGY)?.codeId ?? null,
+    delaySeconds: detail(GOALTARGET_MEASURE_PROMPT_DELAY)?.integer ?? null,
+    minimumScore: detail(GOALTARGET_MEASURE_PROMPT_SCORE)?.integer ?? null,
+    consecutiveSessions: detail(GOALTARGET_MEASURE_PROMPT_SESSIONS)?.integer ?? null,
+    autoFade: isTrueLike(detail(GOALTARGET_MEASURE_PROMPT_AUTOFADE)?.yesNo),
+  };
+}
+
+/** The shared levels and the target's own, for `orderPromptLevels`. */
+export async function listPromptLevelsForTarget(
+  targetId: string,
+  db: SqlRunner = databaseService,
+): Promise<TargetPromptLevel[]> {
+  const rows = await db.executeSql<LevelRow>(
+    `SELECT level.id, trim(level.kvt_name) AS name, level.kvt_description AS description,
+       level.kvt_scoreascorrect AS scoreAsCorrect, COALESCE(level.kvt_sequence, 0) AS sortOrder,
+       NULLIF(level.kvt_target_id, '') AS targetId
+     FROM kvt_promptlevel level
+     WHERE (COALESCE(level.kvt_target_id, '') IN ('', ?)) AND trim(COALESCE(level.kvt_name, '')) <> ''
+       AND ${isActiveRecordSql('level')}
+     ORDER BY level.kvt_sequence, level.id`,
+    [targetId],
+  );
+  return rows.map(({ targetId: ownerId, scoreAsCorrect, ...level }) => ({
+    ...level,
+    scoreAsCorrect: isTrueLike(scoreAsCorrect),
+    isShared: ownerId === null,
+    isDeleted: level.sortOrder === DELETED_PROMPT_LEVEL_SEQUENCE,
+  }));
+}
+
+/** `levels` are the target's own in their stored order; one that is missing is removed. */
+export function savePromptingWorkflow(
+  targetId: string,
+  workflow: PromptingWorkflow,
+  levels: readonly (PromptLevelContent & { readonly id: string })[],
+): Promise<void> {
+  return inTransaction(async (tx) => {
+    const nowIso = new Date().toISOString();
+    const write = (measureId: string, column: string, value: SqlValue, type: string) =>
+      writeDetailRow(tx, {
+        table: 'kvtemr_goaltarget',
+        parentColumn: 'kvtemr_goalid_id',
+        parentId: targetId,
+        measureId,
+        insertId: combineGuidsStrict(targetId, measureId),
+        valueColumn: column,
+        value,
+        nullBehavior: 'update-to-null',
+        insertExtras: { kvtemr_detailtype: type },
+        updatedAt: nowIso,
+      });
+    const whole = (measureId: string, value: number | null) =>
+      write(measureId, 'kvtemr_detailinteger', value, 'WholeNumber');
+    await write(GOALTARGET_MEASURE_PROMPT_FADING, 'kvtemr_detailcode_id', workflow.fadingId, 'Code');
+    await write(GOALTARGET_MEASURE_PROMPT_STRATEGY, 'kvtemr_detailcode_id', workflow.strategyId, 'Code');
+    await whole(GOALTARGET_MEASURE_PROMPT_DELAY, workflow.delaySeconds);
+    await whole(GOALTARGET_MEASURE_PROMPT_SCORE, workflow.minimumScore);
+    await whole(GOALTARGET_MEASURE_PROMPT_SESSIONS, workflow.consecutiveSessions);
+    await write(
+      GOALTARGET_MEASURE_PROMPT_AUTOFADE,
+      'kvtemr_detailboolean',
+      Number(workflow.autoFade),
+      'YesNo',
+    );
+    await writeLevels(tx, targetId, levels);
+  });
+}
+
+async function writeLevels(
+  tx: QueuedWriter,
+  targetId: string,
+  levels: readonly (PromptLevelContent & { readonly id: string })[],
+): Promise<void> {
+  const stored = (await listPromptLevelsForTarget(targetId, tx)).filter(({ isShared }) => !isShared);
+  for (const { id, isDeleted } of stored) {
+    if (isDeleted || levels.some((level) => level.id === id)) continue;
+    await updateRow(tx, 'kvt_promptlevel', id, { kvt_sequence: DELETED_PROMPT_LEVEL_SEQUENCE });
+  }
+  for (const [index, level] of levels.entries()) {
+    const known = stored.find(({ id }) => id === level.id);
+    if (!known) await insertLevel(tx, targetId, level, index + 1);
+    else if (known.sortOrder !== index + 1) {
+      await updateRow(tx, 'kvt_promptlevel', level.id, { kvt_sequence: index + 1 });
+    }
+  }
+}
+
+/** Trials name the level's response, which has the level's own id. */
+async function insertLevel(
+  tx: QueuedWriter,
+  targetId: string,
+  { id, name, description, scoreAsCorrect }: PromptLevelContent & { readonly id: string },
+  sequence: number,
+): Promise<void> {
+  const now = sqlNow();
+  const response = { kvt_name: name, kvt_responsetype_id: PROMPT_LEVEL_RESPONSE_TYPE_ID };
+  await insertRow(tx, 'kvt_observationresponse', id, response, now);
+  const fields = {
+    kvt_name: name,
+    kvt_description: description,
+    kvt_scoreascorrect: scoreAsCorrect,
+    kvt_sequence: sequence,
+    kvt_target_id: targetId,
+    kvt_response_id: id,
+  };
+  await insertRow(tx, 'kvt_promptlevel', id, fields, now);
+}
+
+// --- The library ----------------------------------------------------------------------------------------
+
+/** The organisation's prompts and the user's own, by name. */
+export async function listPromptDefinitions(userId: string | null): Promise<PromptDefinition[]> {
+  const rows = await databaseService.executeSql<
+    Omit<PromptDefinition, 'scoreAsCorrect' | 'isOwn'> & { scoreAsCorrect: unknown; authorId: string | null }
+  >(
+    `SELECT definition.id, trim(definition.kvt_name) AS name, definition.kvt_description AS description,
+       definition.kvt_scoreascorrect AS scoreAsCorrect, lower(definition.kvt_author_id) AS authorId
+     FROM kvt_promptleveldefinition definition
+     WHERE trim(COALESCE(definition.kvt_name, '')) <> '' AND ${isActiveRecordSql('definition')}
+       AND lower(COALESCE(definition.kvt_author_id, '')) IN ('', '${SYSTEM_CONTACT_ID}', lower(?))
+     ORDER BY lower(name), definition.id`,
+    [userId ?? ''],
+  );
+  return rows.map(({ authorId, scoreAsCorrect, ...definition }) => ({
+    ...definition,
+    scoreAsCorrect: isTrueLike(scoreAsCorrect),
+    isOwn: Boolean(userId) && authorId === userId?.toLowerCase(),
+  }));
+}
+
+/** Gives the id of the new definition. */
+export function insertPromptDefinition(content: PromptLevelContent, authorId: string): Promise<string> {
+  return inTransaction(async (tx) => {
+    const id = generateId();
+    await insertRow(tx, 'kvt_promptleveldefinition', id, {
+      kvt_name: content.name,
+      kvt_description: content.description,
+      kvt_scoreascorrect: content.scoreAsCorrect,
+      kvt_author_id: authorId,
+    });
+    return id;
+  });
+}
+
+/** Copies them behind the target's own levels; a name that the target has already is left out. */
+export function addPromptLevels(targetId: string, contents: readonly PromptLevelContent[]): Promise<void> {
+  return inTransaction(async (tx) => {
+    const live = (await listPromptLevelsForTarget(targetId, tx)).filter(({ isDeleted }) => !isDeleted);
+    const names = new Set(live.map(({ name }) => name.toLowerCase()));
+    let sequence = Math.max(0, ...live.filter(({ isShared }) => !isShared).map(({ sortOrder }) => sortOrder));
+    for (const content of contents) {
+      if (names.has(content.name.toLowerCase())) continue;
+      names.add(content.name.toLowerCase());
+      sequence += 1;
+      await insertLevel(tx, targetId, { ...content, id: generateId() }, sequence);
+    }
+  });
+}

@@ -1,0 +1,108 @@
+// Writes the steps of a task analysis and how they are chained. A step keeps its row when it is renamed or moved: the
+// answers of earlier trials name the row.
+import { GOALTARGET_MEASURE_TA_CHAINING } from '../config/measures';
+import { isTaChained, TA_CHAINING_LABELS } from '../config/taskAnalysis';
+import { combineGuidsStrict, generateId } from '../shared/ids';
+import { sqlLowerIn } from '../shared/sqlText';
+import { STEP_MEASURE_CODE } from './clinicalSql';
+import { findTargetLearnerId } from './findTargetLearnerId';
+import { writeConditionChange } from './insertConditionChange';
+import { deleteRow, insertRow, inTransaction, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
+import { measureConceptId } from './saveTargetSettings';
+
+export interface EditedStep {
+  /** Null for a new step. */
+  readonly id: string | null;
+  readonly text: string;
+}
+
+export interface ChainingSettings {
+  /** A chaining code. */
+  readonly chaining: number;
+  /** Counts only while the task is chained; null for all steps. */
+  readonly stepsTaught: number | null;
+}
+
+/** A new chaining also becomes an entry of the target's history, from which its scores count anew. */
+export function saveTaskAnalysisSteps(
+  targetId: string,
+  steps: readonly EditedStep[],
+  chaining: ChainingSettings,
+): Promise<void> {
+  return inTransaction(async (tx) => {
+    const now = sqlNow();
+    await writeSteps(tx, targetId, steps, now);
+    await writeChaining(tx, targetId, chaining, now);
+  });
+}
+
+interface StoredStep {
+  readonly id: string;
+  readonly text: string | null;
+  readonly sequence: number | null;
+}
+
+async function writeSteps(
+  tx: QueuedWriter,
+  targetId: string,
+  steps: readonly EditedStep[],
+  now: string,
+): Promise<void> {
+  const stored = await tx.executeSql<StoredStep>(
+    `SELECT step.id, step.kvtemr_detailtext AS text, step.kvt_sequence AS sequence FROM kvtemr_goaltarget step
+     JOIN msemr_codeableconcept measure ON measure.id = step.kvtemr_measure_id
+     WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}`,
+    [targetId],
+  );
+  const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
+  for (const { id } of stored) {
+    if (!steps.some((step) => step.id === id)) await deleteRow(tx, 'kvtemr_goaltarget', id);
+  }
+  for (const [index, { id, text }] of steps.entries()) {
+    const fields = { kvtemr_detailtext: text, kvt_sequence: index + 1 };
+    const known = stored.find((step) => step.id === id);
+    if (!known) {
+      const owner = { kvtemr_goalid_id: targetId, kvtemr_measure_id: measureId, kvtemr_detailtype: 'Text' };
+      await insertRow(tx, 'kvtemr_goaltarget', id ?? generateId(), { ...owner, ...fields }, now);
+    } else if (known.text !== text || known.sequence !== index + 1) {
+      await updateRow(tx, 'kvtemr_goaltarget', known.id, fields, now);
+    }
+  }
+}
+
+async function writeChaining(
+  tx: QueuedWriter,
+  targetId: string,
+  { chaining, stepsTaught }: ChainingSettings,
+  now: string,
+): Promise<void> {
+  const [stored] = await tx.executeSql<{ id: string; chaining: number | null; taught: number | null }>(
+    `SELECT id, kvtemr_detailinteger AS chaining, kvtemr_detailquantity AS taught FROM kvtemr_goaltarget
+     WHERE kvtemr_goalid_id = ? AND lower(kvtemr_measure_id) = ? ORDER BY id LIMIT 1`,
+    [targetId, GOALTARGET_MEASURE_TA_CHAINING],
+  );
+  const before = stored?.chaining ?? 0;
+  const taught = isTaChained(chaining) ? stepsTaught : null;
+  if (chaining === before && taught === (stored?.taught ?? null)) return;
+  const fields = { kvtemr_detailinteger: chaining, kvtemr_detailquantity: taught };
+  if (stored) {
+    await updateRow(tx, 'kvtemr_goaltarget', stored.id, fields, now);
+  } else {
+    const id = combineGuidsStrict(targetId, GOALTARGET_MEASURE_TA_CHAINING);
+    const owner = { kvtemr_goalid_id: targetId, kvtemr_measure_id: GOALTARGET_MEASURE_TA_CHAINING };
+    await insertRow(
+      tx,
+      'kvtemr_goaltarget',
+      id,
+      { ...owner, kvtemr_detailtype: 'WholeNumber', ...fields },
+      now,
+    );
+  }
+  if (chaining === before) return;
+  await writeConditionChange(tx, {
+    targetId,
+    patientId: await findTargetLearnerId(targetId, tx),
+    label: TA_CHAINING_LABELS[chaining] ?? '',
+    dateIso: new Date().toISOString(),
+  });
+}
