@@ -1,12 +1,10 @@
 // Stands for the dashboard until its lists are read.
-import { useEffect, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
+import { usePulse } from '../../components/hooks/usePulse';
 import { borderRadius, spacing } from '../../components/theme/themeTokens';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
 
-const PULSE_MS = 700;
-const FAINT = 0.45;
 const FILLS = { light: 'rgba(60,60,67,0.10)', dark: 'rgba(235,235,245,0.14)' } as const;
 const ROWS = ['first', 'second', 'third'];
 
@@ -43,18 +41,6 @@ function SkeletonCard() {
       ))}
     </View>
   );
-}
-
-function usePulse(): Animated.Value {
-  const [opacity] = useState(() => new Animated.Value(FAINT));
-  useEffect(() => {
-    const fadeTo = (toValue: number) =>
-      Animated.timing(opacity, { toValue, duration: PULSE_MS, useNativeDriver: false });
-    const pulse = Animated.loop(Animated.sequence([fadeTo(1), fadeTo(FAINT)]));
-    pulse.start();
-    return () => pulse.stop();
-  }, [opacity]);
-  return opacity;
 }
 
 const styles = StyleSheet.create({

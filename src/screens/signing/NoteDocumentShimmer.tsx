@@ -1,8 +1,8 @@
 // Stands for a note's document while it loads or paints, in the shape of one.
 import { Animated, type DimensionValue, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
+import { usePulse } from '../../components/hooks/usePulse';
 import { spacing, typography } from '../../components/theme/themeTokens';
-import { usePulse } from './usePulse';
 
 export interface NoteDocumentShimmerProps {
   readonly title: string;

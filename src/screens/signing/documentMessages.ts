@@ -29,7 +29,6 @@ export type DocumentMessages = Readonly<Record<DocumentMessageKey, DocumentMessa
 export const DOCUMENT_LOADING_TITLE = 'Loading the session note…';
 
 const PLAIN = { canRetry: false, warning: false } as const;
-const RETRY_HINT = 'Check the connection, then try again.';
 
 const SYNCING = {
   ...PLAIN,
@@ -57,7 +56,7 @@ export const SIGNING_DOCUMENT_MESSAGES = {
   },
   syncFailed: {
     title: "Couldn't sync your note",
-    body: `Your note has to sync before it can be signed. ${RETRY_HINT}`,
+    body: 'Your note has to sync before it can be signed. Check the connection, then try again.',
     padHint: SYNCING.padHint,
     canRetry: true,
     warning: true,
@@ -69,7 +68,7 @@ export const SIGNING_DOCUMENT_MESSAGES = {
   },
   noDocument: {
     title: "Couldn't load the session note",
-    body: `You can sign once the note loads. ${RETRY_HINT}`,
+    body: 'You can sign once the note loads. Check the connection, then try again.',
     padHint: 'Signatures open when the note loads',
     canRetry: true,
     warning: true,
@@ -92,8 +91,11 @@ export const VIEWING_DOCUMENT_MESSAGES = {
     body: 'The note loads after you sign in. Your work on this device is saved.',
   },
   offline: { ...signing.offline, body: "The note loads when you're back online." },
-  syncFailed: { ...signing.syncFailed, body: `Your note has to sync before it can load. ${RETRY_HINT}` },
-  noDocument: { ...signing.noDocument, body: RETRY_HINT },
+  syncFailed: {
+    ...signing.syncFailed,
+    body: 'Your note has to sync before it can load. Check the connection, then try again.',
+  },
+  noDocument: { ...signing.noDocument, body: 'Check the connection, then try again.' },
   cannotOpen: {
     ...signing.cannotOpen,
     title: "Can't show the session note",

@@ -2,7 +2,7 @@
 import { NavigationContainer, useRoute } from '@react-navigation/native';
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Text } from 'react-native';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, type MockInstance, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { drawStroke } from '../../../../tests/support/drawStroke';
@@ -45,7 +45,7 @@ const sessionId = () => clinical.id('session-ready');
 const PAD = 'Service provider live signature pad';
 let alerts: ReturnType<typeof catchAlerts>;
 let pushAfterMutation: ReturnType<typeof vi.spyOn>;
-let refresh: ReturnType<typeof vi.spyOn<typeof SessionRefreshService, 'fetchAndApplyRemoteSession'>>;
+let refresh: MockInstance<typeof SessionRefreshService.fetchAndApplyRemoteSession>;
 
 beforeEach(async () => {
   Object.defineProperty(document.documentElement, 'clientHeight', { value: 900, configurable: true });

@@ -33,7 +33,9 @@ export function SignaturesSheet({ sheet, held, isDrawing, pads, scrollRef, child
         <Touchable
           testID="sign-and-submit-signatures-grabber"
           accessibilityRole="button"
-          accessibilityLabel={`${isExpanded ? 'Collapse' : isLowered ? 'Show' : 'Expand'} signatures`}
+          accessibilityLabel={
+            isExpanded ? 'Collapse signatures' : isLowered ? 'Show signatures' : 'Expand signatures'
+          }
           accessibilityState={{ expanded: isExpanded }}
           disabled={held}
           onPress={sheet.toggle}

@@ -1,0 +1,78 @@
+// @vitest-environment jsdom
+import { NavigationContainer } from '@react-navigation/native';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { Text } from 'react-native';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../../tests/support/alerts';
+import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { createPlainStack } from '../../../../tests/support/plainStack';
+import { TestWindow } from '../../../../tests/support/TestWindow';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { PaperDataScreen } from './PaperDataScreen';
+
+const clinical = setUpClinicalDb();
+const Stack = createPlainStack();
+const Sessions = () => <Text>sessions</Text>;
+let alerts: ReturnType<typeof catchAlerts>;
+
+beforeEach(async () => {
+  alerts = catchAlerts();
+  await clinical.reset();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+  const params = { encounterAssignmentId: clinical.id('session-today-1300') };
+  render(
+    <NavigationContainer initialState={{ routes: [{ name: 'SessionsList' }, { name: 'PaperData', params }] }}>
+      <Stack.Navigator>
+        <Stack.Screen name="SessionsList" component={Sessions} />
+        <Stack.Screen name="PaperData" component={PaperDataScreen} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+    { wrapper: TestWindow },
+  );
+  await screen.findByLabelText('Value for Names colors');
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+const type = (target: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(`Value for ${target}`), { target: { value } });
+const save = async () => {
+  await act(async () => {});
+  fireEvent.click(screen.getByRole('button', { name: 'Save paper data' }));
+};
+const stored = () =>
+  clinical.rows(
+    `SELECT kvtemr_valuetext AS text, msemr_effectivetypedatetime AS time FROM msemr_observation
+     WHERE id IN (SELECT recordId FROM __pending_changes) ORDER BY kvtemr_valuetext`,
+  );
+
+it('stores the values that were filled in, under one time, and closes', async () => {
+  type('Names colors', ' 4 ');
+  type('Asks questions', '   ');
+  type('Names foods', '7.5');
+  await save();
+  await waitFor(() => expect(alerts.last()?.message).toBe('2 paper data entry(ies) saved.'));
+  const values = await stored();
+  expect(values.map(({ text }) => text)).toEqual(['4', '7.5']);
+  expect(new Set(values.map(({ time }) => time)).size).toBe(1);
+  await act(() => alerts.press('OK'));
+  expect(screen.queryByText('Paper Data')).toBeNull();
+});
+
+it('asks for a value when there is none, and stores none twice when a save ended half-way', async () => {
+  type('Names colors', ' ');
+  await save();
+  expect(alerts.last()?.title).toBe('No Data');
+  type('Names colors', '4');
+  type('Names foods', '7');
+  await clinical.rows(`CREATE TRIGGER refuse BEFORE INSERT ON msemr_observation WHEN NEW.kvtemr_valuetext = '7'
+    BEGIN SELECT RAISE(ABORT, 'refused'); END`);
+  await save();
+  await waitFor(() => expect(alerts.last()?.message).toBe('Failed to save paper data.'));
+  await clinical.rows('DROP TRIGGER refuse');
+  await save();
+  await waitFor(() => expect(alerts.last()?.title).toBe('Saved'));
+  expect((await stored()).map(({ text }) => text)).toEqual(['4', '7']);
+});
