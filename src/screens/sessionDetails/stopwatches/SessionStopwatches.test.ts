@@ -68,7 +68,7 @@ it('ends an observation period when its time is over, with its count', async () 
   pass(9_900);
   stopwatches.advance([rate]);
   expect(addRate).not.toHaveBeenCalled();
-  pass(100);
+  pass(5_000);
   stopwatches.advance([rate]);
   stopwatches.advance([rate]);
   expect(addRate.mock.calls).toEqual([['target', 3, 10_000]]);

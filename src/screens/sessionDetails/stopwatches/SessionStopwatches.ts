@@ -110,11 +110,11 @@ export class SessionStopwatches {
     this.changed();
   }
 
-  stopPeriod({ id }: TimedTarget): void {
+  stopPeriod({ id }: TimedTarget, longestMs = Number.POSITIVE_INFINITY): void {
     const stopwatch = this.timers.get(id);
     if (!isStopwatchActive(stopwatch)) return;
     log.info('Stopping rate-OP timer', this.contextOf(id));
-    const elapsed = elapsedMs(stopwatch);
+    const elapsed = Math.min(elapsedMs(stopwatch), longestMs);
     const { addInlineRateOpObservation } = useDataCollectionStore.getState();
     if (isAtLeastOneSecond(elapsed) && !addInlineRateOpObservation(id, this.countOf(id), elapsed)) {
       this.hold(id, elapsed, stopwatch?.targetName);
@@ -131,7 +131,8 @@ export class SessionStopwatches {
       const stopwatch = this.timers.get(target.id);
       const { observationPeriodSeconds: seconds } = target;
       if (stopwatch?.status !== 'running' || !seconds) continue;
-      if (meetsMinimumSeconds(elapsedMs(stopwatch), seconds)) this.stopPeriod(target);
+      // Nothing was counted after the end, however late it is noticed.
+      if (meetsMinimumSeconds(elapsedMs(stopwatch), seconds)) this.stopPeriod(target, seconds * 1000);
     }
     this.tick += 1;
     this.notify();

@@ -25,21 +25,27 @@ export function useSessionStopwatches(sessionId: string): SessionStopwatches {
   useEffect(() => {
     entries.set(sessionId, entry);
     entry.holders += 1;
-    const timer = setInterval(() => stopwatches.advance(listedRateTargets(sessionId)), TICK_MS);
     return () => {
-      clearInterval(timer);
       entry.holders -= 1;
       if (entry.holders === 0) entries.delete(sessionId);
     };
-  }, [sessionId, entry, stopwatches]);
+  }, [sessionId, entry]);
+  // The screen that lies on top times the same stopwatches: what it did with them has to be known before one is ended here.
   useFocusEffect(
     useCallback(() => {
       let isLeft = false;
-      void stopwatches.restore(() => isLeft);
+      let timer: ReturnType<typeof setInterval> | undefined;
+      void stopwatches
+        .restore(() => isLeft)
+        .then(() => {
+          if (isLeft) return;
+          timer = setInterval(() => stopwatches.advance(listedRateTargets(sessionId)), TICK_MS);
+        });
       return () => {
         isLeft = true;
+        clearInterval(timer);
       };
-    }, [stopwatches]),
+    }, [sessionId, stopwatches]),
   );
   return stopwatches;
 }
