@@ -4,6 +4,7 @@ import { errorMessage, errorText, toError, toLoggableError } from './errorMessag
 import {
   DB_CLOSED_PATTERN,
   isDiskFullError,
+  isNetworkRequestFailed,
   isOutOfSpace,
   isSqlTimeout,
   isStorageFull,
@@ -75,6 +76,15 @@ test.each<[unknown, boolean, boolean]>([
   [null, false, false],
 ])('%o: storage full %s, out of space %s', (error, full, outOfSpace) => {
   expect([isStorageFull(error), isOutOfSpace(error)]).toEqual([full, outOfSpace]);
+});
+
+test.each<[unknown, boolean]>([
+  [new TypeError('Network request failed'), true],
+  [new TypeError('Failed to fetch'), true],
+  [new TypeError("Cannot read properties of null (reading 'id')"), false],
+  [new Error('Failed to fetch the template'), false],
+])('%o: request without an answer %s', (error, isUnanswered) => {
+  expect(isNetworkRequestFailed(error)).toBe(isUnanswered);
 });
 
 test('recognises failures of the database', () => {

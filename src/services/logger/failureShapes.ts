@@ -36,8 +36,11 @@ export function isOutOfSpace(value: unknown): boolean {
   );
 }
 
+/** A `fetch` that got no answer, in the words of any engine that the interface runs on. */
 export function isNetworkRequestFailed(value: unknown): boolean {
-  return fieldOf(value, 'name') === 'TypeError' && /Network request failed/i.test(messageOf(value));
+  return (
+    fieldOf(value, 'name') === 'TypeError' && /Network request failed|Failed to fetch/i.test(messageOf(value))
+  );
 }
 
 function messageOf(value: unknown): string {
