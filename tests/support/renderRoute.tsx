@@ -29,8 +29,18 @@ const ROUTES: readonly RouteName[] = [
   'LibraryTargetConfig',
   'Behaviors',
   'BehaviorDetails',
+  'BehaviorObjectives',
+  'BehaviorConfiguration',
   'ObjectiveDetails',
+  'QuickChangePhase',
   'AbcReviewQueue',
+  'AbcBehaviorReview',
+  'StudentsList',
+  'CarePlanViewSelector',
+  'ActivityReport',
+  'ReassessmentReport',
+  'SessionDetails',
+  'SessionScheduling',
 ];
 
 function OtherRoute() {

@@ -107,7 +107,7 @@ function NarrowHeader(props: LearnerHeaderProps) {
           {allergies ? (
             <View testID="header-subtitle-row" style={styles.subtitleRow}>
               {subtitleText}
-              <AllergiesBadge allergies={allergies} />
+              <AllergiesBadge allergies={allergies} theme={palette} />
             </View>
           ) : (
             subtitleText

@@ -1,16 +1,21 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { lightTheme, withAlpha } from '../../../components/theme/themeTokens';
+import { lightTheme, type ThemePalette, withAlpha } from '../../../components/theme/themeTokens';
 
-/** Stands in headers, which keep their light colours. */
-export function AllergiesBadge({ allergies }: { readonly allergies: string }) {
-  const color = lightTheme.errorTextOnTint;
+export interface AllergiesBadgeProps {
+  readonly allergies: string;
+  /** The page toolbar always is light. */
+  readonly theme?: ThemePalette;
+}
+
+export function AllergiesBadge({ allergies, theme = lightTheme }: AllergiesBadgeProps) {
+  const color = theme.errorTextOnTint;
   return (
     <View
       testID="allergies-badge"
       role="group"
       accessibilityLabel={`Allergies: ${allergies}`}
-      style={styles.chip}
+      style={[styles.chip, { backgroundColor: withAlpha(theme.error, 0.12) }]}
     >
       <Icon name="alert-circle" size={13} color={color} />
       <Text numberOfLines={1} style={[styles.label, { color }]}>
@@ -28,7 +33,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: 8,
     paddingVertical: 3,
     borderRadius: 12,
-    backgroundColor: withAlpha(lightTheme.error, 0.12),
   },
   label: { fontSize: 12, lineHeight: 16, fontWeight: '600' },
 });

@@ -55,14 +55,14 @@ function Columns({ overview, guidance }: ProfileParts) {
         tabIndex={0}
         testID="client-profile-overview-scroll"
         style={styles.column}
-        contentContainerStyle={styles.content}
+        contentContainerStyle={styles.columnContent}
       >
         {overview}
       </ScrollView>
       <CaretFollowingScrollView
         testID="client-profile-guidance-scroll"
         style={styles.column}
-        contentContainerStyle={styles.content}
+        contentContainerStyle={styles.columnContent}
       >
         {guidance}
       </CaretFollowingScrollView>
@@ -99,11 +99,13 @@ const styles = StyleSheet.create({
     flex: 1,
     flexDirection: 'row',
     gap: spacing.lg,
+    paddingHorizontal: spacing.md,
     width: '100%',
     maxWidth: DESKTOP_CONTENT_MAX_WIDTH,
     alignSelf: 'center',
   },
   column: { flex: 1, minWidth: 0 },
+  columnContent: { paddingVertical: spacing.md },
   content: { padding: spacing.md },
   switch: { width: '100%', alignSelf: 'center' },
   limitedSwitch: { maxWidth: 440 },

@@ -1,0 +1,170 @@
+// @vitest-environment jsdom
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { AxiosError, type AxiosResponse } from 'axios';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/renderRoute';
+import { type ToastApi, ToastContext, type ToastRequest } from '../../../components/toasts/toastContext';
+import * as brevanApi from '../../../config/brevanApi';
+import type { StudentsParams } from '../../../navigation/routes';
+import { apiClient } from '../../../services/api/apiClient';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { PaperDataService } from '../../../services/reports/PaperDataService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { StudentDetailsScreen } from './StudentDetailsScreen';
+
+const screens = setUpClinicalScreens('supervisor');
+const { clinical } = screens;
+
+function setWindowWidth(width: number) {
+  Object.defineProperty(document.documentElement, 'clientWidth', { value: width, configurable: true });
+  act(() => void window.dispatchEvent(new Event('resize')));
+}
+
+beforeEach(() => {
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  vi.spyOn(brevanApi, 'getBrevanPullOrgId').mockReturnValue('https://north.practice.example');
+  setWindowWidth(900);
+  toasts.length = 0;
+});
+
+const toasts: ToastRequest[] = [];
+const toastHost: ToastApi = { showToast: (toast) => void toasts.push(toast), hideToast: () => {} };
+
+function LearnerScreen() {
+  return (
+    <ToastContext.Provider value={toastHost}>
+      <StudentDetailsScreen />
+    </ToastContext.Provider>
+  );
+}
+const open = (params: Partial<StudentsParams['StudentDetails']> = {}) =>
+  renderRoute('StudentDetails', { patientId: clinical.id('mia'), ...params }, LearnerScreen, []);
+const showTab = async (name: string) => fireEvent.click(await screen.findByRole('tab', { name }));
+const type = (field: string, text: string) =>
+  fireEvent.change(screen.getByRole('textbox', { name: field }), { target: { value: text } });
+const refusal = (status?: number) =>
+  new AxiosError('refused', '', undefined, undefined, status ? ({ status } as AxiosResponse) : undefined);
+
+describe('the screen of a learner', () => {
+  it('says who it is, and offers changes of the care plan to its editors only', async () => {
+    open();
+    await screen.findByText(/^Known as Mimi · \d+ years old · Supervising BCBA: Sam Reyes$/);
+    await press('Change care plan view');
+    await screen.findByText(/^CarePlanViewSelector .*"initialView":"standard"/);
+  });
+
+  it('keeps a viewer from the editors’ controls', async () => {
+    useAuthStore.setState({ userId: clinical.id('clinician') });
+    open();
+    await screen.findByRole('button', { name: 'Goal: Names and asks for things' });
+    expect(screen.queryByRole('button', { name: /^(Change care plan view|Add to care plan)$/ })).toBeNull();
+  });
+
+  it('shows the tab that the route asks for once', async () => {
+    open({ detailsTab: 'profile' });
+    await screen.findByRole('heading', { name: 'General Information' });
+    await showTab('CARE PLAN tab');
+    await screen.findByRole('button', { name: 'Goal: Names and asks for things' });
+  });
+
+  it('turns to another learner of the pane', async () => {
+    setWindowWidth(1600);
+    open();
+    fireEvent.click(await screen.findByRole('button', { name: 'Leo Park' }));
+    await screen.findByRole('heading', { name: 'Leo Park' });
+    expect(screen.queryByText(/Known as Mimi/)).toBeNull();
+    fireEvent.click(screen.getByRole('tab', { name: 'Sessions tab for Leo Park' }));
+    fireEvent.click(await screen.findByRole('button', { name: 'New Session' }));
+    await screen.findByText(/^SessionScheduling .*"lockPatientName":"Leo Park"/);
+  });
+});
+
+describe('guidance', () => {
+  const openGuidance = async () => {
+    open({ detailsTab: 'profile' });
+    await showTab('BCBA Guidance tab');
+    await screen.findByText('Offer a choice first.');
+  };
+
+  it('keeps the typed text when it can not be sent, and sends it as the same request', async () => {
+    const post = vi.spyOn(apiClient, 'post').mockRejectedValueOnce(refusal());
+    await openGuidance();
+    await press('Add guidance note');
+    type('Guidance title', 'Mornings');
+    expect(screen.getByRole('button', { name: 'Save' }).getAttribute('aria-disabled')).toBe('true');
+    type('Guidance text', 'Give a warning before changes.');
+    await press('Save');
+    await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/Your text is still here\.$/));
+
+    post.mockResolvedValueOnce({ data: { id: 'new', noteText: 'Give a warning before changes.' } });
+    await press('Save');
+    await screen.findByTestId('care-team-note-new');
+    const [first, second] = post.mock.calls.map(([, body]) => (body as { requestId: string }).requestId);
+    expect(second).toBe(first);
+    expect(screen.queryByTestId('guidance-form-new')).toBeNull();
+  });
+
+  it('closes the form of a note that was deleted elsewhere', async () => {
+    vi.spyOn(apiClient, 'put').mockRejectedValueOnce(refusal(404));
+    await openGuidance();
+    await press('More options for Before a session');
+    fireEvent.click(await screen.findByText('Edit'));
+    type('Guidance text', 'Offer two choices.');
+    await press('Save');
+    await screen.findByTestId('guidance-empty-state');
+    expect(screens.alerts.last()?.message).toBe(
+      'This guidance is no longer available. It may have been deleted.',
+    );
+  });
+
+  it('is removed for everybody after a question', async () => {
+    const remove = vi.spyOn(apiClient, 'delete').mockResolvedValueOnce({ data: '' });
+    await openGuidance();
+    await press('More options for Before a session');
+    fireEvent.click(await screen.findByText('Delete'));
+    expect(screens.alerts.last()?.message).toMatch(/^‘Before a session’ will be removed/);
+    await screens.alerts.press('Delete');
+    await screen.findByTestId('guidance-empty-state');
+    expect(remove).toHaveBeenCalledOnce();
+  });
+});
+
+describe('paper data', () => {
+  const openDialog = async () => {
+    open();
+    await press('More options');
+    fireEvent.click(await screen.findByText('Download Paper Data'));
+  };
+
+  it('can be asked for again after a failure', async () => {
+    const generate = vi
+      .spyOn(PaperDataService, 'generatePdfForStudent')
+      .mockRejectedValueOnce(new Error('Server returned 500'))
+      .mockResolvedValueOnce();
+    await openDialog();
+    await press('Generate PDF');
+    const retry = await vi.waitUntil(
+      () => toasts.find(({ action }) => action?.label === 'Try Again')?.action,
+    );
+    act(() => retry.onPress());
+    await waitFor(() => expect(generate).toHaveBeenCalledTimes(2));
+    expect(generate.mock.calls[1]?.slice(0, 2)).toEqual([clinical.id('mia'), 'Mia Stone']);
+  });
+
+  it('is cancelled without a word when the dialog is closed', async () => {
+    let signal: AbortSignal | undefined;
+    vi.spyOn(PaperDataService, 'generatePdfForStudent').mockImplementation((_id, _name, options) => {
+      signal = options?.signal;
+      return new Promise((_resolve, reject) =>
+        signal?.addEventListener('abort', () => reject(signal?.reason)),
+      );
+    });
+    await openDialog();
+    await press('Generate PDF');
+    await waitFor(() => expect(signal?.aborted).toBe(false));
+    await press('Close');
+    await waitFor(() => expect(signal?.aborted).toBe(true));
+    expect(toasts.map(({ message }) => message)).toEqual(['Generating paper data…']);
+  });
+});
