@@ -12,11 +12,11 @@ import { FormSection } from './FormSection';
 import type { ConfigurationForm } from './useConfigurationForm';
 import { type ExpandedField, useExpandedField } from './useExpandedField';
 
-const RATE_PERIOD_OPTIONS = [
+export const RATE_PERIOD_OPTIONS = [
   { label: 'Per Minute', value: 0 },
   { label: 'Per Hour', value: 1 },
 ];
-const DURATION_TYPE_OPTIONS = [
+export const DURATION_TYPE_OPTIONS = [
   { label: 'Average duration', value: 0 },
   { label: 'Total duration', value: 1 },
 ];

@@ -1,0 +1,102 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/renderRoute';
+import { notifyDataPointReverted } from '../../../services/sync/status/syncNotices';
+import { ObjectiveDetailsScreen } from './ObjectiveDetailsScreen';
+
+const screens = setUpClinicalScreens('supervisor');
+const { clinical } = screens;
+
+function open(objective: string, canEditCarePlan = true) {
+  clinical.signIn('supervisor');
+  const objectiveId = clinical.id(objective);
+  renderRoute(
+    'ObjectiveDetails',
+    { objectiveId, patientId: clinical.id('mia'), canEditCarePlan },
+    ObjectiveDetailsScreen,
+  );
+  return objectiveId;
+}
+/** The newest change of the objective's phase. */
+const setPhase = (objective: string, lifecycleStatus: string) =>
+  clinical.put('kvt_goallifecycleactivity', {
+    id: `${objective}-${lifecycleStatus}`,
+    kvt_goal_id: clinical.id(objective),
+    kvt_lifecyclestatus: lifecycleStatus,
+    kvt_changedon: new Date(Date.now() - 60_000).toISOString(),
+    statecode: 'Active',
+  });
+
+it('starts a future objective as baseline while it has no data', async () => {
+  await clinical.rows('DELETE FROM msemr_observation');
+  await setPhase('mia-throwing-frequency', 'Proposed');
+  const id = open('mia-throwing-frequency');
+  await screen.findByText('Maximum count');
+  await press('Start objective');
+  expect(screens.alerts.last()).toMatchObject({
+    title: 'Start objective as baseline?',
+    buttons: ['Cancel', 'Start'],
+  });
+  await screens.alerts.press('Start');
+  await screen.findByRole('img', { name: 'Target status: Baseline' });
+  // Without baseline data it can't be activated.
+  expect(screen.queryByRole('button', { name: /objective$/ })).toBeNull();
+  const [goal] = await clinical.rows(
+    'SELECT kvtemr_lifecyclestatus AS status FROM msemr_goal WHERE id = ?',
+    id,
+  );
+  expect(goal).toEqual({ status: 'Accepted' });
+});
+
+it('asks for the missing settings before anything else', async () => {
+  await clinical.rows('DELETE FROM msemr_careteamparticipant');
+  open('mia-throwing-frequency');
+  await press('Configure objective');
+  await screen.findByText(/^BehaviorConfiguration /);
+  expect(screen.queryByRole('tab')).toBeNull();
+  cleanup();
+
+  open('mia-throwing-frequency', false);
+  await screen.findByText('Maximum count');
+  expect(screen.queryByRole('button', { name: /Edit|objective|More actions/ })).toBeNull();
+});
+
+it('narrows the data points to chosen people, and reads the history again when the server took one back', async () => {
+  const performers = await clinical.rows<{ id: string }>(
+    'SELECT id FROM msemr_observation WHERE kvt_target_id = ? ORDER BY id',
+    clinical.id('mia-throwing-frequency'),
+  );
+  const [first] = performers;
+  await clinical.rows(
+    'UPDATE msemr_observation SET kvt_performer_id = ?, msemr_valuetypequantityvalue = 77 WHERE id = ?',
+    clinical.id('supervisor'),
+    first?.id ?? '',
+  );
+  open('mia-throwing-frequency');
+  const chips = await screen.findAllByRole('checkbox');
+  expect(chips).toHaveLength(2);
+  const entries = () => screen.getAllByText(/^(Count|Phase change)/).length;
+  const all = entries();
+  for (const chip of chips) {
+    if (chip.ariaLabel === (await nameOf('supervisor'))) fireEvent.click(chip);
+  }
+  await waitFor(() => expect(entries()).toBeLessThan(all));
+  await press('Show all providers');
+
+  await clinical.rows(
+    'UPDATE msemr_observation SET msemr_valuetypequantityvalue = 88 WHERE id = ?',
+    first?.id ?? '',
+  );
+  notifyDataPointReverted('another');
+  notifyDataPointReverted((first?.id ?? '').toUpperCase());
+  await screen.findByText('88');
+});
+const nameOf = async (person: string) =>
+  (
+    await clinical.rows<{ name: string }>(
+      'SELECT fullname AS name FROM contact WHERE id = ?',
+      clinical.id(person),
+    )
+  )[0]?.name;
