@@ -225,7 +225,7 @@ export type StudentsParams = SessionRoutes & {
     readonly selectedProviderIds?: readonly string[];
     readonly historyRefreshNeeded?: boolean;
   };
-  TargetDefinition: { readonly targetId: string };
+  TargetDefinition: { readonly targetId: string; readonly canEditCarePlan?: boolean };
   CloneTarget: { readonly targetId: string; readonly canEditCarePlan?: boolean };
   QuickChangePhase: {
     readonly targetId: string;

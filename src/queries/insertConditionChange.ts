@@ -2,7 +2,8 @@
 import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '../config/clinicalIds';
 import { isoToSqlDateTime } from '../shared/dates';
 import { generateId } from '../shared/ids';
-import { insertRow, inTransaction, type QueuedWriter } from './queuedWrites';
+import { changeObservation } from './changeObservation';
+import { insertRow, inTransaction, type QueuedWriter, sqlNow } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 
 export interface ConditionChange {
@@ -14,6 +15,18 @@ export interface ConditionChange {
 
 export function insertConditionChange(change: ConditionChange): Promise<string> {
   return inTransaction((tx) => writeConditionChange(tx, change));
+}
+
+export async function updateConditionChange(
+  id: string,
+  { label, dateIso }: Pick<ConditionChange, 'label' | 'dateIso'>,
+): Promise<void> {
+  const isKnown = await changeObservation(id, () => ({
+    kvtemr_valuetext: label,
+    msemr_effectivetypedatetime: isoToSqlDateTime(dateIso),
+    UpdatedAt: sqlNow(),
+  }));
+  if (!isKnown) throw new Error(`updateConditionChange: no observation ${id}`);
 }
 
 /** As `insertConditionChange`, as part of the caller's transaction. */

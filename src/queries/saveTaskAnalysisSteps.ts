@@ -36,6 +36,29 @@ export function saveTaskAnalysisSteps(
   });
 }
 
+/** The steps of a library target. Nothing was recorded on them, so that they are written anew. */
+export function saveLibrarySteps(definitionId: string, names: readonly string[]): Promise<void> {
+  const table = 'msemr_plandefinitiongoaltarget';
+  return inTransaction(async (tx) => {
+    const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
+    const stored = await tx.executeSql<{ id: string }>(
+      `SELECT step.id FROM ${table} step JOIN msemr_codeableconcept measure ON measure.id = step.msemr_goalmeasure_id
+       WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}`,
+      [definitionId],
+    );
+    for (const { id } of stored) await deleteRow(tx, table, id);
+    for (const [index, name] of names.entries()) {
+      await insertRow(tx, table, generateId(), {
+        kvtemr_goalid_id: definitionId,
+        msemr_goalmeasure_id: measureId,
+        kvtemr_detailtype: 'Text',
+        kvtemr_detailtext: name,
+        kvt_sequence: index + 1,
+      });
+    }
+  });
+}
+
 interface StoredStep {
   readonly id: string;
   readonly text: string | null;

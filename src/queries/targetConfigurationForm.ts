@@ -10,7 +10,9 @@ import {
   targetDetailSql,
 } from './clinicalSql';
 import { conceptLabelSql } from './codeSystems';
+import { signedInUserId } from './signedInUser';
 import { loadTargetConfig, type TargetConfig } from './targetConfig';
+import { isLiveDefinitionSql } from './targetDefinitions';
 import { loadStepsForTargets, loadTaskAnalysisSettings, type TargetStep } from './targetDetails';
 import { listTargetProviders } from './targetProviders';
 
@@ -25,8 +27,8 @@ export interface TargetConfigurationForm extends TargetPlace {
   readonly name: string;
   readonly patientId: string | null;
   readonly patientName: string;
-  /** The library target that it was made from, when that is the learner's programme's or a clinician's own. */
-  readonly definitionId: string | null;
+  /** The signed-in clinician's own library target that it was made from. */
+  readonly ownDefinitionId: string | null;
   readonly carePlanId: string | null;
   readonly lifecycleStatus: string;
   readonly achievementStatusId: string | null;
@@ -73,7 +75,7 @@ type TargetRow = Pick<
   | 'name'
   | 'patientId'
   | 'patientName'
-  | 'definitionId'
+  | 'ownDefinitionId'
   | 'carePlanId'
   | 'lifecycleStatus'
   | 'achievementStatusId'
@@ -155,7 +157,7 @@ export function listInterventionTechniques(targetId?: string): Promise<ConceptOp
 function readTarget(targetId: string): Promise<TargetRow[]> {
   return databaseService.executeSql<TargetRow>(
     `SELECT g.id, COALESCE(g.msemr_name, '') AS name, g.kvt_targetmasterydate AS targetMasteryDate,
-       NULLIF(g.kvt_Instantiatescanonical_id, '') AS definitionId,
+       definition.id AS ownDefinitionId,
        cp.id AS carePlanId, COALESCE(cp.msemr_title, '') AS goalName,
        COALESCE(cp.msemr_patientidentifier_id, episode.msemr_patient_id) AS patientId,
        COALESCE(learner.fullname, '') AS patientName,
@@ -178,7 +180,9 @@ function readTarget(targetId: string): Promise<TargetRow[]> {
        WHERE cpc.msemr_careplan_id = cp.id ORDER BY cpc.id, concept.id LIMIT 1)
      LEFT JOIN kvtemr_codesystemconcept domain ON domain.id = category.kvtemr_parentcodesystemconcept_id
      LEFT JOIN msemr_codeableconcept priority ON priority.id = g.msemr_goalpriority_id
+     LEFT JOIN msemr_plandefinitiongoal definition ON definition.id = g.kvt_Instantiatescanonical_id
+       AND lower(definition.kvt_author_id) = lower(?) AND ${isLiveDefinitionSql('definition')}
      WHERE g.id = ?`,
-    [targetId],
+    [signedInUserId(), targetId],
   );
 }

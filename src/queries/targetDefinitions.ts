@@ -196,6 +196,15 @@ export function copySystemTargetDefinition(copy: DefinitionCopy): Promise<string
   });
 }
 
+/** Null when there is no such definition. */
+export async function loadLibraryTargetName(definitionId: string): Promise<string | null> {
+  const [definition] = await databaseService.executeSql<{ name: string }>(
+    `SELECT COALESCE(msemr_name, '') AS name FROM ${DEFINITION} WHERE id = ?`,
+    [definitionId],
+  );
+  return definition?.name ?? null;
+}
+
 export function renameLibraryTarget(definitionId: string, name: string): Promise<void> {
   return inTransaction(async (tx) => {
     if (await updateRow(tx, DEFINITION, definitionId, { msemr_name: name })) return;

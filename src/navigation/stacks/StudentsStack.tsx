@@ -26,6 +26,19 @@ const loadActivityReport = () => import('../../screens/reports/activity/Activity
 const loadCareTeam = () => import('../../screens/reports/careTeam/CareTeamManagementScreen');
 const loadSeriesList = () => import('../../screens/sessionForm/series/SessionRecurrenceListScreen');
 
+const loadTarget = () => import('../../screens/targetConfig/TargetConfigurationScreen');
+const loadTargetDefinition = () => import('../../screens/targetConfig/TargetDefinitionScreen');
+const loadCloneTarget = () => import('../../screens/targetConfig/CloneTargetScreen');
+const loadChangePhase = () => import('../../screens/targetConfig/QuickChangePhaseScreen');
+const loadLibraryTarget = () => import('../../screens/targetConfig/LibraryTargetConfigScreen');
+const loadPromptingWorkflow = () => import('../../screens/targetConfig/PromptingWorkflowConfigScreen');
+const loadSteps = () => import('../../screens/targetConfig/TaskAnalysisStepsConfigScreen');
+const loadPromptLibrary = () => import('../../screens/targetConfig/PromptLibraryScreen');
+const loadDataPoints = () => import('../../screens/targetHistory/dataPoint/dataPointScreens');
+const loadLifecycleChange = () => import('../../screens/targetHistory/change/LifecycleChangeScreen');
+const loadConditionChange = () => import('../../screens/targetHistory/change/ConditionChangeScreen');
+const loadComment = () => import('../../screens/targetHistory/TargetCommentScreen');
+
 const loadLearnerList = () => import('../../screens/learners/list/StudentsListScreen');
 const loadLearner = () => import('../../screens/learners/details/StudentDetailsScreen');
 const loadPersonalInfo = () => import('../../screens/learners/information/PersonalInfoScreen');
@@ -56,23 +69,26 @@ const stack = defineStack<StudentsParams>({
   Goals: { screen: lazyScreen(loadGoals, 'GoalsScreen'), ...COLUMN },
   GoalDetails: { screen: lazyScreen(loadGoalDetails, 'GoalDetailsScreen'), width: 'full' },
   Targets: { screen: lazyScreen(loadTargets, 'TargetsScreen'), ...COLUMN },
-  TargetConfiguration: { soon: 'Target configuration', width: 'fullWhenWide' },
-  TargetDefinition: { soon: 'Target definition', ...COLUMN },
-  CloneTarget: { soon: 'Clone target', ...COLUMN_MODAL },
-  QuickChangePhase: { soon: 'Change phase', ...COLUMN_MODAL },
-  LibraryTargetConfig: { soon: 'Library target', ...COLUMN },
-  DTTDataPoint: { soon: 'Discrete trial data', ...DATA_POINT },
-  TaskAnalysisData: { soon: 'Task analysis data', ...DATA_POINT },
-  CountDataPoint: { soon: 'Count data', ...DATA_POINT },
-  DurationDataPoint: { soon: 'Duration data', ...DATA_POINT },
-  PromptDataPoint: { soon: 'Prompt data', ...DATA_POINT },
-  RateDataPoint: { soon: 'Rate data', ...DATA_POINT },
-  PhaseChange: { soon: 'Phase change', ...COLUMN },
-  ConditionChange: { soon: 'Condition change', ...COLUMN },
-  TargetComment: { soon: 'Comment', ...DATA_POINT },
-  PromptChange: { soon: 'Prompt change', ...COLUMN },
-  PromptingWorkflowConfig: { soon: 'Prompting workflow', ...COLUMN },
-  TaskAnalysisStepsConfig: { soon: 'Task analysis steps', ...COLUMN },
+  TargetConfiguration: { screen: lazyScreen(loadTarget, 'TargetConfigurationScreen'), width: 'fullWhenWide' },
+  TargetDefinition: { screen: lazyScreen(loadTargetDefinition, 'TargetDefinitionScreen'), ...COLUMN },
+  CloneTarget: { screen: lazyScreen(loadCloneTarget, 'CloneTargetScreen'), ...COLUMN_MODAL },
+  QuickChangePhase: { screen: lazyScreen(loadChangePhase, 'QuickChangePhaseScreen'), ...COLUMN_MODAL },
+  LibraryTargetConfig: { screen: lazyScreen(loadLibraryTarget, 'LibraryTargetConfigScreen'), ...COLUMN },
+  DTTDataPoint: { screen: lazyScreen(loadDataPoints, 'DTTDataPointScreen'), ...DATA_POINT },
+  TaskAnalysisData: { screen: lazyScreen(loadDataPoints, 'TaskAnalysisDataScreen'), ...DATA_POINT },
+  CountDataPoint: { screen: lazyScreen(loadDataPoints, 'CountDataPointScreen'), ...DATA_POINT },
+  DurationDataPoint: { screen: lazyScreen(loadDataPoints, 'DurationDataPointScreen'), ...DATA_POINT },
+  PromptDataPoint: { screen: lazyScreen(loadDataPoints, 'PromptDataPointScreen'), ...DATA_POINT },
+  RateDataPoint: { screen: lazyScreen(loadDataPoints, 'RateDataPointScreen'), ...DATA_POINT },
+  PhaseChange: { screen: lazyScreen(loadLifecycleChange, 'PhaseChangeScreen'), ...COLUMN },
+  ConditionChange: { screen: lazyScreen(loadConditionChange, 'ConditionChangeScreen'), ...COLUMN },
+  TargetComment: { screen: lazyScreen(loadComment, 'TargetCommentScreen'), ...DATA_POINT },
+  PromptChange: { screen: lazyScreen(loadLifecycleChange, 'PromptChangeScreen'), ...COLUMN },
+  PromptingWorkflowConfig: {
+    screen: lazyScreen(loadPromptingWorkflow, 'PromptingWorkflowConfigScreen'),
+    ...COLUMN,
+  },
+  TaskAnalysisStepsConfig: { screen: lazyScreen(loadSteps, 'TaskAnalysisStepsConfigScreen'), ...COLUMN },
   Behaviors: { screen: lazyScreen(loadBehaviors, 'BehaviorsScreen'), ...COLUMN },
   BehaviorDetails: { screen: lazyScreen(loadBehavior, 'BehaviorDetailsScreen'), width: 'fullWhenWide' },
   BehaviorConfiguration: {
@@ -81,7 +97,7 @@ const stack = defineStack<StudentsParams>({
   },
   BehaviorObjectives: { screen: lazyScreen(loadNewObjectives, 'BehaviorObjectivesScreen'), ...COLUMN },
   ObjectiveDetails: { screen: lazyScreen(loadObjective, 'ObjectiveDetailsScreen'), width: 'fullWhenWide' },
-  PromptLibrary: { soon: 'Prompt library', ...COLUMN },
+  PromptLibrary: { screen: lazyScreen(loadPromptLibrary, 'PromptLibraryScreen'), ...COLUMN },
   TargetDefinitionLibrary: {
     screen: lazyScreen(loadTargetLibrary, 'TargetDefinitionLibrary'),
     ...COLUMN,

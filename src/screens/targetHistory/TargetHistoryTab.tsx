@@ -30,6 +30,8 @@ export interface TargetHistoryTabProps extends ChartDetails {
   readonly targetId: string;
   readonly targetName?: string;
   readonly formOfMeasure?: string;
+  /** Where new data are taken otherwise than stored ones are drawn. */
+  readonly addedMeasure?: string;
   readonly patientName?: string;
   readonly behaviorName?: string;
   readonly patientId?: string;
@@ -86,7 +88,7 @@ function HistoryHeader(props: TargetHistoryTabProps) {
         <HistoryAddActionsCard
           targetId={targetId}
           targetName={props.targetName}
-          formOfMeasure={formOfMeasure}
+          formOfMeasure={props.addedMeasure ?? formOfMeasure}
           patientName={props.patientName}
           normalisedStatus={normalisedStatus}
           showComment={props.showAddComment}

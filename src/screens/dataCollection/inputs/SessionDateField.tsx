@@ -10,6 +10,7 @@ import { DATE_FORMAT, LONG_DATE_FORMAT } from '../../../config/constants';
 import { DateTextInput } from './DateTextInput';
 
 export interface SessionDateFieldProps {
+  readonly label?: string;
   readonly date: Date;
   /** Opens the date picker. */
   readonly onPress: () => void;
@@ -22,7 +23,6 @@ export interface SessionDateFieldProps {
 }
 
 const LABEL = 'Date of session';
-const PICKER_LABEL = 'Select date of session';
 const DEFAULT_FONT_SCALE = 1.04;
 
 export function SessionDateField(props: SessionDateFieldProps) {
@@ -36,23 +36,23 @@ export function SessionDateField(props: SessionDateFieldProps) {
 }
 
 function TypedField(props: SessionDateFieldProps & Required<Pick<SessionDateFieldProps, 'onChange'>>) {
-  const { date, theme, maximumDate, onChange, onPress } = props;
+  const { label = LABEL, date, theme, maximumDate, onChange, onPress } = props;
   const isLong = useFontScale() <= DEFAULT_FONT_SCALE;
   const pattern = isLong ? LONG_DATE_FORMAT : DATE_FORMAT;
   return (
     <View style={[styles.row, props.style]}>
-      <Text style={[styles.label, { color: theme.text }]}>{LABEL}</Text>
+      <Text style={[styles.label, { color: theme.text }]}>{label}</Text>
       <DateTextInput
         value={date}
         display={(shown) => format(shown, pattern)}
         maximumDate={maximumDate}
         onChange={onChange}
-        accessibilityLabel={`${LABEL} input`}
+        accessibilityLabel={`${label} input`}
         style={[valueStyle(props), isLong && styles.longInput]}
       />
       <Touchable
         accessibilityRole="button"
-        accessibilityLabel={PICKER_LABEL}
+        accessibilityLabel={pickerLabel(label)}
         hitSlop={spacing.sm}
         onPress={onPress}
       >
@@ -63,16 +63,17 @@ function TypedField(props: SessionDateFieldProps & Required<Pick<SessionDateFiel
 }
 
 function ButtonField(props: SessionDateFieldProps & { readonly pattern: string }) {
+  const { label = LABEL } = props;
   const value = format(props.date, props.pattern);
   return (
     <Touchable
       accessibilityRole="button"
-      accessibilityLabel={PICKER_LABEL}
+      accessibilityLabel={pickerLabel(label)}
       accessibilityHint={value}
       onPress={props.onPress}
       style={[styles.row, props.style]}
     >
-      <Text style={[styles.label, { color: props.theme.text }]}>{LABEL}</Text>
+      <Text style={[styles.label, { color: props.theme.text }]}>{label}</Text>
       <Text numberOfLines={1} style={[typography.body, valueStyle(props)]}>
         {value}
       </Text>
@@ -80,6 +81,8 @@ function ButtonField(props: SessionDateFieldProps & { readonly pattern: string }
     </Touchable>
   );
 }
+
+const pickerLabel = (label: string): string => `Select ${label.toLowerCase()}`;
 
 const valueStyle = ({ theme, boldValue = false }: SessionDateFieldProps) => ({
   color: theme.primary,

@@ -1,13 +1,12 @@
 // Chooses who may record data on a target. Nothing changes for the caller before "Done".
 import { useEffect, useState } from 'react';
 import { FlatList, StyleSheet, Text } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { ProviderOption } from '../../../queries/targetProviders';
 import { idsEqual } from '../../../shared/measures';
-import { CheckCircle } from '../../carePlan/CheckCircle';
+import { CheckRow } from './CheckRow';
 import { ChoiceSheet } from './ChoiceSheet';
 
 export interface AssignProvidersPickerProps {
@@ -54,7 +53,7 @@ export function AssignProvidersPicker(props: AssignProvidersPickerProps) {
         renderItem={({ item }) => (
           <CheckRow
             label={item.fullName}
-            provider={item}
+            person={item}
             isChecked={isSelected(item.id)}
             onPress={() => toggle(item.id)}
           />
@@ -64,44 +63,6 @@ export function AssignProvidersPicker(props: AssignProvidersPickerProps) {
   );
 }
 
-interface CheckRowProps {
-  readonly label: string;
-  readonly isChecked: boolean;
-  readonly onPress: () => void;
-  /** Shows the last name in bold. */
-  readonly provider?: ProviderOption;
-}
-
-function CheckRow({ label, isChecked, onPress, provider }: CheckRowProps) {
-  const palette = usePalette();
-  const { firstName, lastName } = provider ?? {};
-  return (
-    <Touchable
-      accessibilityRole="checkbox"
-      accessibilityLabel={label}
-      accessibilityState={{ checked: isChecked }}
-      aria-checked={isChecked}
-      onPress={onPress}
-      style={[styles.row, { borderBottomColor: palette.separatorLight }]}
-    >
-      <CheckCircle checked={isChecked} theme={palette} />
-      <Text style={[styles.name, { color: palette.text }]}>
-        {firstName && lastName ? `${firstName} ` : label}
-        {firstName && lastName ? <Text style={styles.lastName}>{lastName}</Text> : null}
-      </Text>
-    </Touchable>
-  );
-}
-
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    minHeight: 48,
-    paddingHorizontal: spacing.md,
-    borderBottomWidth: StyleSheet.hairlineWidth,
-  },
-  name: { ...typography.body, flex: 1 },
-  lastName: { fontWeight: '700' },
   empty: { ...typography.body, padding: spacing.lg, textAlign: 'center' },
 });

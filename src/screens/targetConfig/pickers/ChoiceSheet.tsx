@@ -12,13 +12,16 @@ export interface ChoiceSheetProps {
   readonly visible: boolean;
   readonly title: string;
   readonly onClose: () => void;
+  /** Null for a list that keeps every choice at once. */
+  readonly closeLabel?: string | null;
   readonly action?: { readonly label: string; readonly onPress: () => void };
   readonly children: ReactNode;
 }
 
 const MAX_HEIGHT_SHARE = 0.7;
 
-export function ChoiceSheet({ visible, title, onClose, action, children }: ChoiceSheetProps) {
+export function ChoiceSheet(props: ChoiceSheetProps) {
+  const { visible, title, onClose, closeLabel = 'Cancel', action, children } = props;
   const palette = usePalette();
   const { panel } = useModalPanelLayout();
   const maxHeight = useWindowDimensions().height * MAX_HEIGHT_SHARE;
@@ -27,7 +30,11 @@ export function ChoiceSheet({ visible, title, onClose, action, children }: Choic
       <SheetLayer overlayColor={palette.modalOverlay} dismissLabel="Close picker" onDismiss={onClose}>
         <View style={[styles.sheet, { maxHeight, backgroundColor: palette.surface }, panel]}>
           <View style={[styles.header, { borderBottomColor: palette.separator }]}>
-            <HeaderButton label="Cancel" onPress={onClose} />
+            {closeLabel ? (
+              <HeaderButton label={closeLabel} onPress={onClose} />
+            ) : (
+              <View style={styles.side} />
+            )}
             <Text
               accessibilityRole="header"
               numberOfLines={1}

@@ -1,13 +1,16 @@
 // A target with everything that an entry made outside a session asks about it.
 
-import { taTaughtSteps } from '../../../config/taskAnalysis';
+import { BASELINE_DTT_OBSERVATION_CATEGORY_ID } from '../../../config/clinicalIds';
+import { TA_BASELINE_PROBE_STOP_AT_FIRST_INCORRECT, taTaughtSteps } from '../../../config/taskAnalysis';
+import type { DurationType } from '../../../queries/sessionTargets';
 import {
   loadTargetConfigurationForm,
   type TargetConfigurationForm,
 } from '../../../queries/targetConfigurationForm';
+import { toDurationMeasureDetail } from '../../../shared/durations';
+import type { MeasureDetail } from '../../../shared/scores';
 import { isTaPromptingStepRulesEnabled } from '../../flags/combinedFlags';
 import { addPromptWorkflow } from '../loading/addPromptWorkflow';
-import { formOfMeasureForCode, measureDetailForCode } from '../loading/toTargetListItem';
 import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';
 
 export interface RecordableTarget {
@@ -15,13 +18,19 @@ export interface RecordableTarget {
   readonly form: TargetConfigurationForm;
 }
 
-/** Null for an unknown target. */
-export async function loadRecordableTarget(targetId: string): Promise<RecordableTarget | null> {
+/** How the data are taken: stored data keep the form in which they were. */
+export type RecordedForm = Exclude<TargetListItem['formOfMeasure'], 'abc'>;
+
+/** Null for an unknown target. The category is that of the phase in which data are recorded. */
+export async function loadRecordableTarget(
+  targetId: string,
+  formOfMeasure: RecordedForm,
+  categoryId: string | null,
+): Promise<RecordableTarget | null> {
   const form = await loadTargetConfigurationForm(targetId);
   if (!form) return null;
-  const code = form.formOfMeasure ?? '';
-  const options = { isPrompting: form.isPrompting, durationType: durationTypeOf(form.durationType) };
-  const formOfMeasureDetail = measureDetailForCode(code, options);
+  const durationType = durationTypeOf(form.durationType);
+  const formOfMeasureDetail = detailOf(formOfMeasure, durationType);
   const steps = form.steps.map(
     ({ stepId, sequence, detailText }): TaskAnalysisStep => ({
       id: stepId,
@@ -29,13 +38,16 @@ export async function loadRecordableTarget(targetId: string): Promise<Recordable
       description: detailText ?? '',
     }),
   );
-  const taught = taTaughtSteps(steps, form.chaining, form.stepsTaught);
+  // In baseline the learner tries the whole chain.
+  const isBaseline = categoryId === BASELINE_DTT_OBSERVATION_CATEGORY_ID;
+  const taught = isBaseline ? steps : taTaughtSteps(steps, form.chaining, form.stepsTaught);
   const target: TargetListItem = {
     id: form.id,
     name: form.name,
     type: 'skill',
-    formOfMeasure: formOfMeasureForCode(code, options),
+    formOfMeasure,
     formOfMeasureDetail,
+    observationCategoryId: categoryId,
     status: form.lifecycleStatus,
     achievementStatusId: form.achievementStatusId,
     sortOrder: 0,
@@ -46,11 +58,11 @@ export async function loadRecordableTarget(targetId: string): Promise<Recordable
     isMinimumTrialsMet: false,
     minTrials: form.minimumTrials,
     expectedTrials: form.expectedTrials,
-    durationType: durationTypeOf(form.durationType),
+    durationType,
     ratePeriod: form.ratePeriod === 1 ? 'perHour' : 'perMinute',
-    taPrompting:
-      formOfMeasureDetail === 'task_analysis' && form.isPrompting && isTaPromptingStepRulesEnabled(),
+    taPrompting: formOfMeasure === 'taskAnalysis' && form.isPrompting && isTaPromptingStepRulesEnabled(),
     taChaining: form.chaining,
+    taStopAtFirstIncorrect: form.baselineProbe === TA_BASELINE_PROBE_STOP_AT_FIRST_INCORRECT,
     taskAnalysisSteps: taught,
     ...(taught.length < steps.length && { taAllSteps: steps }),
   };
@@ -58,7 +70,23 @@ export async function loadRecordableTarget(targetId: string): Promise<Recordable
   return { target, form };
 }
 
-function durationTypeOf(code: number | null) {
+/** A rate that is entered by hand has a time of its own, never that of a session. */
+function detailOf(formOfMeasure: RecordedForm, durationType: DurationType | null): MeasureDetail {
+  switch (formOfMeasure) {
+    case 'prompt':
+      return 'dtt_prompting';
+    case 'taskAnalysis':
+      return 'task_analysis';
+    case 'duration':
+      return toDurationMeasureDetail(durationType) ?? 'duration_average';
+    case 'rate':
+      return 'rate_observation_period';
+    default:
+      return formOfMeasure;
+  }
+}
+
+function durationTypeOf(code: number | null): DurationType | null {
   if (code === 1) return 'TotalDuration';
   return code === 0 ? 'AverageDuration' : null;
 }

@@ -1,0 +1,82 @@
+// The frame of the screens that edit a part of a target: "OK" stores it and leaves, and no way out drops edits unasked.
+import { useNavigation } from '@react-navigation/native';
+import { type ReactNode, useState } from 'react';
+import { Alert, StyleSheet, View } from 'react-native';
+import { KeyboardAvoidingContainer } from '../../components/controls/KeyboardAvoidingContainer';
+import { SavingOverlay } from '../../components/controls/SavingOverlay';
+import { ScreenHeader } from '../../components/headers/ScreenHeader';
+import { useDesktopEditLock } from '../../components/hooks/useDesktopEditLock';
+import { useLeaveGuard } from '../../components/hooks/useLeaveGuard';
+import { usePalette } from '../../components/hooks/usePalette';
+import { logger } from '../../services/logger/logger';
+import { runCarePlanCommand } from '../../services/platform/commandGate';
+import { confirmDiscardChanges } from '../../shared/confirmLeavePage';
+import type { HistoryNavigation } from '../targetHistory/add/historyAddActions';
+import { markHistoryChanged } from '../targetHistory/dataPointRoutes';
+import { DISCARD_QUESTION, SAVE_FAILED } from './formTexts';
+import { RulesRefusedError } from './target/saveTargetConfigurationForm';
+
+export interface EditScreenProps {
+  readonly title: string;
+  readonly subtitle?: string;
+  /** Category of the log. */
+  readonly name: string;
+  readonly isDirty: boolean;
+  /** Also when nothing was changed, as for a new entry that is already filled in. */
+  readonly canSave?: boolean;
+  /** False for who can only look. */
+  readonly isEditable?: boolean;
+  readonly onSave: () => Promise<unknown>;
+  /** Other than the one below, the screen that shows what was saved. */
+  readonly sourceRouteKey?: string;
+  /** A function receives what stores something else and leaves, such as a removal. */
+  readonly children: ReactNode | ((run: (work: () => Promise<unknown>) => void) => ReactNode);
+}
+
+export function EditScreen(props: EditScreenProps) {
+  const { title, subtitle, isDirty, canSave = isDirty, isEditable = true, children } = props;
+  const navigation = useNavigation<HistoryNavigation>();
+  const palette = usePalette();
+  const [isSaving, setIsSaving] = useState(false);
+  const leave = useLeaveGuard(isDirty, (proceed) => confirmDiscardChanges(DISCARD_QUESTION, proceed));
+  useDesktopEditLock(isDirty);
+
+  const run = async (work: () => Promise<unknown>) => {
+    if (isSaving) return;
+    setIsSaving(true);
+    try {
+      await runCarePlanCommand(work);
+      markHistoryChanged(navigation, props.sourceRouteKey);
+      leave();
+    } catch (error) {
+      logger.child(props.name).error('Failed to save', error);
+      Alert.alert('Error', error instanceof RulesRefusedError ? error.message : SAVE_FAILED);
+      setIsSaving(false);
+    }
+  };
+  const cancel = { text: 'Cancel', label: 'Cancel', onPress: navigation.goBack };
+  const confirm = {
+    text: isSaving ? 'Saving…' : 'OK',
+    label: 'Save',
+    disabled: !canSave || isSaving,
+    onPress: () => void run(props.onSave),
+  };
+  return (
+    <View style={[styles.fill, { backgroundColor: palette.background }]}>
+      <ScreenHeader
+        flat
+        title={title}
+        subtitle={subtitle}
+        {...(isEditable
+          ? { leadingAction: cancel, trailingActions: [confirm] }
+          : { onBack: navigation.goBack })}
+      />
+      <KeyboardAvoidingContainer style={styles.fill}>
+        {typeof children === 'function' ? children((work) => void run(work)) : children}
+      </KeyboardAvoidingContainer>
+      <SavingOverlay visible={isSaving} theme={palette} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

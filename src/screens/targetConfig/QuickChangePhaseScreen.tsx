@@ -1,0 +1,127 @@
+// Moves a target or an objective to another phase with one press.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { Alert, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SavingOverlay } from '../../components/controls/SavingOverlay';
+import { Touchable } from '../../components/controls/Touchable';
+import { ScreenHeader } from '../../components/headers/ScreenHeader';
+import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
+import { usePalette } from '../../components/hooks/usePalette';
+import { Icon } from '../../components/icons/Icon';
+import { GroupedList } from '../../components/lists/GroupedList';
+import { spacing, typography } from '../../components/theme/themeTokens';
+import type { StudentsParams } from '../../navigation/routes';
+import { loadTargetStatus } from '../../queries/loadTargetStatus';
+import { loadTargetHistoryItems, summarizeHistoryItems } from '../../queries/targetHistory';
+import { changeTargetPhase } from '../../queries/targetPhases';
+import { logger } from '../../services/logger/logger';
+import { runCarePlanCommand } from '../../services/platform/commandGate';
+import { GOAL_STATUS_MENU_ORDER, GOAL_STATUS_OPTIONS, GOAL_STATUS_VALUES } from '../../shared/goalStatus';
+import { type GoalStatusMenuOption, goalStatusMenuOptions } from '../../shared/goalStatusBadge';
+import type { HistoryNavigation } from '../targetHistory/add/historyAddActions';
+import { markHistoryChanged } from '../targetHistory/dataPointRoutes';
+import { LoadingScreen } from './LoadingScreen';
+import { useLoaded } from './useLoaded';
+
+const TITLE = 'Change Phase';
+const NAME = 'QuickChangePhaseScreen';
+
+export function QuickChangePhaseScreen() {
+  const { params } = useRoute<RouteProp<StudentsParams, 'QuickChangePhase'>>();
+  const { targetId, isBehavior = false } = params;
+  const navigation = useNavigation<HistoryNavigation>();
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  const [isSaving, setIsSaving] = useState(false);
+  const { value, isLoading } = useLoaded(
+    NAME,
+    useCallback(() => readPhase(params), [params]),
+  );
+  if (!value) return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Target not found." />;
+
+  const change = async (chosen: string) => {
+    const option = GOAL_STATUS_OPTIONS.find((candidate) => candidate.value === chosen);
+    if (!option || isSaving) return;
+    setIsSaving(true);
+    try {
+      await runCarePlanCommand(() => changeTargetPhase(targetId, option.dbValue, option.achievementStatusId));
+      markHistoryChanged(navigation);
+      navigation.goBack();
+    } catch (error) {
+      logger.child(NAME).error('Failed to change the phase', error);
+      Alert.alert('Error', 'Failed to update objective status.');
+      setIsSaving(false);
+    }
+  };
+  const order = isBehavior ? GOAL_STATUS_VALUES : GOAL_STATUS_MENU_ORDER;
+  const options = goalStatusMenuOptions(value.status, value.hasData, value.hasActiveData, palette, order);
+  return (
+    <View style={[styles.fill, { backgroundColor: palette.background }]}>
+      <ScreenHeader
+        flat
+        title={TITLE}
+        leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: navigation.goBack }}
+      />
+      <ScrollView contentContainerStyle={readableColumn}>
+        <GroupedList separatorInset={spacing.md}>
+          {options.map((option) => (
+            <PhaseRow
+              key={option.value}
+              option={option}
+              isCurrent={option.value === value.status}
+              onPress={() => void change(option.value)}
+            />
+          ))}
+        </GroupedList>
+      </ScrollView>
+      <SavingOverlay visible={isSaving} theme={palette} />
+    </View>
+  );
+}
+
+async function readPhase(params: StudentsParams['QuickChangePhase']) {
+  const { targetId, isBehavior = false, hasData, hasActiveData } = params;
+  const status = await loadTargetStatus(targetId, isBehavior);
+  if (!status) return null;
+  if (hasData !== undefined && hasActiveData !== undefined) return { status, hasData, hasActiveData };
+  return { status, ...summarizeHistoryItems(await loadTargetHistoryItems(targetId)) };
+}
+
+interface PhaseRowProps {
+  readonly option: GoalStatusMenuOption;
+  readonly isCurrent: boolean;
+  readonly onPress: () => void;
+}
+
+function PhaseRow({ option, isCurrent, onPress }: PhaseRowProps) {
+  const { label, icon, iconColor } = option;
+  const palette = usePalette();
+  const disabled = option.disabled || isCurrent;
+  return (
+    <Touchable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      accessibilityState={{ disabled, selected: isCurrent }}
+      disabled={disabled}
+      onPress={onPress}
+      style={[styles.row, option.disabled && styles.disabled]}
+    >
+      <Icon name={icon} size={20} color={iconColor} />
+      <Text style={[styles.label, { color: palette.text }]}>{label}</Text>
+      {isCurrent ? <Icon name="checkmark" size={20} color={palette.primary} /> : null}
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.smd,
+    minHeight: 50,
+    paddingHorizontal: spacing.md,
+  },
+  disabled: { opacity: 0.4 },
+  label: { ...typography.body, flex: 1 },
+});

@@ -1,0 +1,49 @@
+import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing, typography } from '../../../components/theme/themeTokens';
+
+export interface NameFieldProps {
+  readonly value: string;
+  /** A longer name than is allowed today may stay. */
+  readonly savedName: string;
+  readonly onChange: (name: string) => void;
+  readonly isEditable?: boolean;
+  readonly autoFocus?: boolean;
+  readonly onSubmit?: () => void;
+}
+
+/** The name of a target. */
+export function NameField(props: NameFieldProps) {
+  const { value, savedName, onChange, isEditable = true } = props;
+  const palette = usePalette();
+  return (
+    <View style={styles.row}>
+      <Text style={[typography.body, { color: palette.textSecondary }]}>Target</Text>
+      <TextInput
+        value={value}
+        onChangeText={onChange}
+        onSubmitEditing={props.onSubmit}
+        editable={isEditable}
+        autoFocus={props.autoFocus}
+        maxLength={maxLengthFor(useCharacterLimit('target'), savedName)}
+        placeholder="Enter name"
+        placeholderTextColor={palette.textTertiaryStronger}
+        returnKeyType="done"
+        accessibilityLabel="Target name"
+        style={[styles.input, { color: isEditable ? palette.text : palette.textSecondary }]}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    minHeight: 50,
+    paddingHorizontal: spacing.md,
+  },
+  input: { ...typography.body, flex: 1, minWidth: 0, minHeight: 44, textAlign: 'right' },
+});

@@ -1,0 +1,77 @@
+// The edits of a prompting workflow. They lie over what is stored: levels that come from the library meanwhile join in.
+import { useState } from 'react';
+import {
+  type PromptingWorkflow,
+  savePromptingWorkflow,
+  type TargetPromptLevel,
+} from '../../../queries/promptingWorkflow';
+import { setActivePromptLevel } from '../../../queries/targetPrompts';
+import { missingPromptFadingFields } from '../../../shared/configurationCompleteness';
+import { isAcrossSessions, isLive, moveOwnLevel, shownLevels, withDefaults } from './workflowEdits';
+
+export interface SavedWorkflow {
+  readonly workflow: PromptingWorkflow;
+  /** Shared ones, and the target's own. */
+  readonly levels: readonly TargetPromptLevel[];
+  readonly activeLevelId: string | null;
+}
+
+export type WorkflowForm = ReturnType<typeof useWorkflowForm>;
+
+const NO_LEVELS: readonly string[] = [];
+
+export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
+  const [edits, setEdits] = useState<Partial<PromptingWorkflow>>({});
+  const [removedIds, setRemovedIds] = useState(NO_LEVELS);
+  /** Of levels that were moved. */
+  const [order, setOrder] = useState(NO_LEVELS);
+  const [chosenLevelId, setChosenLevelId] = useState<string | null>(null);
+
+  const workflow = { ...withDefaults(saved.workflow), ...edits };
+  const savedOwn = saved.levels.filter((level) => isLive(level) && !level.isShared);
+  const own = inOrder(
+    savedOwn.filter(({ id }) => !removedIds.includes(id)),
+    order,
+  );
+  const shared = saved.levels.filter((level) => isLive(level) && level.isShared);
+  const missing = missingPromptFadingFields({
+    ...workflow,
+    isAcrossSessions: isAcrossSessions(workflow),
+    isAutoFade: workflow.autoFade,
+  });
+  const activeLevelId = chosenLevelId ?? saved.activeLevelId;
+  const idsOf = (levels: readonly TargetPromptLevel[]) => levels.map(({ id }) => id).join();
+  const isDirty =
+    JSON.stringify(workflow) !== JSON.stringify(saved.workflow) ||
+    idsOf(own) !== idsOf(savedOwn) ||
+    activeLevelId !== saved.activeLevelId;
+  return {
+    workflow,
+    levels: shownLevels([...shared, ...own], workflow),
+    activeLevelId,
+    missing,
+    isDirty,
+    canSave: isDirty && missing.length === 0,
+    change: (part: Partial<PromptingWorkflow>) => setEdits((current) => ({ ...current, ...part })),
+    removeLevel: (id: string) => setRemovedIds((ids) => [...ids, id]),
+    /** Positions among the target's own levels, as shown. */
+    moveLevel: (from: number, to: number) =>
+      setOrder(moveOwnLevel(own, from, to, workflow).map(({ id }) => id)),
+    chooseActiveLevel: setChosenLevelId,
+    async save() {
+      await savePromptingWorkflow(targetId, workflow, own);
+      if (activeLevelId && activeLevelId !== saved.activeLevelId) {
+        await setActivePromptLevel(targetId, activeLevelId, false);
+      }
+    },
+  };
+}
+
+/** Levels without a place come last. */
+function inOrder(levels: readonly TargetPromptLevel[], ids: readonly string[]): TargetPromptLevel[] {
+  const placeOf = ({ id }: TargetPromptLevel) => (ids.includes(id) ? ids.indexOf(id) : ids.length);
+  return [...levels]
+    .sort((first, second) => first.sortOrder - second.sortOrder)
+    .sort((first, second) => placeOf(first) - placeOf(second))
+    .map((level, index) => ({ ...level, sortOrder: index + 1 }));
+}

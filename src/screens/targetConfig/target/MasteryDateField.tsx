@@ -1,0 +1,30 @@
+import { format } from 'date-fns';
+import { DATE_FORMAT } from '../../../config/constants';
+import { formatDateKey, parseStoredDay } from '../../../shared/calendarDates';
+import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
+import { DateTextInput } from '../../dataCollection/inputs/DateTextInput';
+
+interface MasteryDateFieldProps {
+  /** A stored date. */
+  readonly value: string | null;
+  readonly isEditable: boolean;
+  readonly onChange: (day: string) => void;
+}
+
+/** The day by which the target should be mastered. */
+export function MasteryDateField({ value, isEditable, onChange }: MasteryDateFieldProps) {
+  return (
+    <ConfigurationRow
+      label="Target Mastery Date"
+      trailingAccessory={
+        <DateTextInput
+          value={value ? parseStoredDay(value) : null}
+          display={(date) => format(date, DATE_FORMAT)}
+          enabled={isEditable}
+          onChange={(date) => onChange(formatDateKey(date))}
+          accessibilityLabel="Target mastery date"
+        />
+      }
+    />
+  );
+}

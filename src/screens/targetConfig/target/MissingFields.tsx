@@ -1,0 +1,19 @@
+import { InfoBanner } from '../../../components/banners/InfoBanner';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing } from '../../../components/theme/themeTokens';
+import type { MissingConfigField } from '../../../shared/configurationCompleteness';
+
+/** What a target still needs before data can be taken. */
+export function MissingFields({ missing }: { readonly missing: readonly MissingConfigField[] }) {
+  const palette = usePalette();
+  if (missing.length === 0) return null;
+  return (
+    <InfoBanner
+      message="This target is not configured yet."
+      detail={`Missing: ${missing.map(({ label }) => label).join(', ')}`}
+      theme={palette}
+      style={{ marginHorizontal: spacing.md, marginVertical: spacing.sm }}
+      testID="missing-target-fields"
+    />
+  );
+}

@@ -1,0 +1,132 @@
+// What of a target's configuration can be edited, whether it was, and what keeps it from being saved or started.
+import type { TargetSettings } from '../../../queries/saveTargetSettings';
+import type { TargetConfigurationForm } from '../../../queries/targetConfigurationForm';
+import type { PhaseProgressionConfig } from '../../../services/phaseProgression/phaseRules';
+import type { StepRules } from '../../../services/phaseProgression/stepRules';
+import {
+  type MissingConfigField,
+  missingTargetConfigFields,
+} from '../../../shared/configurationCompleteness';
+import { effectiveGoalStatus, goalStatusFromLifecycle } from '../../../shared/goalStatus';
+import { notGreaterThan } from '../../../shared/measures';
+import {
+  masteryCriteriaFromProgression,
+  phaseProgressionProblem,
+  phaseProgressionSignature,
+} from '../../dataCollection/rules/phaseProgressionRules';
+import type { TargetPhase } from '../form/PhaseField';
+
+/** Settings that both a learner's target and a library target have. */
+export type SharedSettings = Omit<
+  TargetSettings,
+  'highPriority' | 'targetMasteryDate' | 'promptingProcedure' | 'baselineProbe'
+>;
+
+export interface TargetValues extends Omit<TargetSettings, 'promptingProcedure'>, TargetPhase {
+  readonly providerIds: readonly string[];
+}
+
+export interface TargetEdits {
+  readonly values: Partial<TargetValues>;
+  /** Null while unchanged. */
+  readonly progression: PhaseProgressionConfig | null;
+  readonly stepRules: StepRules | null;
+}
+
+/** As stored. */
+export interface SavedTarget {
+  readonly form: TargetConfigurationForm;
+  readonly progression: PhaseProgressionConfig;
+  readonly stepRules: StepRules;
+}
+
+export const NO_EDITS: TargetEdits = { values: {}, progression: null, stepRules: null };
+
+const TRIALS_PROBLEM = 'The number of minimum trials cannot exceed the number of expected trials.';
+const CLOSED_STATUSES: readonly string[] = ['mastered', 'deactivated'];
+
+/** Only what differs from what is stored. */
+export function changedValues<Values extends object>(
+  edited: Partial<Values>,
+  stored: Values,
+): Partial<Values> {
+  const isSame = (first: unknown, second: unknown) => JSON.stringify(first) === JSON.stringify(second);
+  return Object.fromEntries(
+    Object.entries(edited).filter(([name, value]) => !isSame(value, stored[name as keyof Values])),
+  ) as Partial<Values>;
+}
+
+export function changesOf({ values, progression, stepRules }: TargetEdits, saved: SavedTarget): TargetEdits {
+  const isNewProgression =
+    progression && phaseProgressionSignature(progression) !== phaseProgressionSignature(saved.progression);
+  const areNewRules = stepRules && JSON.stringify(stepRules) !== JSON.stringify(saved.stepRules);
+  const { providerIds, ...others } = changedValues<TargetValues>(values, saved.form);
+  // The order of the providers says nothing.
+  const hasOtherProviders = providerIds && !isSameSet(providerIds, saved.form.providerIds);
+  return {
+    values: hasOtherProviders ? { ...others, providerIds } : others,
+    progression: isNewProgression ? progression : null,
+    stepRules: areNewRules ? stepRules : null,
+  };
+}
+
+export const hasChanges = ({ values, progression, stepRules }: TargetEdits): boolean =>
+  Object.keys(values).length > 0 || progression !== null || stepRules !== null;
+
+/** The values as shown: edited ones over stored ones, and the mastery criteria that the phase rules set. */
+export function shownValues<Values extends SharedSettings>(
+  stored: Values,
+  edited: Partial<Values>,
+  progression: PhaseProgressionConfig | null,
+): Values {
+  const criteria = masteryCriteriaFromProgression(progression);
+  return {
+    ...stored,
+    ...edited,
+    ...(criteria && { masteryThreshold: criteria.score, consecutiveSessions: criteria.count }),
+  };
+}
+
+/** Why the form can't be saved; null when it can. */
+export function savingProblem(
+  { name, minimumTrials, expectedTrials }: Pick<TargetValues, 'name' | 'minimumTrials' | 'expectedTrials'>,
+  progression: PhaseProgressionConfig | null,
+): string | null {
+  if (name.trim() === '') return 'The target needs a name.';
+  if (!notGreaterThan(minimumTrials, expectedTrials)) return TRIALS_PROBLEM;
+  return progression && phaseProgressionProblem(progression);
+}
+
+export function missingFields(values: TargetValues, stepCount: number): MissingConfigField[] {
+  return missingTargetConfigFields({
+    fomCode: values.formOfMeasure,
+    fomDetailInt: values.masteryThreshold,
+    minimumTrials: values.minimumTrials,
+    consecutiveSessions: values.consecutiveSessions,
+    durationType: values.durationType,
+    stepCount,
+    hasInterventionTech: values.interventionTechniqueIds.length > 0,
+    providerCount: values.providerIds.length,
+  });
+}
+
+/** The phase as shown. What is saved decides whether the target counts as configured. */
+export function shownStatus(
+  { lifecycleStatus, achievementStatusId }: TargetPhase,
+  form: TargetConfigurationForm,
+): string {
+  const isConfigured = missingFields(form, form.steps.length).length === 0;
+  return effectiveGoalStatus(lifecycleStatus, achievementStatusId, isConfigured);
+}
+
+export const isClosedTarget = ({ lifecycleStatus, achievementStatusId }: TargetPhase): boolean =>
+  CLOSED_STATUSES.includes(goalStatusFromLifecycle(lifecycleStatus, achievementStatusId));
+
+const isSameSet = (first: readonly string[], second: readonly string[]): boolean => {
+  const key = (ids: readonly string[]) =>
+    ids
+      .map((id) => id.toLowerCase())
+      .sort()
+      .join();
+  return key(first) === key(second);
+};

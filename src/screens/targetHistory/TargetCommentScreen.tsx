@@ -1,0 +1,94 @@
+// A comment of a BCBA on a target. Its author can change it; everybody else reads it.
+import { type RouteProp, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { CaretFollowingScrollView } from '../../components/controls/CaretFollowingScrollView';
+import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
+import { usePalette } from '../../components/hooks/usePalette';
+import { GroupedList } from '../../components/lists/GroupedList';
+import { spacing } from '../../components/theme/themeTokens';
+import { databaseService } from '../../database/databaseService';
+import type { StudentsParams } from '../../navigation/routes';
+import type { HistoryItem } from '../../queries/historyItem';
+import { insertTargetComment, updateTargetComment } from '../../queries/saveTargetComment';
+import { loadTargetHistoryItems } from '../../queries/targetHistory';
+import { formatDate } from '../../shared/formatDates';
+import { idsEqual } from '../../shared/measures';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { ConfigurationRow } from '../behaviors/configuration/ConfigurationRow';
+import { EditScreen } from '../targetConfig/EditScreen';
+import { TextAreaField } from '../targetConfig/form/TextAreaField';
+import { BreadcrumbTitle } from '../targetConfig/header/BreadcrumbTitle';
+import { LoadingScreen } from '../targetConfig/LoadingScreen';
+import { RemoveButton } from '../targetConfig/RemoveButton';
+import { useLoaded } from '../targetConfig/useLoaded';
+
+const TITLE = 'Comment';
+const NAME = 'TargetCommentScreen';
+
+export function TargetCommentScreen() {
+  const { targetId, commentId } = useRoute<RouteProp<StudentsParams, 'TargetComment'>>().params;
+  const load = useCallback(async () => {
+    if (!commentId) return null;
+    const items = await loadTargetHistoryItems(targetId);
+    return items.find(({ id }) => idsEqual(id, commentId)) ?? null;
+  }, [targetId, commentId]);
+  const { value, isLoading } = useLoaded(NAME, load);
+  if (commentId && !value) {
+    return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Comment not found." />;
+  }
+  return <CommentForm key={commentId} comment={value} />;
+}
+
+/** Null for a new one. */
+function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
+  const { targetId, targetName, patientName } = useRoute<RouteProp<StudentsParams, 'TargetComment'>>().params;
+  const userId = useAuthStore((state) => state.userId);
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  const savedText = comment?.noteText ?? '';
+  const [text, setText] = useState(savedText);
+  const isDirty = text !== savedText;
+  const isAuthor = comment === null || idsEqual(comment.performerId, userId);
+  return (
+    <EditScreen
+      name={NAME}
+      title={patientName || TITLE}
+      subtitle={patientName ? TITLE : undefined}
+      isDirty={isDirty}
+      canSave={isDirty && text.trim() !== ''}
+      isEditable={isAuthor}
+      onSave={() => (comment ? updateTargetComment(comment.id, text) : insertTargetComment(targetId, text))}
+    >
+      {(run) => (
+        <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
+          <BreadcrumbTitle title={targetName} theme={palette} style={styles.title} />
+          <GroupedList separatorInset={spacing.md}>
+            <TextAreaField
+              label="Comment"
+              value={text}
+              onChange={setText}
+              isEditable={isAuthor}
+              placeholder="What should the technicians know?"
+            />
+            {comment?.date ? <ConfigurationRow label="Date" value={formatDate(comment.date)} /> : null}
+            {comment?.performerName ? (
+              <ConfigurationRow label="Written by" value={comment.performerName} valueFlex />
+            ) : null}
+          </GroupedList>
+          {comment && isAuthor ? (
+            <RemoveButton
+              noun="comment"
+              onConfirmed={() => run(() => databaseService.deleteObservation(comment.id))}
+            />
+          ) : null}
+        </CaretFollowingScrollView>
+      )}
+    </EditScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
+  title: { paddingHorizontal: spacing.md },
+});

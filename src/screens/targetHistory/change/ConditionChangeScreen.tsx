@@ -1,0 +1,88 @@
+// A change in the conditions of a target that a clinician records: from then on its data are seen in another light.
+import { type RouteProp, useRoute } from '@react-navigation/native';
+import { format } from 'date-fns';
+import { useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
+import { GroupedList } from '../../../components/lists/GroupedList';
+import { spacing } from '../../../components/theme/themeTokens';
+import { DATE_FORMAT } from '../../../config/constants';
+import { databaseService } from '../../../database/databaseService';
+import type { StudentsParams } from '../../../navigation/routes';
+import { findTargetLearnerId } from '../../../queries/findTargetLearnerId';
+import { insertConditionChange, updateConditionChange } from '../../../queries/insertConditionChange';
+import { parseDateMs } from '../../../shared/dates';
+import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
+import { EditScreen } from '../../targetConfig/EditScreen';
+import { TextAreaField } from '../../targetConfig/form/TextAreaField';
+import { BreadcrumbTitle } from '../../targetConfig/header/BreadcrumbTitle';
+import { RemoveButton } from '../../targetConfig/RemoveButton';
+import { PickedDateField } from '../PickedDateField';
+
+const TITLE = 'Condition Change';
+
+export function ConditionChangeScreen() {
+  const { params } = useRoute<RouteProp<StudentsParams, 'ConditionChange'>>();
+  const { targetId, targetName, observationId, canEdit = false, changedByName, patientName } = params;
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  const once = useSingleFlight();
+  const savedLabel = params.label ?? '';
+  const [savedDate] = useState(() => (params.date ? new Date(parseDateMs(params.date)) : new Date()));
+  const [label, setLabel] = useState(savedLabel);
+  const [date, setDate] = useState(savedDate);
+  const isDirty = label !== savedLabel || date !== savedDate;
+  const save = () =>
+    once(async () => {
+      const change = { label: label.trim(), dateIso: date.toISOString() };
+      if (observationId) return updateConditionChange(observationId, change);
+      const patientId = await findTargetLearnerId(targetId);
+      return insertConditionChange({ ...change, targetId, patientId });
+    });
+  return (
+    <EditScreen
+      name="ConditionChangeScreen"
+      title={patientName || TITLE}
+      subtitle={patientName ? TITLE : undefined}
+      isDirty={isDirty}
+      canSave={isDirty && label.trim() !== ''}
+      isEditable={canEdit}
+      onSave={save}
+    >
+      {(run) => (
+        <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
+          <BreadcrumbTitle title={targetName} theme={palette} style={styles.title} />
+          <GroupedList separatorInset={spacing.md}>
+            <TextAreaField
+              label="Condition"
+              value={label}
+              onChange={setLabel}
+              isEditable={canEdit}
+              placeholder="What has changed?"
+            />
+            {canEdit ? (
+              <PickedDateField label="Date of change" date={date} onChange={setDate} />
+            ) : (
+              <ConfigurationRow label="Date" value={format(savedDate, DATE_FORMAT)} />
+            )}
+            {changedByName ? <ConfigurationRow label="Changed by" value={changedByName} valueFlex /> : null}
+          </GroupedList>
+          {observationId && canEdit ? (
+            <RemoveButton
+              noun="condition change"
+              onConfirmed={() => run(() => databaseService.deleteObservation(observationId))}
+            />
+          ) : null}
+        </CaretFollowingScrollView>
+      )}
+    </EditScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
+  title: { paddingHorizontal: spacing.md },
+});

@@ -1,0 +1,139 @@
+// A change of a target's phase or prompt level. An editor can move it to the day on which it really happened, not before the
+// change that came earlier.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { GroupedList } from '../../../components/lists/GroupedList';
+import { spacing } from '../../../components/theme/themeTokens';
+import type { StudentsParams } from '../../../navigation/routes';
+import type { HistoryItem } from '../../../queries/historyItem';
+import { loadTargetHistoryItems } from '../../../queries/targetHistory';
+import { updateLifecycleChangeDate } from '../../../queries/updateLifecycleChangeDate';
+import { confirmLeavePage } from '../../../shared/confirmLeavePage';
+import { parseDateMs } from '../../../shared/dates';
+import { formatDate } from '../../../shared/formatDates';
+import { idsEqual } from '../../../shared/measures';
+import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
+import { EditScreen } from '../../targetConfig/EditScreen';
+import { BreadcrumbTitle } from '../../targetConfig/header/BreadcrumbTitle';
+import { LoadingScreen } from '../../targetConfig/LoadingScreen';
+import { useLoaded } from '../../targetConfig/useLoaded';
+import type { HistoryNavigation } from '../add/historyAddActions';
+import { openHistoryItem } from '../openHistoryItem';
+import { PickedDateField } from '../PickedDateField';
+import { QualifyingSessionList } from './QualifyingSessionList';
+import { withDay } from './withDay';
+
+const CHANGES = {
+  phase: { type: 'phaseChange', title: 'Phase Change', label: 'Phase', name: 'PhaseChangeScreen' },
+  prompt: { type: 'promptChange', title: 'Prompt Change', label: 'Prompt', name: 'PromptChangeScreen' },
+} as const;
+
+const LEAVE_FOR_EARLIER_CHANGE = {
+  title: 'Discard your date change?',
+  message: 'The date you picked has not been saved. It will be lost if you open the earlier phase change.',
+  discard: 'Discard',
+};
+
+type ChangeKind = keyof typeof CHANGES;
+
+interface ShownChange {
+  readonly item: HistoryItem;
+  readonly earlier: HistoryItem | undefined;
+}
+
+export const PhaseChangeScreen = () => <LifecycleChangeScreen kind="phase" />;
+export const PromptChangeScreen = () => <LifecycleChangeScreen kind="prompt" />;
+
+/** Both changes take the same parameters. */
+const useChangeParams = () => useRoute<RouteProp<StudentsParams, 'PhaseChange'>>().params;
+
+function LifecycleChangeScreen({ kind }: { readonly kind: ChangeKind }) {
+  const { targetId, activityId } = useChangeParams();
+  const { type, title, name } = CHANGES[kind];
+  const load = useCallback(async (): Promise<ShownChange | null> => {
+    const changes = (await loadTargetHistoryItems(targetId)).filter((item) => item.type === type);
+    const index = changes.findIndex(({ id }) => idsEqual(id, activityId));
+    const item = changes[index];
+    return item ? { item, earlier: changes[index + 1] } : null;
+  }, [targetId, activityId, type]);
+  const { value, isLoading } = useLoaded(name, load);
+  if (!value) return <LoadingScreen title={title} isLoading={isLoading} notFound="Change not found." />;
+  return <ChangeForm key={value.item.id} kind={kind} change={value} />;
+}
+
+function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly change: ShownChange }) {
+  const { item, earlier } = change;
+  const params = useChangeParams();
+  const { targetId, targetName, canEdit = false } = params;
+  const navigation = useNavigation<HistoryNavigation>();
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  const [savedDate] = useState(() => new Date(parseDateMs(item.date)));
+  const [date, setDate] = useState(savedDate);
+  const { title, label, name } = CHANGES[kind];
+  const isDirty = date.getTime() !== savedDate.getTime();
+  const earliest = earlier?.date ? new Date(parseDateMs(earlier.date)) : undefined;
+  const openEarlier = () => {
+    if (!earlier) return;
+    const open = () => {
+      setDate(savedDate);
+      openHistoryItem(navigation, earlier, {
+        targetId,
+        targetName,
+        canEditCarePlan: canEdit,
+        listsInactivePhaseChanges: params.historyListsInactive,
+      });
+    };
+    if (isDirty) confirmLeavePage(open, LEAVE_FOR_EARLIER_CHANGE);
+    else open();
+  };
+  return (
+    <EditScreen
+      name={name}
+      title={title}
+      isDirty={isDirty}
+      isEditable={canEdit}
+      onSave={() => updateLifecycleChangeDate(kind, item.id, date)}
+    >
+      <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
+        <BreadcrumbTitle title={targetName} theme={palette} style={styles.title} />
+        <GroupedList separatorInset={spacing.md}>
+          <ConfigurationRow label={label} value={item.changeLabel ?? '—'} valueColor={palette.text} />
+          {canEdit ? (
+            <PickedDateField
+              label="Date of change"
+              date={date}
+              minimumDate={earliest}
+              onChange={(day) => setDate(withDay(savedDate, day, earliest))}
+            />
+          ) : (
+            <ConfigurationRow label="Date" value={item.date ? formatDate(item.date) : '—'} />
+          )}
+          <ConfigurationRow label="Changed by" value={changedBy(item)} valueFlex />
+          {earlier ? (
+            <ConfigurationRow
+              label={`Earlier ${title.toLowerCase()}`}
+              value={earlier.changeLabel ?? ''}
+              onPress={openEarlier}
+            />
+          ) : null}
+        </GroupedList>
+        {kind === 'phase' && item.isAutoChange ? (
+          <QualifyingSessionList targetId={targetId} activityId={item.id} />
+        ) : null}
+      </CaretFollowingScrollView>
+    </EditScreen>
+  );
+}
+
+const changedBy = ({ isAutoChange, performerName, performerTitle }: HistoryItem): string =>
+  isAutoChange ? 'Automatic' : [performerName, performerTitle].filter(Boolean).join(', ') || '—';
+
+const styles = StyleSheet.create({
+  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
+  title: { paddingHorizontal: spacing.md },
+});

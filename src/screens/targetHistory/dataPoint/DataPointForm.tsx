@@ -1,0 +1,88 @@
+// Enters a data point by hand, or corrects one that was.
+import { useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { GroupedList } from '../../../components/lists/GroupedList';
+import { spacing } from '../../../components/theme/themeTokens';
+import {
+  type DataPointValues,
+  EMPTY_DATA_POINT,
+  isCompleteDataPoint,
+} from '../../../services/dataCollection/manualEntries/dataPointValues';
+import {
+  deleteManualDataPoint,
+  saveManualDataPoint,
+} from '../../../services/dataCollection/manualEntries/saveManualDataPoint';
+import { parseDateMs } from '../../../shared/dates';
+import { EditScreen } from '../../targetConfig/EditScreen';
+import { TextAreaField } from '../../targetConfig/form/TextAreaField';
+import { BreadcrumbTitle } from '../../targetConfig/header/BreadcrumbTitle';
+import { RemoveButton } from '../../targetConfig/RemoveButton';
+import { PickedDateField } from '../PickedDateField';
+import { type LoadedDataPoint, useDataPointParams } from './useDataPoint';
+import { ValuesEditor } from './ValuesEditor';
+
+interface DataPointFormProps {
+  readonly name: string;
+  readonly title: string;
+  readonly loaded: LoadedDataPoint;
+}
+
+export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
+  const { target, dataPoint, form } = loaded;
+  const { patientName = form.patientName, sourceRouteKey } = useDataPointParams();
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  const [savedDate] = useState(() => (dataPoint?.date ? new Date(parseDateMs(dataPoint.date)) : new Date()));
+  const savedNote = dataPoint?.note.text ?? '';
+  const [values, setValues] = useState<DataPointValues>(dataPoint ?? EMPTY_DATA_POINT);
+  const [date, setDate] = useState(savedDate);
+  const [note, setNote] = useState(savedNote);
+  const isDirty = values !== (dataPoint ?? EMPTY_DATA_POINT) || date !== savedDate || note !== savedNote;
+  const save = () =>
+    saveManualDataPoint({
+      ...values,
+      id: dataPoint?.id ?? null,
+      target,
+      date,
+      note,
+      categoryId: target.observationCategoryId ?? null,
+    });
+  return (
+    <EditScreen
+      name={name}
+      title={patientName || title}
+      subtitle={patientName ? title : undefined}
+      isDirty={isDirty}
+      canSave={isDirty && isCompleteDataPoint(target, values)}
+      onSave={save}
+      sourceRouteKey={sourceRouteKey}
+    >
+      {(run) => (
+        <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
+          <BreadcrumbTitle title={target.name} theme={palette} style={styles.title} />
+          <GroupedList>
+            <PickedDateField date={date} onChange={setDate} />
+          </GroupedList>
+          <ValuesEditor target={target} values={values} onChange={setValues} />
+          <GroupedList>
+            <TextAreaField label="Comment" value={note} onChange={setNote} placeholder="Comment (optional)" />
+          </GroupedList>
+          {dataPoint ? (
+            <RemoveButton
+              noun="data point"
+              onConfirmed={() => run(() => deleteManualDataPoint(dataPoint.id))}
+            />
+          ) : null}
+        </CaretFollowingScrollView>
+      )}
+    </EditScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
+  title: { paddingHorizontal: spacing.md },
+});

@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { Text } from 'react-native';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { typography } from '../../../components/theme/themeTokens';
+import { taTaughtSteps } from '../../../config/taskAnalysis';
+import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { logger } from '../../../services/logger/logger';
+import { type ChainingAt, loadChainingAt } from '../../../services/phaseProgression/taskAnalysisState';
+import { localDayStartDate } from '../../../shared/dates';
+import { taskAnalysisMethodLine } from '../../dataCollection/rules/taskAnalysisMethodLine';
+import { isBaselineTarget, isTaPrompting } from '../../dataCollection/taskAnalysis/taskAnalysisRules';
+
+interface MethodLineProps {
+  readonly target: TargetListItem;
+  /** Of stored data: what was taught then counts, not what is taught now. */
+  readonly date?: string | null;
+}
+
+const NOON_HOUR = 12;
+const log = logger.child('TaskAnalysisDataScreen');
+
+/** How a task analysis was taught and scored on a day. */
+export function MethodLine({ target, date }: MethodLineProps) {
+  const palette = usePalette();
+  const then = useChainingOn(target.id, date);
+  const steps = target.taAllSteps ?? target.taskAnalysisSteps ?? [];
+  const chaining = then?.chaining ?? target.taChaining;
+  const taught =
+    then && then.stepsTaught !== null
+      ? taTaughtSteps(steps, chaining, then.stepsTaught)
+      : (target.taskAnalysisSteps ?? steps);
+  const idsOf = (listed: readonly { readonly id: string }[]) => listed.map(({ id }) => id);
+  const line = taskAnalysisMethodLine(
+    chaining,
+    isBaselineTarget(target),
+    target.taStopAtFirstIncorrect === true,
+    isTaPrompting(target),
+    idsOf(steps),
+    idsOf(taught),
+  );
+  return <Text style={[typography.subhead, { color: palette.textSecondary }]}>{line}</Text>;
+}
+
+function useChainingOn(targetId: string, date: string | null | undefined): ChainingAt | null {
+  const [chaining, setChaining] = useState<ChainingAt | null>(null);
+  useEffect(() => {
+    if (!date) return undefined;
+    let isCurrent = true;
+    const noon = localDayStartDate(date);
+    noon.setHours(NOON_HOUR, 0, 0, 0);
+    loadChainingAt(targetId, noon.toISOString()).then(
+      (read) => {
+        if (isCurrent) setChaining(read);
+      },
+      (error: unknown) => log.warn('Failed to load the steps taught on a day', error),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [targetId, date]);
+  return chaining;
+}

@@ -1,0 +1,66 @@
+// The single trials or episodes of a stored data point.
+import { useState } from 'react';
+import { View } from 'react-native';
+import { spacing } from '../../../components/theme/themeTokens';
+import type { DataPoint } from '../../../services/dataCollection/manualEntries/loadDataPoint';
+import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { formatDurationMs } from '../../../shared/durations';
+import type { ObservationComponent } from '../../../shared/scores';
+import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
+import { FormSection } from '../../behaviors/configuration/FormSection';
+import { TaskAnalysisTrialCard } from '../../dataCollection/taskAnalysis/TaskAnalysisTrialCard';
+import type { DataPointKind } from '../dataPointRoutes';
+import { MethodLine } from './MethodLine';
+
+interface RecordedValuesProps {
+  readonly kind: DataPointKind;
+  readonly target: TargetListItem;
+  readonly dataPoint: DataPoint;
+}
+
+export function RecordedValues(props: RecordedValuesProps) {
+  const { kind, dataPoint } = props;
+  if (kind === 'taskAnalysis') return <RecordedTrials {...props} />;
+  // Each entry of a count is one, whatever else it holds.
+  if (dataPoint.entries.length === 0 || kind === 'count') return null;
+  const noun = kind === 'duration' ? 'Occurrence' : kind === 'rate' ? 'Period' : 'Trial';
+  return (
+    <FormSection title={`${noun.toUpperCase()}S`}>
+      {dataPoint.entries.map((entry, index) => (
+        <ConfigurationRow key={entry.id} label={`${noun} ${index + 1}`} value={entryText(kind, entry)} />
+      ))}
+    </FormSection>
+  );
+}
+
+function entryText(kind: DataPointKind, entry: ObservationComponent): string {
+  switch (kind) {
+    case 'prompt':
+      return entry.promptLevelName ?? (entry.isCorrect ? 'Correct' : 'Incorrect');
+    case 'duration':
+      return formatDurationMs(entry.durationMs);
+    case 'rate':
+      return `${entry.value ?? 0} in ${formatDurationMs(entry.durationMs)}`;
+    default:
+      return entry.isCorrect ? 'Yes' : 'No';
+  }
+}
+
+function RecordedTrials({ target, dataPoint }: RecordedValuesProps) {
+  const [expandedId, setExpandedId] = useState(dataPoint.trials[0]?.id);
+  return (
+    <View style={{ gap: spacing.smd, padding: spacing.md }}>
+      <MethodLine target={target} date={dataPoint.sessionStart ?? dataPoint.date} />
+      {dataPoint.trials.map((trial) => (
+        <TaskAnalysisTrialCard
+          key={trial.id}
+          trial={trial}
+          isExpanded={trial.id === expandedId}
+          isEditMode={false}
+          isLiveMode={false}
+          onToggle={(id) => setExpandedId(id === expandedId ? undefined : id)}
+        />
+      ))}
+    </View>
+  );
+}
