@@ -41,6 +41,13 @@ const ROUTES: readonly RouteName[] = [
   'ReassessmentReport',
   'SessionDetails',
   'SessionScheduling',
+  'CloneTarget',
+  'TaskAnalysisStepsConfig',
+  'PromptingWorkflowConfig',
+  'PromptLibrary',
+  'TargetDefinition',
+  'DTTDataPoint',
+  'PhaseChange',
 ];
 
 function OtherRoute() {
