@@ -9,6 +9,11 @@ import type { PendingChange, SqlRunner } from './types';
 
 type QueueColumns<Columns extends keyof PendingChange> = Pick<PendingChange, Columns>;
 
+/** A queued change as it stood when a push claimed it. */
+export type ClaimedPendingChange = QueueColumns<
+  'id' | 'recordId' | 'operation' | 'revision' | 'inFlightRevision' | 'dirtyFields'
+>;
+
 export interface SessionChangeOptions {
   /** Also the session's signatures. */
   withAttestations?: boolean;
@@ -42,8 +47,8 @@ export async function markPendingChangesInFlight(
   tableName: string,
   recordIds: readonly string[],
   beforeWrite?: BeforeWrite,
-): Promise<QueueColumns<'id' | 'recordId' | 'operation' | 'revision' | 'inFlightRevision'>[]> {
-  let marked: QueueColumns<'id' | 'recordId' | 'operation' | 'revision' | 'inFlightRevision'>[] = [];
+): Promise<ClaimedPendingChange[]> {
+  let marked: ClaimedPendingChange[] = [];
   if (recordIds.length === 0) return marked;
   const rows = `tableName = ? AND recordId ${IN_ID_LIST}`;
   const params = [tableName, idList(recordIds)];
@@ -54,7 +59,8 @@ export async function markPendingChangesInFlight(
       params,
     );
     marked = await tx.executeSql(
-      `SELECT id, recordId, operation, revision, inFlightRevision FROM __pending_changes WHERE ${rows}`,
+      `SELECT id, recordId, operation, revision, inFlightRevision, dirtyFields
+       FROM __pending_changes WHERE ${rows}`,
       params,
     );
   });

@@ -3,7 +3,7 @@
 import { isE2eSyncDisabled } from '../../../config/e2eMode';
 import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
-import { markPendingChangesInFlight } from '../../../database/pendingChangeReads';
+import { type ClaimedPendingChange, markPendingChangesInFlight } from '../../../database/pendingChangeReads';
 import { normalizeEtag } from '../../../shared/entityTags';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { sleep } from '../../../shared/waiting';
@@ -16,10 +16,11 @@ import { BrevanPushRowError } from '../../sync/push/brevanPushErrors';
 import { brevanPushOrgId } from '../../sync/push/brevanPushRoute';
 import { checkPushIdentity } from '../../sync/push/checkPushIdentity';
 import { isApplied } from '../../sync/push/platformRowPush';
+import { dirtyColumnsOf } from '../../sync/push/rowChanges';
 import { recordSentUnsettled, remainingRowWaitMs } from '../../sync/push/sentRows';
 import { RowHolds } from './RowHolds';
 import { type DirectPushRow, readDirectPushRows } from './readDirectPushRows';
-import { type ClaimedPendingChange, settleDeliveredRows } from './settleDeliveredRows';
+import { settleDeliveredRows } from './settleDeliveredRows';
 import { type DirectPushDeliveryMap, stampRecordVersions } from './stampRecordVersions';
 
 export interface DirectPushRequest {
@@ -127,6 +128,7 @@ class DirectPush {
     const rows = await readDirectPushRows(databaseService, this.request.table, ids, {
       usesPlatform: this.orgId !== null,
       isInsert: (id) => this.claims.get(id)?.operation === 'insert',
+      changedColumns: (id) => dirtyColumnsOf(this.claims.get(id)?.dirtyFields ?? null),
     });
     this.checkGeneration();
     return rows;

@@ -26,17 +26,26 @@ export interface BatchRecord {
 
 const CODE_TEXT = /^\d+(\.\d+)?$/;
 
-export function cleanRecordForBatch(table: string, row: SqlRow, isInsert: boolean): BatchRecord {
+/** `changedColumns`: names in lower case, as far as they are known. */
+export function cleanRecordForBatch(
+  table: string,
+  row: SqlRow,
+  isInsert: boolean,
+  changedColumns?: ReadonlySet<string> | null,
+): BatchRecord {
   const columns: Record<string, unknown> = {};
   let isMissingValue = false;
   for (const [name, value] of Object.entries(row)) {
     const column = name.toLowerCase();
     if (isLeftOut(table, column, isInsert)) continue;
+    const binding = NAV_PROPERTY_BINDINGS[table]?.[column];
     if (value === null) {
-      if (isJsonValueColumn(table, column) && hasServerEtag(row.version)) columns[name] = null;
+      // Any other null may only mean that this device never learned the server's value; and no update of a trial
+      // empties a column.
+      const isCleared = changedColumns?.has(column) && !binding && table !== 'msemr_observationcomponent';
+      if (isCleared || (isJsonValueColumn(table, column) && hasServerEtag(row.version))) columns[name] = null;
       continue;
     }
-    const binding = NAV_PROPERTY_BINDINGS[table]?.[column];
     if (binding && typeof value === 'string' && value !== '') {
       columns[`${binding.property}@odata.bind`] = `/${binding.entitySet}(${value})`;
       continue;

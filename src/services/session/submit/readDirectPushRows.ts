@@ -21,6 +21,8 @@ export interface DirectPushRow {
 export interface RowReadOptions {
   readonly usesPlatform: boolean;
   isInsert(id: string): boolean;
+  /** Names in lower case; null when the queue doesn't name them. */
+  changedColumns?(id: string): ReadonlySet<string> | null;
 }
 
 /** Rows that are gone are left out. Throws `LookupCheckUnavailable` when it can't be told which references hold. */
@@ -28,13 +30,13 @@ export async function readDirectPushRows(
   db: SqlRunner,
   table: string,
   ids: Iterable<string>,
-  { usesPlatform, isInsert }: RowReadOptions,
+  options: RowReadOptions,
 ): Promise<DirectPushRow[]> {
   const rows = await selectRows(db, table, ids);
   return Promise.all(
     rows.map(async (row) => {
       const record = await dropUnheldLookups(table, row);
-      return toDirectPushRow(table, row, record, usesPlatform, isInsert(String(row.id)));
+      return toDirectPushRow(table, row, record, options);
     }),
   );
 }
@@ -51,7 +53,7 @@ export async function readSentRowsAgain(
     const id = String(stored.id);
     const row: SqlRow = { ...stored, version: sent.get(id)?.version ?? null };
     const record = await dropUnheldLookups(table, row, { knownOnly: true });
-    again.set(id, toDirectPushRow(table, row, record, options.usesPlatform, options.isInsert(id)));
+    again.set(id, toDirectPushRow(table, row, record, options));
   }
   return again;
 }
@@ -63,15 +65,19 @@ function toDirectPushRow(
   table: string,
   row: SqlRow,
   record: SqlRow,
-  usesPlatform: boolean,
-  isInsert: boolean,
+  { usesPlatform, isInsert, changedColumns }: RowReadOptions,
 ): DirectPushRow {
+  const id = String(row.id);
   const hasLostLookup = Object.entries(row).some(([name, value]) => value !== null && !(name in record));
-  const shared = { id: String(row.id), version: row.version ?? null, content: rowContentKey(row) };
+  const shared = { id, version: row.version ?? null, content: rowContentKey(row) };
   if (usesPlatform) {
-    const { id: _id, version: _version, ...columns } = cleanRecordForPush(record, 'POST', table, isInsert);
+    const {
+      id: _id,
+      version: _version,
+      ...columns
+    } = cleanRecordForPush(record, 'POST', table, isInsert(id));
     return { ...shared, columns, isMissingValue: hasLostLookup };
   }
-  const { columns, isMissingValue } = cleanRecordForBatch(table, record, isInsert);
+  const { columns, isMissingValue } = cleanRecordForBatch(table, record, isInsert(id), changedColumns?.(id));
   return { ...shared, columns, isMissingValue: isMissingValue || hasLostLookup };
 }

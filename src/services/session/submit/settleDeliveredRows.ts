@@ -2,23 +2,17 @@
 // queued updates and deletes are left to the sync engine.
 import { databaseService } from '../../../database/databaseService';
 import {
+  type ClaimedPendingChange,
   deleteAcknowledgedPendingChanges,
   demotePendingInsertsToUpdates,
   getPendingRevisions,
 } from '../../../database/pendingChangeReads';
-import type { PendingChange } from '../../../database/types';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { dataTrace } from '../../logger/dataTrace';
 import { logger } from '../../logger/logger';
 import { maySendRow, rememberDeliveredRow } from '../../sync/push/sentRows';
 import type { RowHolds } from './RowHolds';
 import { type DirectPushRow, readSentRowsAgain } from './readDirectPushRows';
-
-/** A queued change as it stood when the push claimed it. */
-export type ClaimedPendingChange = Pick<
-  PendingChange,
-  'id' | 'recordId' | 'operation' | 'revision' | 'inFlightRevision'
->;
 
 export interface DeliveredRows {
   readonly table: string;

@@ -69,6 +69,20 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(server.control.problems()).toEqual([]);
   });
 
+  it('takes along that a value was cleared', async () => {
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
+      sessionId,
+    );
+    const column = 'msemr_valuetypequantityvalue';
+    window.changeElsewhere('msemr_observation', id, { [column]: 7 });
+    await window.pull();
+    expect(await window.local('msemr_observation', id)).toMatchObject({ [column]: 7 });
+    await window.databaseService.updateRecord('msemr_observation', id, { [column]: null });
+    await submit();
+    expect(window.remote('msemr_observation', id)).toMatchObject({ [column]: null });
+  });
+
   it('that the server doesn’t keep is taken back', async () => {
     server.control.verdict(sessionId, 'Failed');
     await expect(submit()).rejects.toThrow(
