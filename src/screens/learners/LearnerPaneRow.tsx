@@ -44,12 +44,7 @@ export const LearnerPaneRow = memo(function LearnerPaneRow(props: LearnerPaneRow
         {...rightClickProps((x, y) => showCopyMenu(name, x, y))}
         style={styles.learner}
       >
-        <Avatar
-          initials={learnerInitials(learner)}
-          name={name}
-          size={26}
-          color={isSelected ? palette.primaryTextStrong : palette.textSecondary}
-        />
+        <Avatar initials={learnerInitials(learner)} name={name} size={26} color={palette.text} />
         <Text
           numberOfLines={1}
           style={[styles.name, isSelected && styles.selectedName, { color: palette.text }]}

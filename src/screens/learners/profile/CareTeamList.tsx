@@ -8,7 +8,7 @@ import { ProfileRowSeparator } from './ContactList';
 import type { CareTeamGroup, CareTeamListEntry } from './careTeamEntries';
 
 const GROUP_COLORS: Readonly<Record<CareTeamGroup, ThemeColorKey>> = {
-  analyst: 'primary',
+  analyst: 'primaryTextStrong',
   technician: 'accentTextStrong',
   other: 'text',
 };
