@@ -124,6 +124,17 @@ describe('the server', () => {
     expect(await window.queued()).toEqual([]);
   });
 
+  it('that took a change whose answer was lost has accepted it', async () => {
+    server.control.addRule({ match: { path: '/api/v1/push' }, times: 1, do: { drop: 'after' } });
+    expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'queued' });
+    await window.push();
+    expect(await phaseOf('mia-trials')).toEqual(['Completed', SUSTAINING]);
+    expect(await pending.hasPendingPhaseChange(phaseChange.targetId)).toBe(false);
+    await window.databaseService.updateRecord('msemr_goal', phaseChange.targetId, { msemr_name: 'Hues' });
+    expect(await window.push()).toMatchObject({ pushed: 1 });
+    expect(server.control.problems()).toEqual([]);
+  });
+
   it('is given up after five pushes without an answer', async () => {
     server.control.addRule({ match: { path: '/api/v1/push' }, do: { status: 503 } });
     await push.applyPhaseChange(phaseChange);

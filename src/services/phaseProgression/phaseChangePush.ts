@@ -5,6 +5,10 @@ import { createSerialQueue } from '../../shared/createSerialQueue';
 import { errorMessage } from '../logger/errorMessage';
 import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
+import { normalizeForCompare } from '../sync/conflict/compareValues';
+import { localFormEquals } from '../sync/conflict/localFormEquals';
+import { fieldValue } from '../sync/conflict/rowFields';
+import { getColumnMap, getColumnTypes } from '../sync/pull/columnMaps';
 import { postBrevanPushChunks } from '../sync/push/brevanPushClient';
 import { brevanPushOrgId } from '../sync/push/brevanPushRoute';
 import type { PushResult } from '../sync/push/pushTypes';
@@ -21,6 +25,7 @@ import {
   settlePendingChange,
   storeAttempts,
   storePendingChange,
+  type UpsertLine,
 } from './pendingPhaseChanges';
 import {
   isRecordedLocally,
@@ -173,7 +178,10 @@ async function push(
     beforeWrite?.();
     return keepQueued(change);
   }
-  const [goal = null, history = null] = answers;
+  const [goal = null, history = null] = await Promise.all([
+    withOwnConflictAccepted(change.goal, answers[0] ?? null),
+    withOwnConflictAccepted(change.history, answers[1] ?? null),
+  ]);
   if (isAccepted(goal) && isAccepted(history)) {
     await databaseService.transaction(async (tx) => {
       beforeWrite?.();
@@ -191,6 +199,24 @@ async function push(
 
 const isAccepted = (answer: PushResult | null): answer is PushResult =>
   answer?.ok === true || answer?.unchanged === true;
+
+/** An earlier attempt whose answer got lost has moved the row on: what it wrote is no conflict with somebody else. */
+async function withOwnConflictAccepted(
+  { t, row: sent }: UpsertLine,
+  answer: PushResult | null,
+): Promise<PushResult | null> {
+  const held = answer?.conflict ? answer.row : undefined;
+  if (!held) return answer;
+  await getColumnMap(t);
+  const equals = localFormEquals(t, getColumnTypes(t));
+  const isHeld = Object.entries(sent).every(([column, value]) =>
+    equals(column, normalizeForCompare(value), normalizeForCompare(fieldValue(held, column))),
+  );
+  return isHeld ? { ...answer, unchanged: true, version: versionOf(held) } : answer;
+}
+
+const versionOf = ({ version }: Readonly<Record<string, unknown>>): string | undefined =>
+  typeof version === 'string' || typeof version === 'number' ? String(version) : undefined;
 
 function refusalOf(goal: PushResult, history: PushResult): PhaseChangeRefusal {
   const named = history.reason ?? goal.reason;
