@@ -113,7 +113,7 @@ async function settleSubmittedSession(
   } else {
     const method = operation === 'insert' ? 'POST' : 'PATCH';
     const refusal = await settleSubmittedRefusal(attempt, content, serverItem, method);
-    if (refusal.markersMoved) return 'RETRY_TRANSIENT';
+    if (refusal.markersMoved || refusal.isUnread) return 'RETRY_TRANSIENT';
     copy = refusal.copy;
     isNoticeHeld = refusal.noticeHeld ?? false;
     if (!refusal.held) {

@@ -6,7 +6,7 @@ import type { SqlRow } from '../../../../database/types';
 import { exclusionTransitionBetween, type ObservationState } from '../../../../queries/exclusionStatus';
 import { parseExclusionEvents } from '../../../../shared/observationNotes';
 import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { rethrowIfCancelled } from '../../../api/requestErrors';
+import { httpStatusOf, rethrowIfCancelled } from '../../../api/requestErrors';
 import { SlotIdentityMismatchError } from '../../../auth/identityErrors';
 import { logger } from '../../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
@@ -26,8 +26,11 @@ export interface CopyComparison {
   copy: RefusedCopy;
   /** Only the exclusion of a data point differs. */
   exclusionOnly: boolean;
+  /** The server could not be asked just now: what it holds is open, so nothing may be dropped yet. */
+  isUnread?: boolean;
 }
 
+const PASSING_REFUSALS: readonly number[] = [401, 408, 429];
 const SYSTEM_ID_COLUMNS: readonly string[] = ['id', 'version'];
 
 const log = logger.child('Sync');
@@ -57,6 +60,7 @@ export async function compareWithServerCopy(
       error,
       BREADCRUMB_ONLY,
     );
+    if (mayReadLater(error)) return { ...differs(NO_SERVER_COPY), isUnread: true };
     copy = null;
   }
   if (!copy) return differs(serverItem ?? NO_SERVER_COPY);
@@ -86,6 +90,12 @@ export function undoneExclusion(
   return exclusionOnly && content && row
     ? exclusionTransitionBetween(observationStateOf(content), observationStateOf(row))
     : null;
+}
+
+/** Only an answer that judges the request stands; a missing one, an overloaded server and a lapsed sign-in pass. */
+function mayReadLater(error: unknown): boolean {
+  const status = httpStatusOf(error);
+  return status === undefined || status >= 500 || PASSING_REFUSALS.includes(status);
 }
 
 const observationStateOf = (row: Readonly<Record<string, unknown>>): ObservationState => ({

@@ -72,6 +72,23 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect(hasDroppedNotice()).toBe(true);
   });
 
+  it('keeps a refused change until the server can tell what it holds', async () => {
+    const { id } = await recordedObservation();
+    await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
+    submitElsewhere();
+    const rule = server.control.addRule({
+      match: { table: 'msemr_observation', op: 'read' },
+      do: { status: 500, headers: { 'Retry-After': '0.001' } },
+    });
+    await window.push();
+    expect([await window.queued(), hasDroppedNotice()]).toEqual([['update msemr_observation 0'], false]);
+    expect((await window.local('msemr_observation', id))?.kvtemr_valueinteger).toBe(99);
+
+    server.control.removeRule(rule);
+    await window.push();
+    expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
+  });
+
   it('says nothing when the server has the change already', async () => {
     const { id } = await recordedObservation();
     await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });

@@ -53,6 +53,7 @@ export async function settleSubmittedRefusal(
     dataTrace.lossEvent('refused_but_converged', { table, record_id: recordId, op: operation }, 'info');
     return comparison;
   }
+  if (comparison.isUnread) return comparison;
   if (await moveDeviceOnlyMarkers(push, content, comparison, method)) {
     return { ...comparison, markersMoved: true };
   }
@@ -74,7 +75,7 @@ export async function settleSubmittedRetryRefusal(
   let refusal: SubmittedRefusal | null = null;
   if (CLINICAL_DROP_TABLES.includes(table)) {
     refusal = await settleSubmittedRefusal(push, content, serverItem, 'PATCH');
-    if (refusal.markersMoved) return 'RETRY_TRANSIENT';
+    if (refusal.markersMoved || refusal.isUnread) return 'RETRY_TRANSIENT';
     await holdSessionAsSubmitted(change, context);
   } else {
     log.warn(
