@@ -1,0 +1,175 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../tests/support/clinicalScreens';
+import { renderRoute } from '../../../tests/support/renderRoute';
+import { CloneTargetScreen } from './CloneTargetScreen';
+import { LibraryTargetConfigScreen } from './LibraryTargetConfigScreen';
+import { PromptingWorkflowConfigScreen } from './PromptingWorkflowConfigScreen';
+import { PromptLibraryScreen } from './PromptLibraryScreen';
+import { QuickChangePhaseScreen } from './QuickChangePhaseScreen';
+import { TargetConfigurationScreen } from './TargetConfigurationScreen';
+import { TaskAnalysisStepsConfigScreen } from './TaskAnalysisStepsConfigScreen';
+
+const screens = setUpClinicalScreens('supervisor');
+const { clinical } = screens;
+
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
+/** Opens the picker of a row and chooses the option. */
+async function pick(label: string, option: string) {
+  await press(`${label}, open picker`);
+  const select = screen.getByRole<HTMLSelectElement>('combobox', { name: label });
+  const index = [...select.options].findIndex(({ text }) => text === option);
+  fireEvent.change(select, { target: { value: select.options[index]?.value } });
+}
+/** The screen below is told once the edits are stored. */
+const isStored = () => screen.findByText(/"historyRefreshNeeded":true/);
+const targetRow = async (id: string) => (await clinical.rows('SELECT * FROM msemr_goal WHERE id = ?', id))[0];
+const stepsOf = (id: string) =>
+  clinical.rows<{ id: string; text: string }>(
+    `SELECT id, kvtemr_detailtext AS text FROM kvtemr_goaltarget
+     WHERE kvtemr_goalid_id = ? AND kvtemr_measure_id = ? ORDER BY kvt_sequence`,
+    id,
+    clinical.id('STEP'),
+  );
+const levelsOf = (id: string) =>
+  clinical.rows<{ name: string }>(
+    `SELECT kvt_name AS name FROM kvt_promptlevel WHERE kvt_target_id = ? AND kvt_sequence < 1000
+     ORDER BY kvt_sequence`,
+    id,
+  );
+
+it('edits a target: what changed is stored, the rest is left alone', async () => {
+  const targetId = clinical.id('mia-trials');
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await press('Configuration tab');
+  type('Target name', 'Names colours');
+  await pick('Minimum Trials', '8');
+  await screen.findByText('The number of minimum trials cannot exceed the number of expected trials.');
+  expect(screen.getByRole('button', { name: 'Save configuration' }).ariaDisabled).toBe('true');
+  await pick('Expected Trials', '10');
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect(await targetRow(targetId)).toMatchObject({
+    msemr_name: 'Names colours',
+    kvt_minimumtrials: 8,
+    kvt_expectedtrials: 10,
+  });
+  expect(await clinical.queued()).toEqual(['update msemr_goal']);
+});
+
+it('shows a target to who may not edit the care plan, and lets nothing change', async () => {
+  renderRoute('TargetConfiguration', { targetId: clinical.id('mia-trials') }, TargetConfigurationScreen);
+  await press('Configuration tab');
+  expect(screen.getByLabelText<HTMLInputElement>('Target name').readOnly).toBe(true);
+  expect(screen.queryByRole('button', { name: 'Remove target' })).toBeNull();
+  expect(screen.queryByRole('button', { name: /^Add (data|comment)/ })).toBeNull();
+});
+
+it('changes the phase only to one that is in reach', async () => {
+  const targetId = clinical.id('mia-mastered');
+  renderRoute('QuickChangePhase', { targetId }, QuickChangePhaseScreen, [
+    { name: 'TargetConfiguration', params: { targetId } },
+  ]);
+  expect((await screen.findByRole('button', { name: 'Baseline' })).ariaDisabled).toBe('true');
+  await press('Active');
+  await isStored();
+  expect((await targetRow(targetId))?.kvtemr_lifecyclestatus).toBe('Active');
+});
+
+it('clones a target once, however often the button is pressed', async () => {
+  const targetId = clinical.id('mia-trials');
+  renderRoute('CloneTarget', { targetId, canEditCarePlan: true }, CloneTargetScreen);
+  await screen.findByLabelText('Target name');
+  type('Target name', 'Names more colors');
+  const save = screen.getByRole('button', { name: 'Save' });
+  fireEvent.click(save);
+  fireEvent.click(save);
+  await screen.findByText(/^TargetConfiguration /);
+  const clones = await clinical.rows("SELECT id FROM msemr_goal WHERE msemr_name = 'Names more colors'");
+  expect(clones).toHaveLength(1);
+});
+
+it('changes the steps of a task analysis and how they are chained', async () => {
+  const targetId = clinical.id('mia-steps');
+  const [water, soap, dry] = await stepsOf(targetId);
+  renderRoute('TaskAnalysisStepsConfig', { targetId, chaining: 0 }, TaskAnalysisStepsConfigScreen, [
+    { name: 'TargetConfiguration', params: { targetId } },
+  ]);
+  await press('Remove step 2');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Move up' })[1] as HTMLElement);
+  type('Step 1', 'Dry your hands');
+  await press('Add step');
+  type('Add step input', 'Hang up the towel');
+  fireEvent.blur(screen.getByLabelText('Add step input'));
+  await pick('Chaining', 'Forward chaining');
+  await press('Save');
+  await isStored();
+  const steps = await stepsOf(targetId);
+  expect(steps.slice(0, 2)).toEqual([
+    { id: dry?.id, text: 'Dry your hands' },
+    { id: water?.id, text: water?.text },
+  ]);
+  expect(steps.map(({ id }) => id)).not.toContain(soap?.id);
+  expect(steps[2]?.text).toBe('Hang up the towel');
+  const changes = await clinical.rows<{ label: string }>(
+    "SELECT kvtemr_valuetext AS label FROM msemr_observation WHERE kvt_target_id = ? AND kvtemr_valuetext LIKE '%chaining'",
+    targetId,
+  );
+  expect(changes).toEqual([{ label: 'Forward chaining' }]);
+});
+
+it('only renames the steps on which data were recorded', async () => {
+  const targetId = clinical.id('mia-steps');
+  renderRoute('TaskAnalysisStepsConfig', { targetId, hasData: true }, TaskAnalysisStepsConfigScreen);
+  await screen.findByLabelText('Step 1');
+  expect(screen.queryByRole('button', { name: /^(Remove step|Move up|Add step)/ })).toBeNull();
+});
+
+it('adds prompts from the library, orders and removes them', async () => {
+  const targetId = clinical.id('mia-trials');
+  for (const name of ['Picture', 'Model', 'Touch']) {
+    await clinical.put('kvt_promptleveldefinition', { id: name, kvt_name: name, statecode: 'Active' });
+  }
+  renderRoute('PromptLibrary', { targetId }, PromptLibraryScreen);
+  for (const name of ['Picture', 'Model', 'Touch']) {
+    fireEvent.click(await screen.findByRole('checkbox', { name }));
+  }
+  await press('Save');
+  await isStored();
+  expect(await levelsOf(targetId)).toEqual([{ name: 'Model' }, { name: 'Picture' }, { name: 'Touch' }]);
+
+  cleanup();
+  renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
+  // The most help comes first: the reverse of the stored order.
+  await press('Remove Model');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Move down' })[0] as HTMLElement);
+  await press('Save');
+  await waitFor(async () =>
+    expect(await levelsOf(targetId)).toEqual([{ name: 'Touch' }, { name: 'Picture' }]),
+  );
+});
+
+it('fills the default configuration in from a target, and saves it after a look', async () => {
+  await clinical.put('msemr_plandefinitiongoal', { id: 'colors', msemr_name: 'Colors', statuscode: '1' });
+  const params = {
+    planDefGoalId: 'colors',
+    carePlanId: clinical.id('mia'),
+    prefillFromTargetId: clinical.id('mia-trials'),
+  };
+  renderRoute('LibraryTargetConfig', params, LibraryTargetConfigScreen);
+  await screen.findByRole('button', { name: 'Minimum Score, open picker' });
+  expect(await clinical.queued()).toEqual([]);
+  await press('Save');
+  await isStored();
+  const details = await clinical.rows(
+    `SELECT measure.msemr_code AS code, detail.kvtemr_detailinteger AS value FROM msemr_plandefinitiongoaltarget detail
+     JOIN msemr_codeableconcept measure ON measure.id = detail.msemr_goalmeasure_id
+     WHERE detail.kvtemr_goalid_id = 'colors' ORDER BY code`,
+  );
+  expect(details).toEqual([
+    { code: 'Consecutive-Sessions', value: 3 },
+    { code: 'DTT', value: 80 },
+  ]);
+});
