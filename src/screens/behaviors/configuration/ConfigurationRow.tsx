@@ -54,13 +54,13 @@ export function ConfigurationRow(props: ConfigurationRowProps) {
 }
 
 function RowContent(props: ConfigurationRowProps) {
-  const { value, valueFlex = false, onPress, disabled = false } = props;
+  const { value, valueFlex = false, alignTop = false, onPress, disabled = false } = props;
   const { showChevron = Boolean(onPress) && !disabled } = props;
   const palette = usePalette();
   return (
     <>
       <Text style={[styles.label, { color: props.labelColor ?? palette.textSecondary }]}>{props.label}</Text>
-      <View style={[styles.value, valueFlex && styles.wideValue]}>
+      <View style={[styles.value, valueFlex && styles.wideValue, alignTop && styles.alignedTop]}>
         {props.leadingAccessory}
         {value ? (
           <Text style={[styles.valueText, { color: props.valueColor ?? palette.textSecondary }]}>

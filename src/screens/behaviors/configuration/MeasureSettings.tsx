@@ -38,7 +38,8 @@ export function MeasureSettings({ form }: { readonly form: ConfigurationForm }) 
           trailingAccessory={<LockIcon size={14} />}
         />
         {formOfMeasure === 'duration' ? <DurationTypeField form={form} field={field} /> : null}
-        {formOfMeasure === 'rate' ? <ObservationPeriodFields form={form} field={field} /> : null}
+        {formOfMeasure === 'rate' ? <ObservationPeriodField form={form} field={field} /> : null}
+        {formOfMeasure === 'rate' ? <SessionDurationRow form={form} field={field} /> : null}
       </FormSection>
       {formOfMeasure === ABC_OBSERVATION_FOM_CODE.toLowerCase() ? null : (
         <MasteryCriteria form={form} field={field} />
@@ -62,36 +63,42 @@ function DurationTypeField({ form, field }: SettingsProps) {
   );
 }
 
-function ObservationPeriodFields({ form, field }: SettingsProps) {
-  const { saved, edits, isEditable, change } = form;
+/** How long is observed stays once there are data. */
+const isObservationOpen = ({ saved, isEditable }: ConfigurationForm) => isEditable && !saved.hasData;
+
+function ObservationPeriodField({ form, field }: SettingsProps) {
+  const { edits, change } = form;
+  return (
+    <DurationPickerField
+      {...field.of('obsPeriod')}
+      label="Observation Period"
+      valueSecs={edits.observationPeriod}
+      onChange={(observationPeriod) => change({ observationPeriod })}
+      disabled={!isObservationOpen(form) || edits.isSessionDuration}
+    />
+  );
+}
+
+function SessionDurationRow({ form, field }: SettingsProps) {
+  const { edits, isEditable, change } = form;
   const palette = usePalette();
-  const isChangeable = isEditable && !saved.hasData;
-  const changeSessionDuration = (isSessionDuration: boolean) => {
+  const toggle = (isSessionDuration: boolean) => {
     if (isSessionDuration) field.collapse('obsPeriod');
     change({ isSessionDuration });
   };
   return (
-    <>
-      <DurationPickerField
-        {...field.of('obsPeriod')}
-        label="Observation Period"
-        valueSecs={edits.observationPeriod}
-        onChange={(observationPeriod) => change({ observationPeriod })}
-        disabled={!isChangeable || edits.isSessionDuration}
-      />
-      <ConfigurationRow
-        label="Session Duration"
-        labelColor={isEditable ? undefined : palette.textTertiaryStronger}
-        trailingAccessory={
-          <ToggleSwitch
-            value={edits.isSessionDuration}
-            disabled={!isChangeable}
-            onValueChange={changeSessionDuration}
-            accessibilityLabel="Session duration toggle"
-          />
-        }
-      />
-    </>
+    <ConfigurationRow
+      label="Session Duration"
+      labelColor={isEditable ? undefined : palette.textTertiaryStronger}
+      trailingAccessory={
+        <ToggleSwitch
+          value={edits.isSessionDuration}
+          disabled={!isObservationOpen(form)}
+          onValueChange={toggle}
+          accessibilityLabel="Session duration toggle"
+        />
+      }
+    />
   );
 }
 
