@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
 
@@ -14,7 +14,10 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
   beforeEach(async () => {
     window = await openPushWindow(server, path);
   });
-  afterEach(() => window.close());
+  afterEach(async () => {
+    vi.useRealTimers();
+    await window.close();
+  });
 
   const change = (table: string, id: string, values: Record<string, string | number | null>) =>
     window.databaseService.updateRecord(table, id, values);
@@ -118,6 +121,9 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     await window.push();
     window.changeElsewhere('msemr_observation', id, { msemr_valuestring: 'Theirs' });
     if (pulls) await window.pull();
+    // What a pull has touched waits until the first request can't land any more.
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
     await window.push();
     await window.pull();
     const merged = { msemr_valuestring: 'Theirs', msemr_comment: 'First' };
