@@ -1,10 +1,10 @@
 // Takes in the lines of one pull: collects each table's rows in batches, writes the batches one after another, and
 // keeps account of what completed and what failed. A table's failure never touches the others.
 
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { errorText } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { rethrowIfSyncEnded } from '../status/cancellation';
 import { reportServerTableFailure } from '../status/reportPullFailures';
 import { warnUnmappedTable } from '../status/warnUnmappedTable';
 import type { BeforeWriteCheck } from '../syncCallbacks';
@@ -49,6 +49,7 @@ export class PullIntake {
   private readonly gate = createWriteGate();
   /** The only writer of pulled rows. A step that rejects ends it. */
   private writes: Promise<void> = Promise.resolve();
+  private hasEnded = false;
   private isAbandoned = false;
 
   constructor(
@@ -86,7 +87,9 @@ export class PullIntake {
     else if (line.r) this.takeRows(state, Object.keys(line.r), [Object.values(line.r)]);
   };
 
-  readonly backpressure = (): Promise<void> | undefined => this.gate.backpressure();
+  /** Ends the stream once nothing more of it can be written. */
+  readonly backpressure = (): Promise<void> | undefined =>
+    this.hasEnded ? this.writes : this.gate.backpressure();
 
   /** The answer has ended: writes what is left of every table and waits for the last write. */
   async finish(): Promise<void> {
@@ -178,7 +181,9 @@ export class PullIntake {
   private write(step: () => Promise<void>): void {
     this.writes = this.writes.then(() => (this.isAbandoned ? undefined : step()));
     // `finish` reports the failure.
-    this.writes.catch(() => undefined);
+    this.writes.catch(() => {
+      this.hasEnded = true;
+    });
   }
 
   private sendBatch(state: TablePullState): void {
@@ -193,7 +198,7 @@ export class PullIntake {
       try {
         await applyPulledBatch(await planning, this.assertCurrentDatabase);
       } catch (error) {
-        if (error instanceof SyncCancelledError) throw error;
+        rethrowIfSyncEnded(error);
         this.fail(table, errorText(error));
         log.warn(`apply failed for ${table} — table held for next sync`, error, BREADCRUMB_ONLY);
       }
@@ -212,7 +217,7 @@ export class PullIntake {
       try {
         await this.replaceWholeTable(table, wholeTableIds);
       } catch (error) {
-        if (error instanceof SyncCancelledError) throw error;
+        rethrowIfSyncEnded(error);
         this.fail(table, errorText(error));
         log.warn(
           `whole-table replace failed for ${table} — table held for next sync`,

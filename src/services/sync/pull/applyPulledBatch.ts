@@ -6,6 +6,7 @@ import { databaseService } from '../../../database/databaseService';
 import { isDatabaseClosedError } from '../../../database/openFailures';
 import { logger } from '../../logger/logger';
 import { queueStrandedConfigRows } from '../repair/strandedConfigRepair';
+import { rethrowIfSyncEnded } from '../status/cancellation';
 import { keptStaleValueSampler } from '../status/keptStaleValueSampler';
 import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
 import { chunked } from './chunked';
@@ -60,6 +61,7 @@ async function repairObservationDates(ids: readonly string[], beforeWrite: Befor
       const { manualObservationDateRepairSql } = databaseCollaborator('clinicalData');
       await databaseService.executeSql(manualObservationDateRepairSql(chunk.length), chunk);
     } catch (error) {
+      rethrowIfSyncEnded(error);
       log.warn('day-valued observation date repair failed', error);
       if (isDatabaseClosedError(error)) return;
     }

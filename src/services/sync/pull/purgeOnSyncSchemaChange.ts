@@ -7,11 +7,11 @@ import { databaseService } from '../../../database/databaseService';
 import { quoteIdentifier } from '../../../database/quoteIdentifier';
 import { SYNCED_TABLES } from '../../../database/syncedTables';
 import { envKey } from '../../../shared/accountStorageNames';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { errorText } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { preferencesStorage } from '../../storage/preferencesStorage';
+import { rethrowIfSyncEnded } from '../status/cancellation';
 import { resetGlobalWatermark } from './globalWatermark';
 import { clearPullProgress, pullProgressKey } from './pullProgress';
 
@@ -54,7 +54,7 @@ async function purgeRows(): Promise<void> {
         );
         log.info(`purged ${rows} rows from ${table}`);
       } catch (error) {
-        if (error instanceof SyncCancelledError) throw error;
+        rethrowIfSyncEnded(error);
         log.warn(`purge ${rows} skipped for ${table}: ${errorText(error)}`, BREADCRUMB_ONLY);
       }
     }

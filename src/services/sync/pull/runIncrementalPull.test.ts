@@ -188,6 +188,25 @@ describe('a connection that breaks', () => {
     const closed = pull({ onTableDone: () => void window.databaseService.close() });
     await expect(closed).rejects.toMatchObject({ name: 'SyncCancelledError' });
   });
+
+  it('ends as cancelled, and without a word, when the account takes no more rows', async () => {
+    const { runRefusingDataWrites } = await import('../../platform/commandGate');
+    const { addLogSink } = await import('../../logger/logger');
+    const warnings: string[] = [];
+    let reopen = () => {};
+    const close = () => {
+      addLogSink({ write: (record) => void (record.level === 'warn' && warnings.push(record.message)) });
+      void runRefusingDataWrites(
+        () =>
+          new Promise<void>((resolve) => {
+            reopen = resolve;
+          }),
+      );
+    };
+    await expect(pull({ onTableDone: close })).rejects.toMatchObject({ name: 'SyncCancelledError' });
+    reopen();
+    expect(warnings).toEqual([]);
+  });
 });
 
 describe('a refused token', () => {

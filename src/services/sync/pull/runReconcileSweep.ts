@@ -6,7 +6,7 @@ import { httpStatusOf, rethrowIfCancelled } from '../../api/requestErrors';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { recordFinishedChildSpan } from '../../logger/tracing';
-import { throwIfSyncCancelled } from '../status/cancellation';
+import { rethrowIfSyncEnded, throwIfSyncCancelled } from '../status/cancellation';
 import { failureKindOf } from '../status/failureKinds';
 import { chunked } from './chunked';
 import { getColumnMap } from './columnMaps';
@@ -91,7 +91,7 @@ export async function reconcileTarget(
       await fetchBatch(target, batch, fetchRows, signal);
     }
   } catch (error) {
-    if (error instanceof SyncCancelledError) throw error;
+    rethrowIfSyncEnded(error);
     log.warn(`reconcile: ${target} failed (non-fatal):`, error);
   }
 }
@@ -137,7 +137,7 @@ async function fetchBatch(
 }
 
 function noteFailedId(target: string, id: string, error: unknown, signal: AbortSignal): void {
-  if (error instanceof SyncCancelledError) throw error;
+  rethrowIfSyncEnded(error);
   rethrowIfCancelled(error, signal);
   log.warn(
     `reconcile: ${target} ${id} → HTTP ${failureKindOf(error).toUpperCase()}, ` +

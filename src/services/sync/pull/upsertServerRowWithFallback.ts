@@ -13,9 +13,9 @@ import {
   type ServerRecord,
 } from '../../../database/serverRowWriter';
 import type { SqlRunner } from '../../../database/types';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { errorText } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
+import { rethrowIfSyncEnded } from '../status/cancellation';
 
 const log = logger.child('Sync');
 
@@ -33,7 +33,8 @@ export async function upsertServerRowWithFallback(
     await runner.executeSql(upsert.sql, upsert.values);
     return true;
   } catch (error) {
-    if (error instanceof SyncCancelledError || isDatabaseClosedError(error)) throw error;
+    rethrowIfSyncEnded(error);
+    if (isDatabaseClosedError(error)) throw error;
     const reason = errorText(error);
     if (/timed out|timeout/.test(reason)) {
       log.warn(`[sync] upsert timed out for ${table}/${row.id} — deferring to next sync`);
@@ -75,7 +76,7 @@ async function updateRow(
     log.info(`[sync] upsert fallback (UPDATE) succeeded for ${table}/${row.id}`);
     return true;
   } catch (error) {
-    if (error instanceof SyncCancelledError) throw error;
+    rethrowIfSyncEnded(error);
     log.warn(`[sync] upsert fallback also failed for ${table}/${row.id}:`, errorText(error));
     return false;
   }

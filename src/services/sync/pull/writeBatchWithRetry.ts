@@ -3,10 +3,10 @@
 
 import { databaseService } from '../../../database/databaseService';
 import { isDatabaseClosedError, isStorageFullError } from '../../../database/openFailures';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { isReadonlyDatabase } from '../../logger/failureShapes';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { rethrowIfSyncEnded } from '../status/cancellation';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import { buildPulledWrites } from './buildPulledWrites';
 import type { PulledBatchPlan } from './planPulledBatch';
@@ -23,7 +23,7 @@ export async function writeBatchWithRetry(
     return await writeTogether(plan, beforeWrite);
   } catch (batchError) {
     // The database may be another one by now.
-    if (batchError instanceof SyncCancelledError) throw batchError;
+    rethrowIfSyncEnded(batchError);
     log.warn('batch write failed — retrying statements individually', batchError, BREADCRUMB_ONLY);
     return writeEach(plan, beforeWrite, batchError);
   }
@@ -61,7 +61,7 @@ async function writeEach(
       const statements = await buildPulledWrites(part);
       for (const id of await writeTogether({ ...part, statements }, beforeWrite)) queuedIds.add(id);
     } catch (error) {
-      if (error instanceof SyncCancelledError) throw error;
+      rethrowIfSyncEnded(error);
       isWhole = false;
       if (isStorageFullError(error)) {
         log.warn('device storage refused the retry — holding the table', error, BREADCRUMB_ONLY);

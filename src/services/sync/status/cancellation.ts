@@ -2,6 +2,7 @@
 
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { logger } from '../../logger/logger';
+import { CommandAdmissionClosedError } from '../../platform/CommandAdmissionClosedError';
 
 const log = logger.child('Sync');
 let activeController: AbortController | null = null;
@@ -20,6 +21,12 @@ export function cancelInFlightSync(): void {
   log.info('cancelling in-flight sync…');
   activeController.abort();
   activeController = null;
+}
+
+/** The account may close, or be frozen, under a sync: its database then takes no more rows, and the sync is over. */
+export function rethrowIfSyncEnded(error: unknown): void {
+  if (error instanceof SyncCancelledError) throw error;
+  if (error instanceof CommandAdmissionClosedError) throw new SyncCancelledError();
 }
 
 export function throwIfSyncCancelled(signal: AbortSignal): void {
