@@ -172,6 +172,11 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     this.livePage().channel.post({ type: 'menu', items });
   }
 
+  /** The lock screen of the machine has covered the window, which the engine does not notice. */
+  reportCovered(): void {
+    if (this.page && !this.gone) this.page.channel.post({ type: 'wasCovered' });
+  }
+
   setWindowOpenHandler(handler: (details: { url: string }) => WindowOpenHandlerResponse): void {
     this.openHandler = handler;
   }

@@ -33,7 +33,8 @@ export type HostMessage =
   | ({ type: 'answer'; id: number; ok: boolean } & PackedValue)
   | ({ type: 'event'; channel: string; ports: string[] } & PackedValue)
   | { type: 'menu'; items: DrawnMenuItem[] }
-  | { type: 'selectWord' };
+  | { type: 'selectWord' }
+  | { type: 'wasCovered' };
 
 export interface PageConfiguration {
   contentsId: number;

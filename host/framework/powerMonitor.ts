@@ -1,9 +1,11 @@
 // Lock and power events of the machine, read from the login service's messages on Linux. On a machine
-// without that service nothing is reported.
+// without that service nothing is reported. Pages that show learn that they were covered as soon as the machine locks:
+// what they do on their return is then done before anybody sees them again.
 
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { createInterface } from 'node:readline';
+import { BrowserWindow } from './BrowserWindow';
 import type { PowerMonitorEvents } from './types';
 
 /** The service's signals, as its monitor prints them, and what each means. */
@@ -44,8 +46,11 @@ class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
     createInterface({ input: monitor.stdout }).on('line', (line) => {
       const event = powerEventOf(line);
       // A locking desktop reports both the request and the locked screen.
-      if (event && event !== this.lastEvent) this.emit(event);
-      this.lastEvent = event ?? this.lastEvent;
+      if (!event || event === this.lastEvent) return;
+      this.lastEvent = event;
+      this.emit(event);
+      if (event !== 'lock-screen' && event !== 'suspend') return;
+      for (const window of BrowserWindow.getAllWindows()) window.webContents.reportCovered();
     });
   }
 }

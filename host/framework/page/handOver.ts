@@ -17,6 +17,8 @@ export interface IsolatedRoot {
 export interface PageRoot {
   /** Raises a window message with a port to a worker process. */
   deliverPort(message: unknown, socketUrl: string): void;
+  /** Lets a page that shows know that it was out of sight, and is back. */
+  reportAbsence(): void;
 }
 
 /** Isolated world: gives the element to whoever asks first. */

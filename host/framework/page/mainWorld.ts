@@ -16,6 +16,7 @@ if (shared) {
         new MessageEvent('message', { data, source: window, origin: location.origin, ports }),
       );
     },
+    reportAbsence,
   };
   peer.setRoot(() => offered);
   for (const [name, value] of Object.entries(exposed ?? {})) {
@@ -26,4 +27,16 @@ if (shared) {
     const address = url ? new URL(url, document.baseURI).href : 'about:blank';
     return guard.mayOpen(address) ? openWindow(url, target, features) : null;
   };
+}
+
+function reportAbsence(): void {
+  if (document.hidden) return;
+  Object.defineProperties(document, {
+    visibilityState: { value: 'hidden', configurable: true },
+    hidden: { value: true, configurable: true },
+  });
+  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+  // The engine's own answers show again.
+  for (const name of ['visibilityState', 'hidden']) Reflect.deleteProperty(document, name);
+  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
 }

@@ -38,6 +38,7 @@ globalThis.hostReceive = (text) => {
   const message: HostMessage = JSON.parse(text);
   if (message.type === 'menu') contextMenu.show(message.items);
   else if (message.type === 'selectWord') contextMenu.selectWord();
+  else if (message.type === 'wasCovered') reportAbsence();
   else connection.receive(message).catch(console.error);
 };
 globalThis.hostPreloadFailed = (error) => {
@@ -55,6 +56,7 @@ addEventListener('resize', () => {
   resizeTimer = setTimeout(report, RESIZE_SETTLES_MS);
 });
 if (!hostPage.devTools) addEventListener('keydown', refuseDeveloperTools, { capture: true });
+let reportAbsence = () => {};
 if (hostPage.hasPreload) prepareBridge();
 
 function prepareBridge(): void {
@@ -64,6 +66,7 @@ function prepareBridge(): void {
   peer.setRoot(() => ({ exposed, guard: { mayOpen } }));
   offerSharedElement(shared);
   postHostPortsThrough(peer);
+  reportAbsence = () => (peer.callRoot() as PageRoot).reportAbsence();
   globalThis.desktopFramework = {
     contextBridge: {
       exposeInMainWorld(name, api) {
