@@ -1,5 +1,5 @@
-// One problem behaviour of a learner with its objectives. It is read anew each time the screen comes to the front; what was
-// read before a failure is shown.
+// One problem behaviour of a learner with its objectives. It is read anew each time the screen comes to the front, without a
+// sign of it but for the first time; what was read before a failure is shown.
 import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
@@ -56,7 +56,6 @@ export function useBehaviorDetails() {
   useFocusEffect(
     useCallback(() => {
       let isInFront = true;
-      setIsLoading(true);
       void load().then(() => {
         if (isInFront) setIsLoading(false);
       });

@@ -1,7 +1,6 @@
 // What the screen of an objective shows and offers, put together from the objective, its configuration and its history.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { Alert } from 'react-native';
-import type { ActionMenuAction } from '../../../components/controls/ActionMenu';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import type { StudentsParams } from '../../../navigation/routes';
 import { changeTargetPhase } from '../../../queries/targetPhases';
@@ -14,16 +13,10 @@ import { useAbcReportExport } from './useAbcReportExport';
 import { useObjective } from './useObjective';
 import { useObjectiveHistory } from './useObjectiveHistory';
 
-const CHANGE_PHASE: ActionMenuAction = {
-  id: 'change-phase',
-  title: 'Change phase',
-  image: 'arrow.triangle.2.circlepath',
-};
-const EXPORT_REPORT: ActionMenuAction = {
-  id: 'export-report',
-  title: 'Export report',
-  image: 'square.and.arrow.up',
-};
+const OBJECTIVE_MENU_ACTIONS = [
+  { id: 'change-phase', title: 'Change phase', image: 'arrow.triangle.2.circlepath' },
+  { id: 'export-report', title: 'Export report', image: 'square.and.arrow.up' },
+] as const;
 
 export type ObjectiveScreen = ReturnType<typeof useObjectiveScreen>;
 
@@ -68,9 +61,11 @@ export function useObjectiveScreen() {
     isUnconfigured: status === 'future-unconfigured',
     setReportRange: report.setRange,
     edit: canEditCarePlan && objective ? configure : null,
-    menuActions: [...(canEditCarePlan ? [CHANGE_PHASE] : []), ...(isAbc ? [EXPORT_REPORT] : [])],
+    menuActions: OBJECTIVE_MENU_ACTIONS.filter(({ id }) =>
+      id === 'export-report' ? isAbc : canEditCarePlan,
+    ),
     selectMenuAction: (id: string) => {
-      if (id === EXPORT_REPORT.id) report.exportReport();
+      if (id === 'export-report') report.exportReport();
       else navigation.navigate('QuickChangePhase', { targetId: objectiveId, isBehavior: true });
     },
     statusAction:
