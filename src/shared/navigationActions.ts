@@ -2,7 +2,7 @@
 
 import { CommonActions, type NavigationAction } from '@react-navigation/native';
 
-const BACK_ACTIONS: ReadonlySet<string> = new Set(['GO_BACK', 'POP', 'POP_TO_TOP']);
+const BACK_ACTIONS: ReadonlySet<string> = new Set(['GO_BACK', 'POP', 'POP_TO', 'POP_TO_TOP']);
 
 export function isBackAction(action: Readonly<{ type: string }>): boolean {
   return BACK_ACTIONS.has(action.type);

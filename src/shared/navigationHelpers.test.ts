@@ -1,3 +1,4 @@
+import { CommonActions, StackActions } from '@react-navigation/native';
 import { Alert, Linking } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addLogSink } from '../services/logger/logger';
@@ -61,11 +62,13 @@ test('chosen report options go back to the screen that asked', () => {
     payload: { params: { appliedReportOptions: { months: 3 } } },
     source: 'Learner-1',
   });
-  expect(['GO_BACK', 'NAVIGATE', 'REPLACE'].map((type) => isBackAction({ type }))).toEqual([
-    true,
-    false,
-    false,
-  ]);
+});
+
+test('a screen is left backwards by every way to an earlier one', () => {
+  const { pop, popTo, popToTop, push, replace } = StackActions;
+  const back = [CommonActions.goBack(), pop(), popTo('SessionDetails'), popToTop()];
+  const onwards = [CommonActions.navigate('Learner'), push('Learner'), replace('Learner')];
+  expect([back.every(isBackAction), onwards.some(isBackAction)]).toEqual([true, false]);
 });
 
 test('an address that the system refuses is shown to the user and kept out of the log', async () => {
