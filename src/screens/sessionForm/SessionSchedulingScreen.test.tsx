@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 
-import { NavigationContainer, useRoute } from '@react-navigation/native';
+import { createNavigationContainerRef, NavigationContainer, useRoute } from '@react-navigation/native';
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { format } from 'date-fns';
 import { Alert, Text } from 'react-native';
@@ -10,6 +10,7 @@ import { createPlainStack } from '../../../tests/support/plainStack';
 import { TestWindow } from '../../../tests/support/TestWindow';
 import { databaseService } from '../../database/databaseService';
 import type { SessionSchedulingParams } from '../../navigation/routes';
+import type { Session } from '../../services/session/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
@@ -18,11 +19,13 @@ import { SessionSchedulingScreen } from './SessionSchedulingScreen';
 configure({ asyncUtilTimeout: 10_000 });
 const clinical = setUpClinicalDb();
 const Stack = createPlainStack();
+const navigation = createNavigationContainerRef();
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => {});
 vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
 
 beforeEach(async () => {
   alert.mockClear();
+  useSessionsStore.getState().reset();
   await clinical.reset();
   useAuthStore.setState({ userId: clinical.id('clinician') });
 });
@@ -35,6 +38,7 @@ function SessionsList() {
 function open(params: SessionSchedulingParams) {
   render(
     <NavigationContainer
+      ref={navigation}
       initialState={{ routes: [{ name: 'SessionsList' }, { name: 'SessionScheduling', params }] }}
     >
       <Stack.Navigator>
@@ -118,6 +122,28 @@ describe('an existing session', () => {
     await waitFor(() => expect(screen.queryByText('Edit Session')).toBeNull());
     expect(await databaseService.getAssignmentById(sessionId())).toMatchObject({ duration: 45 });
     expect(alert).not.toHaveBeenCalled();
+  });
+
+  it('keeps its changes, whichever way it is left, until the user lets them go', async () => {
+    open({ encounterAssignmentId: sessionId() });
+    await untilFilled();
+    await press('Set duration to 45m');
+    await waitFor(() => expect(canSave()).toBe(true));
+    await act(async () => navigation.goBack());
+    expect(screen.getByText('Edit Session')).toBeTruthy();
+    expect(alert.mock.lastCall?.[0]).toBe('Leave this page?');
+    await act(async () => alert.mock.lastCall?.[2]?.at(-1)?.onPress?.());
+    expect(screen.queryByText('Edit Session')).toBeNull();
+  });
+
+  it('drops its changes when the session was canceled meanwhile', async () => {
+    open({ encounterAssignmentId: sessionId() });
+    await untilFilled();
+    await press('Set duration to 45m');
+    await waitFor(() => expect(canSave()).toBe(true));
+    act(() => useSessionsStore.setState({ sessions: [{ id: sessionId(), status: 'canceled' } as Session] }));
+    await act(async () => navigation.goBack());
+    expect([screen.queryByText('Edit Session'), alert.mock.calls]).toEqual([null, []]);
   });
 
   it('asks for another place when its own is gone', async () => {

@@ -18,7 +18,6 @@ import { LONG_DATE_FORMAT } from '../../config/constants';
 import type { SessionsParams } from '../../navigation/routes';
 import { featureFlagService } from '../../services/flags/featureFlagService';
 import { isSessionEditable } from '../../services/session/status/sessionStatusRules';
-import { confirmLeavePage } from '../../shared/confirmLeavePage';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { FormHeader } from './FormHeader';
 import { FormPickers } from './form/FormPickers';
@@ -74,11 +73,6 @@ function Header({ form, saving }: HeaderProps) {
   const { hidingRule } = form.repeat;
   const help = <CommonQuestionsButton items={hidingRule && [hiddenRepeatHelp(hidingRule)]} />;
   const save = () => void saving.save();
-  const leave = () => {
-    if (!saving.canLeave) return;
-    if (form.values.isDirty) confirmLeavePage(navigation.goBack);
-    else navigation.goBack();
-  };
   if (!isDesktop) {
     return (
       <FormHeader
@@ -87,7 +81,7 @@ function Header({ form, saving }: HeaderProps) {
         confirmTestID="ok-button"
         isConfirmDisabled={!form.canSave}
         isSaving={saving.isSaving}
-        onCancel={leave}
+        onCancel={navigation.goBack}
         onConfirm={save}
       />
     );
@@ -95,11 +89,11 @@ function Header({ form, saving }: HeaderProps) {
   return (
     <DesktopPageToolbar
       title={title}
-      onBack={leave}
+      onBack={navigation.goBack}
       actions={
         <>
           {help}
-          <Button label="Cancel" onPress={leave} />
+          <Button label="Cancel" onPress={navigation.goBack} />
           <Button
             testID="ok-button"
             variant="primary"

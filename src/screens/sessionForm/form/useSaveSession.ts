@@ -1,8 +1,8 @@
 // Saves the form: a new session, a series of them, or the changes of an existing one. A save that fails leaves the form as
-// it is and says why.
+// it is and says why. Until then the form with its changes is only left when the user says so.
 import { useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
@@ -16,6 +16,8 @@ import {
   AssignmentUnavailableError,
   RecurringSchedulePermissionError,
 } from '../../../services/session/series/seriesErrors';
+import { isCanceledStatus } from '../../../services/session/status/sessionStatusRules';
+import { confirmLeavePage } from '../../../shared/confirmLeavePage';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { type SeriesSaving, seriesCreatedMessage } from '../../../shared/seriesTexts';
 import type { SessionForm } from '../../../stores/sessions/SessionsState';
@@ -30,7 +32,6 @@ export interface SaveSession {
   readonly isSaving: boolean;
   /** Of a series that is being made: until then the form can't be left. Null while the user is asked. */
   readonly shownProgress: SeriesSaving | null;
-  readonly canLeave: boolean;
 }
 
 type Saveable = ReturnType<typeof readSaveable>;
@@ -46,7 +47,7 @@ export function useSaveSession(form: SessionFormModel): SaveSession {
   const [isAsking, setIsAsking] = useState(false);
   const isRunning = useRef(false);
   const saveOnce = useSingleFlight();
-  const leaveAfterSeries = useLeaveGuard(progress !== null, () => {});
+  const leaveSaved = useChangesGuard(form, progress !== null);
   const { sessionId, repeat } = form;
 
   const saveSession = async (input: Saveable) => {
@@ -55,17 +56,17 @@ export function useSaveSession(form: SessionFormModel): SaveSession {
     if (sessionId !== undefined) {
       const { practitionerId: _unchanged, ...changes } = sessionFormOf(input, form);
       await saveOnce(() => updateSession(sessionId, { ...changes, driveTimeRoute }));
-      navigation.goBack();
+      leaveSaved(navigation.goBack);
       return;
     }
     const session = { ...sessionFormOf(input, form), ...(driveTimeRoute !== 'leave' && { driveTimeRoute }) };
     const id = await saveOnce(() => createSession(session));
     if (!navigation.getState().routes.some(({ name }) => name === 'SessionsList')) {
-      navigation.goBack();
+      leaveSaved(navigation.goBack);
       return;
     }
     void setDate(input.date);
-    navigation.popTo('SessionsList', id ? { scrollToId: id } : undefined);
+    leaveSaved(() => navigation.popTo('SessionsList', id ? { scrollToId: id } : undefined));
   };
 
   const saveSeries = async (input: Saveable, rule: NonNullable<typeof repeat.rule>) => {
@@ -84,7 +85,7 @@ export function useSaveSession(form: SessionFormModel): SaveSession {
     void trackSeriesGeneration({ seriesIds, patientId, count });
     void useSessionsStore.getState().setDate(input.date);
     showToast({ message: seriesCreatedMessage(count), variant: 'success' });
-    leaveAfterSeries();
+    leaveSaved(navigation.goBack);
   };
 
   const save = async () => {
@@ -108,12 +109,25 @@ export function useSaveSession(form: SessionFormModel): SaveSession {
       setIsAsking(false);
     }
   };
-  return {
-    save,
-    isSaving,
-    shownProgress: isAsking ? null : progress,
-    canLeave: progress === null,
-  };
+  return { save, isSaving, shownProgress: isAsking ? null : progress };
+}
+
+/** Gives the way to leave with everything saved. */
+function useChangesGuard(
+  { sessionId, values }: SessionFormModel,
+  isSavingSeries: boolean,
+): (leave: () => void) => void {
+  const [leaveSaved, setLeaveSaved] = useState<(() => void) | null>(null);
+  useLeaveGuard(values.isDirty && leaveSaved === null, (proceed) => {
+    if (isSavingSeries) return;
+    const status = sessionId && useSessionsStore.getState().getSessionById(sessionId)?.status;
+    // Nobody misses the changes of a session that was canceled from here.
+    if (status && isCanceledStatus(status)) proceed();
+    else confirmLeavePage(proceed);
+  });
+  // Only after the render that lifts the guard.
+  useEffect(() => leaveSaved?.(), [leaveSaved]);
+  return (leave) => setLeaveSaved(() => leave);
 }
 
 function problemOf({ validation, repeat }: SessionFormModel): string | null {
