@@ -2,7 +2,6 @@
 import { LOCATION_TYPE_CODES } from '../config/optionSets';
 import { databaseService } from '../database/databaseService';
 import { hasColumns } from '../database/schemaProbes';
-import { logger } from '../services/logger/logger';
 import { sqlCaseMap } from '../shared/sqlText';
 
 export interface SessionLocation {
@@ -16,31 +15,27 @@ export interface SessionLocation {
   postalCode: string | null;
 }
 
-const log = logger.child('locations');
-
 /** What a location is called: its description, else its type. */
 export const locationDescriptionSql = (alias: string): string =>
   `COALESCE(NULLIF(${alias}.msemr_description, ''), ${sqlCaseMap(`${alias}.kvt_locationtype`, LOCATION_TYPE_CODES)})`;
 
-/** The shared locations and the learner's, named ones first; none when the read fails. */
+/**
+ * The shared locations and the learner's, named ones first. Rejects when they can't be read: to the form of a session,
+ * an empty list says that its place is gone.
+ */
 export async function getLocationsByLearner(learnerId: string): Promise<SessionLocation[]> {
-  try {
-    const connection = await databaseService.getDatabase();
-    const hasSecondLine = await hasColumns(connection, 'msemr_location', ['msemr_addressline2']);
-    return await databaseService.executeSql<SessionLocation>(
-      `SELECT l.id, ${locationDescriptionSql('l')} AS name, l.msemr_addressline1 AS addressLine1,
-         ${hasSecondLine ? 'l.msemr_addressline2 AS addressLine2,' : ''}
-         l.msemr_addresscity AS city, l.msemr_addressstate AS state, l.msemr_addresspostalcode AS postalCode
-       FROM msemr_location l
-       WHERE COALESCE(l.kvt_patient_id, '') = '' OR l.kvt_patient_id = ?
-       ORDER BY COALESCE(l.msemr_description, '') = '', COALESCE(l.kvt_patient_id, '') <> '',
-         name COLLATE NOCASE, l.id`,
-      [learnerId],
-    );
-  } catch (error) {
-    log.warn('getLocationsByLearner failed', error);
-    return [];
-  }
+  const connection = await databaseService.getDatabase();
+  const hasSecondLine = await hasColumns(connection, 'msemr_location', ['msemr_addressline2']);
+  return databaseService.executeSql<SessionLocation>(
+    `SELECT l.id, ${locationDescriptionSql('l')} AS name, l.msemr_addressline1 AS addressLine1,
+       ${hasSecondLine ? 'l.msemr_addressline2 AS addressLine2,' : ''}
+       l.msemr_addresscity AS city, l.msemr_addressstate AS state, l.msemr_addresspostalcode AS postalCode
+     FROM msemr_location l
+     WHERE COALESCE(l.kvt_patient_id, '') = '' OR l.kvt_patient_id = ?
+     ORDER BY COALESCE(l.msemr_description, '') = '', COALESCE(l.kvt_patient_id, '') <> '',
+       name COLLATE NOCASE, l.id`,
+    [learnerId],
+  );
 }
 
 export async function locationExists(id: string): Promise<boolean> {

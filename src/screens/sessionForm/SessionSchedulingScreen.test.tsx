@@ -156,6 +156,18 @@ describe('an existing session', () => {
     await waitFor(() => expect(screen.queryByText(warning)).toBeNull());
   });
 
+  it('keeps its place when the places can’t be read', async () => {
+    const executeSql = databaseService.executeSql.bind(databaseService);
+    const read = vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) => {
+      if (/FROM msemr_location l\s+WHERE/.test(sql)) return Promise.reject(new Error('disk I/O error'));
+      return executeSql(sql, params);
+    });
+    open({ encounterAssignmentId: sessionId() });
+    await screen.findByRole('button', { name: /^Location, Mia's home/ });
+    expect(screen.queryByText(/no longer available/)).toBeNull();
+    read.mockRestore();
+  });
+
   it('waits for a database that closes meanwhile', async () => {
     const listeners = new Set<() => void>();
     vi.spyOn(databaseService, 'subscribeReady').mockImplementation((listener) => {
