@@ -3,12 +3,14 @@ import { Alert, AppRegistry } from 'react-native';
 import { App } from './App';
 import { registerIconFont } from './components/icons/iconFont';
 import { queueAlert } from './components/modals/WebAlertDialog';
+import './e2e/registerSeeding';
 import './queries/clinicalQueryMixin';
 import './queries/queryMixin';
 import { startPhaseProgressionTriggers } from './services/phaseProgression/phaseProgressionTriggers';
 import './services/session/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
 import { initErrorReporting } from './startup/initErrorReporting';
+import { givenLaunchProperties } from './startup/launchProperties';
 import { startAppearanceSync } from './stores/AppearanceSync';
 import './stores/frameResets';
 
@@ -22,4 +24,7 @@ registerIconFont();
 connectHost();
 
 AppRegistry.registerComponent(APP_KEY, () => App);
-AppRegistry.runApplication(APP_KEY, { rootTag: document.getElementById('root') });
+AppRegistry.runApplication(APP_KEY, {
+  rootTag: document.getElementById('root'),
+  initialProps: givenLaunchProperties(),
+});

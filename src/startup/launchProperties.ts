@@ -21,6 +21,10 @@ export interface LaunchProperties {
 const log = logger.child('App');
 let areRead = false;
 
+/** Placed on the page by a test harness before the interface loads; nothing in normal use. */
+export const givenLaunchProperties = (): LaunchProperties =>
+  (globalThis as { __launchProperties?: LaunchProperties }).__launchProperties ?? {};
+
 export function readLaunchProperties(properties: LaunchProperties): void {
   if (areRead || Object.keys(properties).length === 0) return;
   areRead = true;
