@@ -24,13 +24,13 @@ const HAS_STARTED = `EXISTS (${COMPONENTS} AND COALESCE(NOT ${hasComponentStatus
 const HAS_DATA = `EXISTS (${COMPONENTS}
   AND (COALESCE(c.statuscode, '') = '' OR ${hasComponentStatusSql('c', ['Completed', 'InProgress', 'Active'])}))`;
 
-/** False also when the read fails. */
-export async function assignmentHas1OrMoreObservations(sessionId: string): Promise<boolean> {
+/** Null when the read fails: what that means for the session is up to the caller. */
+export async function assignmentHas1OrMoreObservations(sessionId: string): Promise<boolean | null> {
   try {
     return await hasObservation(sessionId, HAS_COMPLETED);
   } catch (error) {
     log.warn('assignmentHas1OrMoreObservations failed', error);
-    return false;
+    return null;
   }
 }
 

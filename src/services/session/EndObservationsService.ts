@@ -57,7 +57,7 @@ export const EndObservationsService = {
     const hasUnknownService = service.serviceChainGap !== null;
     const isDirectTreatment =
       DIRECT_TREATMENT_SERVICE_TYPES.has(service.serviceType ?? '') ||
-      (hasUnknownService && (await databaseService.assignmentHas1OrMoreObservations(id)));
+      (hasUnknownService && (await databaseService.assignmentHas1OrMoreObservations(id)) === true);
     if (!isDirectTreatment) return end(false);
 
     const targets = await readCollectedTargets(id, hasUnknownService);

@@ -117,7 +117,7 @@ async function end(request: EndSessionRequest, isPermissionRefused: boolean): Pr
   }
 
   const hasCompletedData =
-    isDirectTreatmentSession && (await databaseService.assignmentHas1OrMoreObservations(id));
+    isDirectTreatmentSession && (await databaseService.assignmentHas1OrMoreObservations(id)) === true;
   const status = EndSessionService.determineStatus(
     isDirectTreatmentSession,
     hasSessionNote,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { databaseService } from '../../../database/databaseService';
 import type { Session } from '../../../services/session/list/Session';
 import type { ValidationOutcome } from '../../../services/session/validation/getValidationOutcome';
 import { onlineValidationStatusService } from '../../../services/session/validation/OnlineValidationStatusService';
@@ -109,6 +110,18 @@ it('asks for what is missing, and takes no zeros for data', async () => {
   hasNotes = false;
   await flow().submit();
   expect(alerts.last()?.message).toMatch(/^Please complete the session note and ensure data/);
+});
+
+it('takes data that can’t be read for present', async () => {
+  readOutcome.mockResolvedValue(verdict('Passed'));
+  const executeSql = databaseService.executeSql.bind(databaseService);
+  vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+    /^SELECT 1 FROM msemr_observation o/.test(sql)
+      ? Promise.reject(new Error('disk I/O error'))
+      : executeSql(sql, params),
+  );
+  await flow().submit();
+  expect(navigate).toHaveBeenCalledWith('SignAndSubmitSession', { encounterAssignmentId: session?.id });
 });
 
 it('goes no further with a session that was sent, or offline without a passed validation', async () => {

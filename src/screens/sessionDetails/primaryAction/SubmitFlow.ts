@@ -165,9 +165,9 @@ function isStoppedAtOnce({ status, assignmentStatus, submittedOn }: Session): bo
   return true;
 }
 
-/** Zeros: the clinician only stated what did not occur. */
+/** Zeros: the clinician only stated what did not occur. A read that fails must not keep a session from its submit. */
 async function readCollectedData(sessionId: string): Promise<'data' | 'zeros' | 'none'> {
   await useDataCollectionStore.getState().awaitPendingWrites();
-  if (await databaseService.assignmentHas1OrMoreObservations(sessionId)) return 'data';
+  if ((await databaseService.assignmentHas1OrMoreObservations(sessionId)) !== false) return 'data';
   return (await databaseService.encounterServiceHasObservations(sessionId)) ? 'zeros' : 'none';
 }

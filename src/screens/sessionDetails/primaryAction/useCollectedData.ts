@@ -11,7 +11,7 @@ export function useCollectedData(
   const { id, class: encounterClass, status } = session;
   const hasStoredData = useReadValue(
     isTreatment ? [id, encounterClass, status].join('|') : null,
-    () => databaseService.assignmentHas1OrMoreObservations(id),
+    async () => (await databaseService.assignmentHas1OrMoreObservations(id)) === true,
     false,
   );
   const isListed = targets.some(({ hasObservations, confirmedZero }) => hasObservations && !confirmedZero);

@@ -39,7 +39,8 @@ export async function decideNoteView(
 async function hasOtherData(sessionId: string, templateType: NoteTemplateType): Promise<boolean> {
   if (templateType === 'noTemplate') return false;
   if (templateType !== 'directTreatment') return true;
-  return databaseService.assignmentHas1OrMoreObservations(sessionId);
+  // A read that fails must not keep the note from being written.
+  return (await databaseService.assignmentHas1OrMoreObservations(sessionId)) !== false;
 }
 
 function isDayReached(startDate: DateText): boolean {
