@@ -68,6 +68,9 @@ describe('the targets of a report', () => {
       averageScore: null,
       lifecycleStatus: 'Active',
     });
+    expect([taught.get('Answers questions')?.ratePeriod, taught.get('Asks questions')?.ratePeriod]).toEqual([
+      1, 0,
+    ]);
     expect((await reported({ startDate: day(11), endDate: day(9) })).get('Waves goodbye')).toMatchObject({
       lifecycleStatus: 'Completed',
       statusDate: expect.any(String),

@@ -6,6 +6,7 @@ import {
   TARGET_DATA_POINT_CODE_IDS,
 } from '../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
+import { GOALTARGET_MEASURE_RATE_PERIOD } from '../config/measures';
 import { SERVICE_TYPE_CODES } from '../config/optionSets';
 import { encounterNotCancelledSql } from '../config/sessionCodes';
 import { databaseService } from '../database/databaseService';
@@ -22,6 +23,7 @@ import {
   codeSystemUrlSql,
   hasObservationStatusSql,
   isCollectablePhaseSql,
+  targetDetailSql,
 } from './clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
 
@@ -38,6 +40,8 @@ export interface ActivityReportTarget {
   readonly targetName: string;
   /** A code; empty when the target has none. */
   readonly formOfMeasure: string;
+  /** Of a rate: 1 is per hour. */
+  readonly ratePeriod: number | null;
   readonly observationCount: number;
   /** Data points and changes of condition. */
   readonly graphObservationCount: number;
@@ -202,7 +206,8 @@ async function planTargetsSql(scope: ActivityReportScope): Promise<{ sql: string
   return {
     sql: `SELECT cp.id AS goalId, COALESCE(cp.msemr_title, '') AS goalName, g.id AS targetId,
         COALESCE(g.msemr_name, '') AS targetName, ${conceptName('category')} AS subDomainName,
-        ${conceptName('domain')} AS domainName, ${formOfMeasure} AS formOfMeasure
+        ${conceptName('domain')} AS domainName, ${formOfMeasure} AS formOfMeasure,
+        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_RATE_PERIOD)} AS ratePeriod
       FROM msemr_careplan cp
       CROSS JOIN msemr_careplancategory cpc ON cpc.msemr_careplan_id = cp.id
       CROSS JOIN kvtemr_codesystemconcept category

@@ -102,6 +102,7 @@ function TargetChart(props: ActivityReportTargetRowProps) {
       key={`${startDate} ${endDate}`}
       historyItems={history}
       formOfMeasure={target.formOfMeasure}
+      ratePeriod={target.ratePeriod}
       rangeIdx={props.chartRangeIdx}
       onRangeChange={(rangeIdx) => onChartRangeChange(target.targetId, rangeIdx)}
       theme={palette}
