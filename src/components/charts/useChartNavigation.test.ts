@@ -31,12 +31,13 @@ function openChart(report?: [start: string, end: string]) {
       measure: 'Count',
       isTotalDuration: false,
       rangeIdx,
-      viewportWidth: VIEWPORT,
+      viewportWidth,
       reportRange: reportRangeOf(report?.[0], report?.[1]),
       isTaskAnalysis: false,
       palette: colors.light,
     });
   let rangeIdx = ONE_MONTH;
+  let viewportWidth = VIEWPORT;
   const scrollTo = vi.fn(({ x }: { x: number }) => chart.result.current.onScroll(x));
   const onRangeChange = (next: number) => {
     rangeIdx = next;
@@ -46,7 +47,7 @@ function openChart(report?: [start: string, end: string]) {
       const layout = layoutAt(rangeIdx);
       const navigation = useChartNavigation({
         layout,
-        viewportWidth: VIEWPORT,
+        viewportWidth,
         isLaidOut,
         rangeIdx,
         onRangeChange,
@@ -67,10 +68,23 @@ function openChart(report?: [start: string, end: string]) {
     return {
       x,
       startMs: canvasStartMs + x / pxPerMs,
-      centreMs: canvasStartMs + (x + VIEWPORT / 2) / pxPerMs,
+      centreMs: canvasStartMs + (x + viewportWidth / 2) / pxPerMs,
+      endMs: canvasStartMs + (x + viewportWidth) / pxPerMs,
     };
   };
-  return { chart: chart.result, settle, shown, scrollTo, rangeIdx: () => rangeIdx, setRange: onRangeChange };
+  const resize = (width: number) => {
+    viewportWidth = width;
+    settle();
+  };
+  return {
+    chart: chart.result,
+    settle,
+    resize,
+    shown,
+    scrollTo,
+    rangeIdx: () => rangeIdx,
+    setRange: onRangeChange,
+  };
 }
 
 it('opens at the newest data, and a report at its first day', () => {
@@ -94,6 +108,16 @@ it('keeps what was in the middle of the view there when it zooms, up to either e
   setRange(3);
   settle();
   expect(shown().x).toBeCloseTo(chart.current.layout.canvasWidth - VIEWPORT, 3);
+});
+
+it('shows the same days in a window of another width', () => {
+  const { chart, shown, resize } = openChart();
+  resize(700);
+  expect(shown().x).toBeCloseTo(chart.current.layout.canvasWidth - 700, 3);
+  act(() => chart.current.page(-1));
+  const before = shown().endMs;
+  resize(VIEWPORT);
+  expect(shown().endMs).toBeCloseTo(before, -3);
 });
 
 it.each([

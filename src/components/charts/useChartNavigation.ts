@@ -1,6 +1,6 @@
 // Moves a score chart through time: where the view opens, what stays in sight when the zoom changes, and what buttons, wheel,
 // pinch and drag do. The range itself belongs to the chart's owner; a step asks for another one.
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ScrollView } from 'react-native';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { CHART_RANGE_ALL_INDEX, CHART_RANGE_DAYS, DAY_MS } from './chartConstants';
@@ -90,18 +90,22 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each new scale of time
   useEffect(keepAnchor, [canvasStartMs, pxPerMs, viewportWidth, rangeIdx]);
 
-  // New data at the right end stay in sight.
-  const previous = useRef({ canvasWidth, rangeIdx, viewportWidth });
-  useEffect(() => {
+  // New data at the right end stay in sight, and in a window of another width the same days.
+  const previous = useRef({ canvasWidth, rangeIdx, viewportWidth, timeAt });
+  // Before the page cuts the position to a narrower canvas.
+  useLayoutEffect(() => {
     const before = previous.current;
-    previous.current = { canvasWidth, rangeIdx, viewportWidth };
-    const hasGrown =
-      canvasWidth > before.canvasWidth &&
-      rangeIdx === before.rangeIdx &&
-      viewportWidth === before.viewportWidth;
+    previous.current = { canvasWidth, rangeIdx, viewportWidth, timeAt };
+    if (!isPlaced.current || rangeIdx !== before.rangeIdx || anchor.current !== null) return;
+    const isResized = viewportWidth !== before.viewportWidth;
     const wasAtEnd = position.current >= before.canvasWidth - before.viewportWidth - 1;
-    if (isPlaced.current && initialScrollX === null && hasGrown && wasAtEnd) onNextFrame(showNewest);
-  }, [canvasWidth, rangeIdx, viewportWidth, initialScrollX, onNextFrame, showNewest]);
+    if (wasAtEnd && initialScrollX === null) {
+      if (isResized || canvasWidth > before.canvasWidth) onNextFrame(showNewest);
+    } else if (isResized) {
+      const lastShownMs = before.timeAt(position.current + before.viewportWidth);
+      onNextFrame(() => scrollTo(Math.max((lastShownMs - canvasStartMs) * pxPerMs - viewportWidth, 0)));
+    }
+  });
 
   const zoom = useEventCallback((step: 1 | -1) => {
     const next = Math.min(Math.max(rangeIdx + step, 0), CHART_RANGE_ALL_INDEX);
