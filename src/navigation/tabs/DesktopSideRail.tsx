@@ -2,7 +2,7 @@
 import type { BottomTabBarProps } from '@react-navigation/bottom-tabs';
 import { CommonActions } from '@react-navigation/native';
 import { useEffect } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import type { EdgeInsets } from 'react-native-safe-area-context';
 import { animateNextLayout } from '../../components/hooks/animateNextLayout';
 import { useFeedbackHost } from '../../components/modals/feedbackHost';
@@ -144,8 +144,16 @@ function UpdateButton({ isCollapsed, palette }: RailPartProps) {
   );
 }
 
+/** A style of the page that the framework's types don't know. */
+const BEFORE_SCREENS = { order: -1 } as ViewStyle;
+
 const styles = StyleSheet.create({
-  rail: { height: '100%', paddingHorizontal: spacing.smd, borderRightWidth: StyleSheet.hairlineWidth },
+  rail: {
+    ...BEFORE_SCREENS,
+    height: '100%',
+    paddingHorizontal: spacing.smd,
+    borderRightWidth: StyleSheet.hairlineWidth,
+  },
   brand: {
     flexDirection: 'row',
     alignItems: 'center',

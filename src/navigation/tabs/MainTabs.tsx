@@ -77,7 +77,9 @@ function useScreenOptions(): BottomTabNavigationOptions {
   return useMemo(() => {
     const chrome = colors[scheme];
     const common = { headerShown: false, sceneStyle: { backgroundColor: background } };
-    if (isDesktop) return { ...common, tabBarPosition: 'left' };
+    // Behind the screens in the page, as the bar below them: a window that crosses the breakpoint would move the screens
+    // otherwise, and with that lose their scroll positions and the focus. The rail puts itself at the left.
+    if (isDesktop) return { ...common, tabBarPosition: 'right' };
     return {
       ...common,
       tabBarActiveTintColor: chrome.primaryTextStrong,
