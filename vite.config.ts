@@ -3,6 +3,8 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { publicRootCertificates } from './scripts/publicRootCertificates.mjs';
 
+type Settings = typeof import('./settings.json');
+
 /** The maker's file store and website, which the document screens show. */
 const FRAMED_DOCUMENTS = ['privacyPolicyUrl', 'termsUrl'] as const;
 /** Where a page of the development server reaches the host. */
@@ -44,13 +46,15 @@ export default defineConfig({
 /** Fills in the two web origins that the page may show in a frame. */
 function interfacePage(): Plugin {
   let isServed = false;
+  let overrides = '{}';
   return {
     name: 'interface-page',
     configResolved(config) {
       isServed = config.command === 'serve';
+      overrides = config.define?.__SETTINGS_OVERRIDES__ ?? overrides;
     },
     transformIndexHtml(html) {
-      const page = html.replace('%FRAME_SOURCES%', frameSources());
+      const page = html.replace('%FRAME_SOURCES%', frameSources(JSON.parse(overrides)));
       if (!isServed) return page;
       // The development server puts scripts of its own into the page.
       return page
@@ -60,12 +64,7 @@ function interfacePage(): Plugin {
   };
 }
 
-function frameSources(): string {
-  const overrides = process.env.VIMA_SETTINGS ? readJson(process.env.VIMA_SETTINGS) : {};
-  const settings = { ...readJson('settings.json'), ...overrides };
+function frameSources(overrides: Partial<Settings>): string {
+  const settings: Settings = { ...JSON.parse(readFileSync('settings.json', 'utf8')), ...overrides };
   return [...new Set(FRAMED_DOCUMENTS.map((name) => new URL(settings[name]).origin))].join(' ');
-}
-
-function readJson(file: string): typeof import('./settings.json') {
-  return JSON.parse(readFileSync(file, 'utf8'));
 }

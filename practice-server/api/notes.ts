@@ -24,11 +24,20 @@ export function addNoteRoutes(app: PracticeApp, world: PracticeWorld): void {
       );
     if (!note) return c.body(null, 204);
     const provider = organisation.find('contact', session.values.kvt_encounterpractitioner_id);
-    const document = html`<h1>${serviceOf(organisation, session)?.values.msemr_name}</h1>
-      <p>Learner: ${learnerOf(organisation, session)?.values.fullname}</p>
-      <p>Provider: ${provider?.values.fullname}</p>
-      <p>Date: ${new Date(String(session.values.kvt_periodstart)).toLocaleString('en-US')}</p>
-      <p>${note.values.kvtemr_valuetext}</p>`;
+    const start = new Date(String(session.values.kvt_periodstart));
+    const document = html`<!doctype html><html lang="en"><head><title>Session note</title><style>
+      body { font: 14px/1.5 Arial, sans-serif; color: #222; } h1 { font-size: 20px; } td { padding: 0; }
+      </style></head><body>
+      <h1>${serviceOf(organisation, session)?.values.msemr_name}</h1>
+      <table class="details"><tbody><tr>
+        <td><div><b>Learner</b></div><div><b>Provider</b></div><div><b>Date</b></div></td>
+        <td>
+          <div>${learnerOf(organisation, session)?.values.fullname}</div>
+          <div>${provider?.values.fullname}</div>
+          <div>${start.toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}</div>
+        </td>
+      </tr></tbody></table>
+      <p>${note.values.kvtemr_valuetext}</p></body></html>`;
     return c.json({ html: String(await document) });
   });
 

@@ -1,13 +1,14 @@
 // Reports that the record service renders, and the small answers that belong to no other family:
-// version gate, health, row counts, addresses of a position.
+// version gate, legal documents, health, row counts, addresses of a position.
 
 import type { PracticeWorld } from '../PracticeWorld';
 import { PULLED_TABLES } from '../store/tables';
 import type { PracticeApp } from './PracticeApi';
 import { bearerOf, jsonBody, recordOrganisation } from './PracticeApi';
-import { onePagePdf, wordDocument } from './sampleDocuments';
+import { onePagePdf, textPage, wordDocument } from './sampleDocuments';
 
 const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+const LEGAL_DOCUMENTS = { 'privacy-policy': 'Privacy Policy', terms: 'Terms and Conditions' };
 const NO_DATA = 'There is no data for this learner in the selected date range.';
 
 export function addReportRoutes(app: PracticeApp, world: PracticeWorld): void {
@@ -41,6 +42,9 @@ export function addGeneralRoutes(app: PracticeApp, world: PracticeWorld): void {
   for (const base of ['', '/record/:org']) {
     app.get(`${base}/api/version/blacklist`, (c) => c.json([]));
     app.get(`${base}/api/variables/vima30_minimum_version`, (c) => c.json(''));
+  }
+  for (const [name, title] of Object.entries(LEGAL_DOCUMENTS)) {
+    app.get(`/legal/${name}`, (c) => c.html(textPage(title, 'The text of a real environment stands here.')));
   }
   app.get('/api/health', (c) => c.json({ status: 'healthy' }));
 

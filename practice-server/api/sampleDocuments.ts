@@ -1,6 +1,7 @@
 // The smallest documents that viewers open without complaint.
 
 import { crc32 } from 'node:zlib';
+import { html } from 'hono/html';
 
 export function onePagePdf(title: string): Uint8Array<ArrayBuffer> {
   const text = `BT /F1 24 Tf 72 720 Td (${title.replace(/[\\()]/g, '')}) Tj ET`;
@@ -21,6 +22,17 @@ export function onePagePdf(title: string): Uint8Array<ArrayBuffer> {
   const trailer = `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${content.length}\n%%EOF\n`;
   return new TextEncoder().encode(content + table + trailer);
 }
+
+export const textPage = (title: string, text: string) => html`<!doctype html>
+  <html lang="en">
+    <head>
+      <title>${title}</title>
+      <style>
+        body { margin: 32px; font: 15px/1.5 system-ui, sans-serif; }
+      </style>
+    </head>
+    <body><h1>${title}</h1><p>${text}</p></body>
+  </html>`;
 
 const XML = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
