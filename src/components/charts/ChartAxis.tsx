@@ -47,7 +47,11 @@ export const ChartAxis = memo(
           )}
           {masteryPercent === null ? null : (
             <Text
-              style={[styles.tick, styles.mastery, { color: palette.success, top: labelTop(masteryPercent) }]}
+              style={[
+                styles.tick,
+                styles.mastery,
+                { color: palette.successTextOnTint, top: labelTop(masteryPercent) },
+              ]}
             >
               {masteryPercent}%
             </Text>

@@ -29,7 +29,7 @@ export function MasteryLegend({ masteryPercent, isChained, palette }: MasteryLeg
       style={styles.row}
     >
       <View style={[styles.swatch, { backgroundColor: palette.success }]} />
-      <Text style={[styles.mastery, { color: palette.success }]}>
+      <Text style={[styles.mastery, { color: palette.successTextOnTint }]}>
         {`Mastery criterion (${masteryPercent}%)${suffix}`}
       </Text>
     </View>

@@ -70,7 +70,7 @@ function NewestStepLegend({ palette }: { readonly palette: ThemePalette }) {
 function StepChips(props: TaskAnalysisGraphControlsProps) {
   const { stepSeries, hiddenSteps, toggleStep, mostMissedIds, showOnly, palette } = props;
   const chipStyle = [styles.chip, { borderColor: palette.separator }];
-  const chipTextStyle = [styles.chipText, { color: palette.primary }];
+  const chipTextStyle = [styles.chipText, { color: palette.primaryTextStrong }];
   return (
     <>
       <View style={styles.chips}>

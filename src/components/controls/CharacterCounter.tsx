@@ -1,6 +1,7 @@
 import type { StyleProp, TextStyle } from 'react-native';
 import { Text } from 'react-native';
-import { lightTheme, typography } from '../theme/themeTokens';
+import { usePalette } from '../hooks/usePalette';
+import { typography } from '../theme/themeTokens';
 
 export interface CharacterCounterProps {
   readonly length: number;
@@ -9,6 +10,7 @@ export interface CharacterCounterProps {
 }
 
 export function CharacterCounter({ length, maxLength, style }: CharacterCounterProps) {
-  const color = length >= maxLength ? lightTheme.error : lightTheme.textTertiary;
+  const { errorTextStrong, textTertiaryStronger } = usePalette();
+  const color = length >= maxLength ? errorTextStrong : textTertiaryStronger;
   return <Text style={[typography.caption1, { color }, style]}>{`${length}/${maxLength}`}</Text>;
 }

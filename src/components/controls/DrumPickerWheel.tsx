@@ -48,7 +48,7 @@ export const DrumPickerWheel = memo(function DrumPickerWheel(props: DrumPickerWh
               style={
                 index === currentIndex
                   ? [styles.currentLabel, { color: theme.text }]
-                  : [styles.label, { color: theme.textTertiary }]
+                  : [styles.label, { color: theme.textTertiaryStronger }]
               }
             >
               {option.label}

@@ -36,7 +36,9 @@ export function DurationWheel(props: DurationWheelProps) {
     <View style={styles.columns}>
       {columns.map(({ name, value, options, onChange }, index) => (
         <View key={name} style={styles.column}>
-          <Text style={[typography.caption1, { color: theme.textTertiary }]}>{columnLabels[index]}</Text>
+          <Text style={[typography.caption1, { color: theme.textTertiaryStronger }]}>
+            {columnLabels[index]}
+          </Text>
           <DrumPicker
             options={options}
             selectedValue={value}

@@ -111,7 +111,7 @@ function AddInput(props: AddInputProps) {
           blurOnSubmit
           onSubmitEditing={submit}
           placeholder={placeholder}
-          placeholderTextColor={palette.textTertiary}
+          placeholderTextColor={palette.textTertiaryStronger}
           returnKeyType="done"
           maxLength={maxLength}
           textAlignVertical="top"

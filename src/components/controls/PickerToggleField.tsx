@@ -51,7 +51,10 @@ function TapRow(props: PickerToggleFieldProps) {
       >
         <Text style={[styles.label, { color: props.labelColor ?? theme.textSecondary }]}>{label}</Text>
         <View style={styles.value}>
-          <Text numberOfLines={2} style={[styles.valueText, { color }]}>
+          <Text
+            numberOfLines={2}
+            style={[styles.valueText, { color: disabled ? color : theme.primaryTextStrong }]}
+          >
             {props.displayValue}
           </Text>
           <View>

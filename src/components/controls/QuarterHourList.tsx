@@ -47,7 +47,7 @@ export function QuarterHourList({ value, onPick }: QuarterHourListProps) {
             <Text
               style={
                 selected
-                  ? [styles.selectedLabel, { color: palette.primary }]
+                  ? [styles.selectedLabel, { color: palette.primaryTextStrong }]
                   : [styles.label, { color: palette.text }]
               }
             >

@@ -65,7 +65,10 @@ function StepRow({ label, state }: Step) {
       <Text
         testID={`series-step-${state}`}
         aria-live={state === 'active' ? 'polite' : undefined}
-        style={[typography.body, { color: state === 'pending' ? lightTheme.textTertiary : lightTheme.text }]}
+        style={[
+          typography.body,
+          { color: state === 'pending' ? lightTheme.textTertiaryStronger : lightTheme.text },
+        ]}
       >
         {label}
       </Text>

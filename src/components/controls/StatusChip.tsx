@@ -1,5 +1,8 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
+import { useChromeScheme } from '../../stores/useAppearanceStore';
+import { readableStatusColor } from '../icons/sessionStatusDisplay';
+import { colors } from '../theme/themeTokens';
 import { Spinner } from './Spinner';
 
 export interface StatusChipProps {
@@ -24,6 +27,8 @@ export function StatusChip({
   busy = false,
   style,
 }: StatusChipProps) {
+  // Chips stand in the desktop page toolbar.
+  const color = readableStatusColor(accent, colors[useChromeScheme()]);
   return (
     <View
       role="img"
@@ -35,7 +40,7 @@ export function StatusChip({
       ) : (
         <View style={[styles.dot, { backgroundColor: accent }]} />
       )}
-      <Text numberOfLines={1} style={[styles.label, small && styles.smallLabel, { color: accent }]}>
+      <Text numberOfLines={1} style={[styles.label, small && styles.smallLabel, { color }]}>
         {label}
       </Text>
     </View>

@@ -34,7 +34,7 @@ export function TimeFieldRow(props: TimeFieldRowProps) {
     ? palette.statusIncomplete
     : props.enabled
       ? palette.textSecondary
-      : palette.textTertiary;
+      : palette.textTertiaryStronger;
   const Row = isDesktop ? TypedTimeRow : TapTimeRow;
   return <Row {...props} isDesktop={isDesktop} palette={palette} labelColor={labelColor} />;
 }
@@ -73,7 +73,7 @@ function TypedTimeRow(props: TimeRowProps) {
           onBlur={onBlur}
           editable={enabled}
           placeholder={enabled ? 'h:mm AM' : NO_TIME}
-          placeholderTextColor={palette.textTertiary}
+          placeholderTextColor={palette.textTertiaryStronger}
           accessibilityLabel={`${label} input`}
           accessibilityHint={TYPING_HINT}
           style={[styles.input, { color: enabled ? palette.text : palette.textTertiary }]}
@@ -111,7 +111,9 @@ function TapTimeRow({ label, time, enabled, onOpenPicker, palette, labelColor }:
     >
       <Text style={[styles.label, { color: labelColor }]}>{label}</Text>
       <View style={styles.value}>
-        <Text style={[typography.body, { color: enabled ? palette.primary : palette.textTertiary }]}>
+        <Text
+          style={[typography.body, { color: enabled ? palette.primaryTextStrong : palette.textTertiary }]}
+        >
           {shown}
         </Text>
         <Icon name="time-outline" size={20} color={enabled ? palette.primary : palette.textTertiary} />

@@ -132,11 +132,13 @@ function ValueBox(props: TypedPickerRowProps & { readonly entry: TypedEntry }) {
         accessibilityLabel={`${label}, editable value`}
         style={[
           styles.input,
-          { color: theme.listChevron, textAlign: typedSuffix ? 'right' : 'center' },
+          { color: theme.primaryTextStrong, textAlign: typedSuffix ? 'right' : 'center' },
           showsSuffix && styles.inputBeforeSuffix,
         ]}
       />
-      {showsSuffix ? <Text style={[styles.suffix, { color: theme.listChevron }]}>{typedSuffix}</Text> : null}
+      {showsSuffix ? (
+        <Text style={[styles.suffix, { color: theme.primaryTextStrong }]}>{typedSuffix}</Text>
+      ) : null}
       <View style={[styles.divider, { backgroundColor: theme.separator }]} />
       <Touchable
         accessibilityRole="button"

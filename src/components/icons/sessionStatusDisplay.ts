@@ -1,7 +1,7 @@
 // How the status of a session looks: label, glyph, colour and badge. Colours of the status itself are the same in both
 // schemes; a badge has a pair for each.
 import type { SessionStatus } from '../../services/session/status/sessionStatusTypes';
-import { lightTheme, type ThemeColorKey } from '../theme/themeTokens';
+import { colors, lightTheme, type ThemeColorKey, type ThemePalette } from '../theme/themeTokens';
 
 interface BadgeColors {
   readonly background: string;
@@ -101,5 +101,11 @@ export const getSessionStatusIcon = (status: string): string => lookOf(status)?.
 
 export const getSessionStatusColor = (status: string): string =>
   lightTheme[lookOf(status)?.color ?? 'statusCanceled'];
+
+const TONES = new Map(statuses.map(([, { color, badge }]) => [lightTheme[color], badge]));
+
+/** The tone of a status colour in which texts can be read, on the palette's surfaces and on a soft tint of the colour. */
+export const readableStatusColor = (color: string, palette: ThemePalette): string =>
+  TONES.get(color)?.[palette === colors.dark ? 'dark' : 'light'].text ?? color;
 
 export const getSessionStatusOpacity = (status: string): number => lookOf(status)?.opacity ?? 1;

@@ -99,7 +99,7 @@ function RowContent(props: ListRowProps) {
       </View>
       {trailing ??
         (value ? (
-          <Text numberOfLines={1} style={[styles.value, { color: theme.textTertiary }]}>
+          <Text numberOfLines={1} style={[styles.value, { color: theme.textTertiaryStronger }]}>
             {value}
           </Text>
         ) : null)}

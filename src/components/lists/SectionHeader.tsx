@@ -44,7 +44,9 @@ export function SectionHeader(props: SectionHeaderProps) {
           onPress={onActionPress}
           style={styles.action}
         >
-          <Text style={[typography.body, { color: accentColor ?? palette.primary }]}>{actionLabel}</Text>
+          <Text style={[typography.body, { color: accentColor ?? palette.primaryTextStrong }]}>
+            {actionLabel}
+          </Text>
           <ListChevron color={accentColor} />
         </Touchable>
       ) : null}

@@ -125,10 +125,12 @@ export type ThemeColorKey = keyof ThemePalette;
 
 const dark: ThemePalette = {
   primary: BLUE,
-  primaryTextStrong: BLUE,
+  // Readable on tinted fills too.
+  primaryTextStrong: '#3A9FFF',
   primaryDark: '#0062CC',
   primaryLight: '#3A9FFF',
-  primaryFillStrong: BLUE,
+  // White text stands on it.
+  primaryFillStrong: light.primaryFillStrong,
   accent: '#8B7FE9',
   secondary: '#5E5CE6',
   brandGradientStart: BLUE,

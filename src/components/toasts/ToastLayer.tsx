@@ -99,5 +99,5 @@ const styles = StyleSheet.create({
     boxShadow: '0px 4px 16px rgba(0, 0, 0, 0.16)',
   },
   message: { ...typography.headline, color: lightTheme.text, flexShrink: 1 },
-  action: { ...typography.headline, fontWeight: '700', color: lightTheme.primary },
+  action: { ...typography.headline, fontWeight: '700', color: lightTheme.primaryTextStrong },
 });

@@ -1,6 +1,6 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { colors } from '../../components/theme/themeTokens';
+import { colors, lightTheme } from '../../components/theme/themeTokens';
 import { useChromeScheme } from '../../stores/useAppearanceStore';
 
 export interface CountBadgeProps {
@@ -9,6 +9,9 @@ export interface CountBadgeProps {
   readonly style?: StyleProp<ViewStyle>;
 }
 
+/** The dark palette's red is too light under white digits. */
+const FILL = lightTheme.errorTextStrong;
+
 /** The count pinned to the top right corner of a tab's icon. */
 export function CountBadge({ count, accessibilityLabel, style }: CountBadgeProps) {
   const palette = colors[useChromeScheme()];
@@ -16,11 +19,7 @@ export function CountBadge({ count, accessibilityLabel, style }: CountBadgeProps
     <View
       role="img"
       accessibilityLabel={accessibilityLabel}
-      style={[
-        styles.badge,
-        { backgroundColor: palette.errorTextStrong, borderColor: palette.tabBarBackground },
-        style,
-      ]}
+      style={[styles.badge, { backgroundColor: FILL, borderColor: palette.tabBarBackground }, style]}
     >
       <Text numberOfLines={1} allowFontScaling={false} style={styles.digits}>
         {count > 99 ? '99+' : count}

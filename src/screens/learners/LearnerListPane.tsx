@@ -38,6 +38,7 @@ export function LearnerListPane(props: LearnerListPaneProps) {
   return (
     <View
       testID="learner-list-pane"
+      aria-disabled={isDisabled}
       style={[
         styles.pane,
         { backgroundColor: palette.surface, borderRightColor: palette.separator },

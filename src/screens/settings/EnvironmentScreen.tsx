@@ -83,7 +83,9 @@ function EnvironmentRow({ choice, description, isActive }: EnvironmentRowProps) 
       accessibilityHint={isActive ? 'Currently selected' : 'Double tap to switch environment'}
       accessibilityState={{ selected: isActive, disabled: IS_BREVAN_API_BASE_URL_FROM_ENV }}
       disabled={IS_BREVAN_API_BASE_URL_FROM_ENV}
-      trailing={isActive ? <Text style={[typography.headline, { color: palette.primary }]}>✓</Text> : null}
+      trailing={
+        isActive ? <Text style={[typography.headline, { color: palette.primaryTextStrong }]}>✓</Text> : null
+      }
       onPress={() => {
         if (!isActive) askToSwitch(choice);
       }}

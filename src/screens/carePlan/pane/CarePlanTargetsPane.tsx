@@ -46,6 +46,7 @@ export function CarePlanTargetsPane(props: CarePlanTargetsPaneProps) {
   return (
     <View
       testID="care-plan-targets-pane"
+      aria-disabled={isDisabled}
       style={[
         styles.pane,
         { backgroundColor: palette.surface, borderRightColor: palette.separator },

@@ -46,7 +46,7 @@ export function Figure({ text, unit, isLight = false }: FigureProps) {
       <Text
         style={[
           styles.number,
-          { color: isLight ? palette.textTertiary : palette.text },
+          { color: isLight ? palette.textTertiaryStronger : palette.text },
           isLight && styles.light,
         ]}
       >

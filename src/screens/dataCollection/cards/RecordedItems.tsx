@@ -47,7 +47,13 @@ const RecordedRow = memo(function RecordedRow({ label, value, isBold, isDimmed }
   const weight = isBold && styles.bold;
   return (
     <View style={[styles.row, { borderBottomColor: palette.separatorLight }]}>
-      <Text style={[typography.subhead, weight, { color: isDimmed ? palette.textTertiary : palette.text }]}>
+      <Text
+        style={[
+          typography.subhead,
+          weight,
+          { color: isDimmed ? palette.textTertiaryStronger : palette.text },
+        ]}
+      >
         {label}
       </Text>
       <Text style={[typography.subhead, weight, { color: palette.textSecondary }]}>{value}</Text>

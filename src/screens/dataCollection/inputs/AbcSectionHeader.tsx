@@ -29,7 +29,12 @@ export function AbcSectionHeader(props: AbcSectionHeaderProps) {
         {badge ? <LetterBadge letter={badge} theme={theme} color={badgeColor} /> : null}
         <Text style={[styles.title, { color: theme.text }]}>{title}</Text>
         {tag ? (
-          <Text style={[styles.tag, { color: tagTone === 'required' ? theme.warning : theme.textTertiary }]}>
+          <Text
+            style={[
+              styles.tag,
+              { color: tagTone === 'required' ? theme.warningTextOnTint : theme.textTertiaryStronger },
+            ]}
+          >
             {tag}
           </Text>
         ) : null}

@@ -85,7 +85,7 @@ function ButtonField(props: SessionDateFieldProps & { readonly pattern: string }
 const pickerLabel = (label: string): string => `Select ${label.toLowerCase()}`;
 
 const valueStyle = ({ theme, boldValue = false }: SessionDateFieldProps) => ({
-  color: theme.primary,
+  color: theme.primaryTextStrong,
   fontWeight: boldValue ? ('600' as const) : ('400' as const),
 });
 

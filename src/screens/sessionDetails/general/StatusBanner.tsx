@@ -6,8 +6,9 @@ import {
   getSessionStatusColor,
   getSessionStatusIcon,
   getSessionStatusOpacity,
+  readableStatusColor,
 } from '../../../components/icons/sessionStatusDisplay';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
 import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
 
 export interface StatusBannerProps {
@@ -20,7 +21,8 @@ export interface StatusBannerProps {
 const ON_COLOR = '#FFFFFF';
 
 export function StatusBanner({ status, text, isBusy }: StatusBannerProps) {
-  const look = { backgroundColor: getSessionStatusColor(status), opacity: getSessionStatusOpacity(status) };
+  const backgroundColor = readableStatusColor(getSessionStatusColor(status), lightTheme);
+  const look = { backgroundColor, opacity: getSessionStatusOpacity(status) };
   return (
     <View style={[styles.banner, look]}>
       {isBusy ? (

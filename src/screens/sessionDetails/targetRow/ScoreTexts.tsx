@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import type { TextStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { readableStatusColor } from '../../../components/icons/sessionStatusDisplay';
 import { type ThemePalette, typography } from '../../../components/theme/themeTokens';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import type { MeasureDetail } from '../../../shared/scores';
@@ -20,7 +21,7 @@ const SCORED_MEASURES: readonly MeasureDetail[] = [
 export function scoreTextStyle(target: TargetListItem, palette: ThemePalette): TextStyle {
   if (!SCORED_MEASURES.includes(target.formOfMeasureDetail)) return valueStyle(palette);
   const color = meetsMinimumTrials(target) ? palette.statusSubmitted : palette.statusIncomplete;
-  return { ...typography.headline, color };
+  return { ...typography.headline, color: readableStatusColor(color, palette) };
 }
 
 const valueStyle = (palette: ThemePalette): TextStyle => ({ ...typography.callout, color: palette.text });

@@ -17,8 +17,8 @@ export interface AgendaDayCellProps {
   readonly onPress: (date: Date) => void;
 }
 
-/** By distance; those further away have the last one. */
-const OPACITIES = [1, 1, 0.55, 0.25, 0.1];
+/** By distance; those further away have the last one. The four nearest are in sight and can be read. */
+const OPACITIES = [1, 1, 0.9, 0.8, 0.1];
 
 export const AgendaDayCell = memo(function AgendaDayCell(props: AgendaDayCellProps) {
   const { index, left, width, isSelected, distance, onPress } = props;

@@ -167,7 +167,7 @@ const styles = StyleSheet.create({
     lineHeight: 12,
     fontWeight: '600',
     letterSpacing: 0.8,
-    color: lightTheme.textTertiaryStrong,
+    color: lightTheme.textTertiaryStronger,
     pointerEvents: 'none',
   },
   edge: {

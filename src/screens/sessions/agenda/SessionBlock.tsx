@@ -6,6 +6,7 @@ import { useFontScale } from '../../../components/hooks/layoutHooks';
 import {
   getSessionStatusColor,
   getSessionStatusOpacity,
+  readableStatusColor,
 } from '../../../components/icons/sessionStatusDisplay';
 import { SessionStatusIcon } from '../../../components/icons/statusIcons';
 import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
@@ -69,7 +70,7 @@ export const SessionBlock = memo(function SessionBlock(props: SessionBlockProps)
             <Text
               numberOfLines={1}
               maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
-              style={[typography.caption2, styles.beside, { color }]}
+              style={[typography.caption2, styles.beside, { color: readableStatusColor(color, lightTheme) }]}
             >
               {time}
             </Text>

@@ -170,7 +170,7 @@ const styles = StyleSheet.create({
     textAlign: 'right',
     fontSize: 10,
     lineHeight: 14,
-    color: lightTheme.textTertiaryStrong,
+    color: lightTheme.textTertiaryStronger,
     backgroundColor: lightTheme.background,
   },
 });

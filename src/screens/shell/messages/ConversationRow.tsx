@@ -37,7 +37,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
           <Text numberOfLines={1} style={[typography.headline, styles.grow, { color: palette.text }]}>
             {learnerName}
           </Text>
-          <Text style={[typography.caption1, { color: palette.textTertiaryStrong }]}>
+          <Text style={[typography.caption1, { color: palette.textTertiaryStronger }]}>
             {conversationTimeLabel(conversation)}
           </Text>
         </View>

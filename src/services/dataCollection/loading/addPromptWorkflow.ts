@@ -50,7 +50,7 @@ const log = logger.child('DataCollectionStore');
 
 const LEVEL_COLORS = {
   independent: { backgroundColor: '#3863B9', foregroundColor: '#FFFFFF' },
-  no: { backgroundColor: '#CAE8F9', foregroundColor: '#0098DC' },
+  no: { backgroundColor: '#CAE8F9', foregroundColor: '#006D9E' },
   other: { backgroundColor: '#0098DC', foregroundColor: '#FFFFFF' },
 } as const;
 
