@@ -67,6 +67,7 @@ export function ScreenHeader(props: ScreenHeaderProps) {
             style={[
               styles.subtitle,
               (largeTitle || props.titleLeft) && styles.leftSubtitle,
+              props.titleLeft && (props.onBack || props.leadingAction) && styles.indentedSubtitle,
               { color: palette.textSecondary },
             ]}
           >
@@ -188,6 +189,7 @@ const styles = StyleSheet.create({
   subtitle: { ...typography.footnote, textAlign: 'center', marginTop: -8, marginBottom: 4 },
   // Under a title at the left it would overlap it, or seem to belong to nothing.
   leftSubtitle: { textAlign: 'left', marginTop: 0 },
+  indentedSubtitle: { marginLeft: MIN_SIDE_WIDTH },
   back: { flexDirection: 'row', alignItems: 'center', marginLeft: -4 },
   backLabel: { ...typography.callout, fontWeight: '400' },
 });

@@ -144,5 +144,5 @@ function Targets(props: TargetChoiceProps & { readonly isEditor: boolean }) {
 const styles = StyleSheet.create({
   goal: { gap: 2, paddingHorizontal: spacing.md, paddingTop: spacing.smd },
   goalName: { ...typography.title3, fontWeight: '700' },
-  footer: { position: 'absolute', left: spacing.md, right: spacing.md, bottom: spacing.sm },
+  footer: { position: 'absolute', left: spacing.md, right: spacing.md, bottom: spacing.md },
 });

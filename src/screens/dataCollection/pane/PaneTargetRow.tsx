@@ -49,6 +49,11 @@ export const PaneTargetRow = memo(function PaneTargetRow(props: PaneTargetRowPro
         <Text numberOfLines={2} style={[styles.name, { color: palette.text }, isSelected && styles.selected]}>
           {target.name}
         </Text>
+        {target.type === 'behavior' && target.goalName ? (
+          <Text numberOfLines={1} style={[typography.caption2, { color: palette.textTertiaryStronger }]}>
+            {target.goalName}
+          </Text>
+        ) : null}
         {note ? (
           <TargetCommentIndicator
             state={note}

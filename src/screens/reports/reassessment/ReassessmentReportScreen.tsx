@@ -9,7 +9,6 @@ import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
-import { ListChevron } from '../../../components/lists/ListChevron';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
 import { borderRadius, commonStyles, spacing, typography } from '../../../components/theme/themeTokens';
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayout } from '../../../config/constants';
@@ -127,12 +126,9 @@ function ReportDayRows({ days, onChange }: ReportDayRowsProps) {
     <ThemedListRow
       label={label}
       trailing={
-        <View style={styles.day}>
-          <Text style={[typography.body, { color: palette.primaryTextStrong }]}>
-            {format(days[field], DATE_FORMAT)}
-          </Text>
-          <ListChevron />
-        </View>
+        <Text style={[typography.body, { color: palette.primaryTextStrong }]}>
+          {format(days[field], DATE_FORMAT)}
+        </Text>
       }
       accessibilityLabel={`${field === 'start' ? 'Start' : 'End'} date: ${format(days[field], DATE_FORMAT)}`}
       accessibilityHint={`Opens date picker for report ${field} date`}
@@ -194,7 +190,6 @@ const styles = StyleSheet.create({
     borderRadius: borderRadius.md,
   },
   explanation: { ...typography.subhead, textAlign: 'center' },
-  day: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   offline: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -126,6 +126,7 @@ const styles = StyleSheet.create({
     minWidth: 64,
     minHeight: 44,
     marginLeft: 'auto',
+    marginRight: spacing.sm,
     alignItems: 'flex-end',
     justifyContent: 'center',
   },

@@ -79,7 +79,8 @@ export interface SessionListHandle {
   readonly selectedGridDay: string | null;
 }
 
-const BUTTON_BOTTOM = 16;
+/** Clear of the feedback button, which stands half on the tab bar. */
+const BUTTON_BOTTOM = 24;
 const BUTTON_BOTTOM_ABOVE_BANNER = 64;
 
 export function SessionListView(props: SessionListViewProps) {

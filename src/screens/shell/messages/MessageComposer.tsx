@@ -8,6 +8,7 @@ import type {
 import { StyleSheet, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Touchable } from '../../../components/controls/Touchable';
+import { useIsDesktop } from '../../../components/hooks/layoutHooks';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../components/theme/themeTokens';
@@ -22,6 +23,9 @@ export interface MessageComposerProps {
   readonly onShare: () => void;
 }
 
+/** On narrow windows the feedback button stands half on the tab bar below. */
+const FEEDBACK_BUTTON_ROOM = 20;
+
 export function MessageComposer({ conversationId, channel, onSend, onShare }: MessageComposerProps) {
   const draft = useMessagesStore((state) => state.drafts[conversationId] ?? '');
   const setDraft = (text: string) => useMessagesStore.getState().setDraft(conversationId, text);
@@ -34,6 +38,7 @@ export function MessageComposer({ conversationId, channel, onSend, onShare }: Me
     ref: field,
     style: [styles.input, { color: palette.text }],
   });
+  const isDesktop = useIsDesktop();
   const canSend = draft.trim() !== '';
 
   const send = () => {
@@ -53,7 +58,7 @@ export function MessageComposer({ conversationId, channel, onSend, onShare }: Me
       style={[
         styles.bar,
         {
-          paddingBottom: spacing.sm + bottom,
+          paddingBottom: (isDesktop ? spacing.sm : FEEDBACK_BUTTON_ROOM) + bottom,
           backgroundColor: palette.tabBarBackground,
           borderTopColor: palette.separator,
         },
