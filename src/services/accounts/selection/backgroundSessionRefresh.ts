@@ -1,4 +1,5 @@
 // After an account was opened from the device alone: fetches its owner's bearer, practitioner id and key, then syncs.
+import { isE2eOfflineAuth } from '../../../config/e2eMode';
 import { getAccountKey } from '../../../config/environments';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
 import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
@@ -79,6 +80,8 @@ async function refreshIdentityAndKey(selection: Selection): Promise<void> {
 
 /** The key that the stored database needs is never replaced by one that does not open it. */
 async function followServerKey(accountKey: string, serverKey: string): Promise<void> {
+  // There the database opens with the test mode's own key: the server's was not changed.
+  if (isE2eOfflineAuth()) return;
   const openKey = await databaseKeyService.getOpenKey().catch(() => null);
   if (openKey && openKey !== serverKey) {
     // The host's file keeps the key that it was made with; only an in-memory database is sealed afresh.

@@ -21,8 +21,8 @@ import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate'
 import { deviceHasAnyRecordedName } from '../../../services/accounts/signIn/deviceIdentities';
 import { startEnvInitialSync } from '../../../services/accounts/signIn/startEnvInitialSync';
 import {
-  loadHiddenAccounts,
-  loadStoredAccounts,
+  loadHiddenAccountsStrict,
+  loadStoredAccountsStrict,
   persistDiscoveredEnvs,
   persistHiddenAccounts,
   repopulateEnvPicker,
@@ -157,10 +157,12 @@ async function addAccounts(
   const accounts = new Map<AccountKey, DiscoveredAccount>();
   const put = (entry: DiscoveredAccount) => accounts.set(accountKeyOfEntry(entry), entry);
 
-  const hidden = await loadHiddenAccounts();
+  // A list that can't be read must not be replaced by what was found now.
+  const hidden = await loadHiddenAccountsStrict();
+  const stored = await loadStoredAccountsStrict();
   const isSigners = (entry: DiscoveredAccount) => entryOwnerEmail(entry) === normalizeEmail(signer);
   const returning = hidden.filter(isSigners);
-  for (const entry of await loadStoredAccounts()) put(entry);
+  for (const entry of stored) put(entry);
   for (const entry of returning) put(entry);
   for (const entry of discovered) put(entry);
   const merged = await reconcileLegacySessionAccounts([...accounts.values()].filter(isAdmitted));
@@ -170,7 +172,7 @@ async function addAccounts(
   await initialSyncService.adoptBareLegacyDbForDiscovered().catch((error: unknown) => {
     log.warn('discoverAndPresentEnvs: bare legacy adoption failed (continuing):', error);
   });
-  await persistDiscoveredEnvs(merged);
+  await persistDiscoveredEnvs(merged, stored);
   if (returning.length > 0) {
     await persistHiddenAccounts(hidden.filter((entry) => !isSigners(entry)));
     log.info(`discoverAndPresentEnvs: recovered ${returning.length} hidden account(s) for this identity`);
