@@ -57,8 +57,11 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
   const isChained = taskAnalysis?.isChained ?? false;
   const series = taskAnalysis?.series ?? [];
   const isBehindSteps = taskAnalysis !== null && !isChained && series.length > 0;
-  const measureViewport = ({ nativeEvent }: LayoutChangeEvent) =>
-    props.onMeasured(Math.max(Math.round(nativeEvent.layout.width), 1));
+  const measureViewport = ({ nativeEvent }: LayoutChangeEvent) => {
+    // Without a width while another screen covers this one: the view stays as it was.
+    const width = Math.round(nativeEvent.layout.width);
+    if (width > 0) props.onMeasured(width);
+  };
 
   const card = (
     <View style={chartCardStyle(palette, props.hideCardChrome)}>

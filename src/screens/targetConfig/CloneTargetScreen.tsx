@@ -3,6 +3,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useCallback, useState } from 'react';
 import { Alert, StyleSheet, View } from 'react-native';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
+import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
 import { useSingleFlight } from '../../components/hooks/useSingleFlight';
 import { GroupedList } from '../../components/lists/GroupedList';
@@ -34,6 +35,7 @@ function CloneForm({ sourceName }: { readonly sourceName: string }) {
   const { targetId, canEditCarePlan } = useRoute<RouteProp<StudentsParams, 'CloneTarget'>>().params;
   const navigation = useNavigation<CarePlanNavigation>();
   const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
   const [name, setName] = useState(sourceName);
   const [isSaving, setIsSaving] = useState(false);
   const once = useSingleFlight();
@@ -78,15 +80,17 @@ function CloneForm({ sourceName }: { readonly sourceName: string }) {
           },
         ]}
       />
-      <GroupedList>
-        <NameField
-          autoFocus
-          value={name}
-          savedName={sourceName}
-          onChange={setName}
-          onSubmit={() => void save()}
-        />
-      </GroupedList>
+      <View style={readableColumn}>
+        <GroupedList>
+          <NameField
+            autoFocus
+            value={name}
+            savedName={sourceName}
+            onChange={setName}
+            onSubmit={() => void save()}
+          />
+        </GroupedList>
+      </View>
     </View>
   );
 }

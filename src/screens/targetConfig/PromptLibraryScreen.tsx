@@ -1,7 +1,7 @@
 // Prompt levels to choose from: the organisation's and the clinician's own. Chosen ones are copied to the target.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { FlatList, StyleSheet, Text, View } from 'react-native';
+import { Alert, FlatList, StyleSheet, Text, View } from 'react-native';
 import { InlineAddRow } from '../../components/controls/InlineAddRow';
 import { SearchField } from '../../components/controls/SearchField';
 import { Spinner } from '../../components/controls/Spinner';
@@ -80,7 +80,9 @@ export function PromptLibraryScreen() {
               />
             )}
             ListEmptyComponent={
-              <Text style={[styles.empty, { color: palette.textSecondary }]}>No prompts match</Text>
+              <Text style={[styles.empty, { color: palette.textSecondary }]}>
+                {library.items.length > 0 ? 'No prompts match' : 'There are no prompts in the library yet.'}
+              </Text>
             }
             ListFooterComponent={
               userId ? (
@@ -118,10 +120,11 @@ function NewPromptRow({ userId, onAdded }: NewPromptRowProps) {
     const name = text?.trim();
     setText(null);
     if (!name) return;
-    insertPromptDefinition({ name, description: null, scoreAsCorrect: false }, userId).then(
-      onAdded,
-      (error) => log.error('Failed to add a prompt to the library', error),
-    );
+    const prompt = { name, description: null, scoreAsCorrect: false };
+    insertPromptDefinition(prompt, userId).then(onAdded, (error: unknown) => {
+      log.error('Failed to add a prompt to the library', error);
+      Alert.alert('Error', 'Could not add the prompt. Please try again.');
+    });
   };
   return (
     <View style={styles.add}>

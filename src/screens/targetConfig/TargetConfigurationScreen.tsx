@@ -5,6 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { SegmentedControl } from '../../components/controls/SegmentedControl';
 import { spacing } from '../../components/theme/themeTokens';
 import type { StudentsParams } from '../../navigation/routes';
+import { useAppColorScheme } from '../../stores/useAppearanceStore';
 import { ObjectiveFrame } from '../behaviors/ObjectiveFrame';
 import { LoadingScreen } from './LoadingScreen';
 import { ConfigurationTab } from './target/ConfigurationTab';
@@ -43,6 +44,7 @@ function LoadedScreen({ target, reload }: LoadedScreenProps) {
     patientId,
     canEditCarePlan = false,
   } = useRoute<RouteProp<StudentsParams, 'TargetConfiguration'>>().params;
+  const isDark = useAppColorScheme() === 'dark';
   const form = useTargetForm(target, canEditCarePlan, reload);
   const [tab, setTab] = useState<TargetTab>(
     STATUSES_WITHOUT_HISTORY.includes(form.savedStatus) ? 'configuration' : 'history',
@@ -56,7 +58,7 @@ function LoadedScreen({ target, reload }: LoadedScreenProps) {
     >
       <TargetHeader form={form} tab={tab} canEditCarePlan={canEditCarePlan} />
       <View style={styles.tabs}>
-        <SegmentedControl segments={TABS} value={tab} onChange={setTab} />
+        <SegmentedControl segments={TABS} value={tab} onChange={setTab} dark={isDark} />
       </View>
       {tab === 'history' ? (
         <HistoryTab form={form} reload={reload} canEditCarePlan={canEditCarePlan} />
@@ -68,5 +70,5 @@ function LoadedScreen({ target, reload }: LoadedScreenProps) {
 }
 
 const styles = StyleSheet.create({
-  tabs: { paddingHorizontal: spacing.md, paddingVertical: spacing.sm },
+  tabs: { paddingVertical: spacing.sm },
 });

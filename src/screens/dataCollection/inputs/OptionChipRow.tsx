@@ -8,7 +8,7 @@ export function OptionChipRow(props: OptionChoiceProps) {
   const { theme } = props;
   const chipStyle = (_option: ChoiceOption, isSelected: boolean): StyleProp<ViewStyle> => [
     styles.chip,
-    { backgroundColor: isSelected ? theme.primary : theme.controlFill },
+    { backgroundColor: isSelected ? theme.primaryFillStrong : theme.controlFill },
   ];
   return (
     <OptionChoices {...props} optionStyle={chipStyle}>

@@ -2,8 +2,10 @@
 import type { ReactNode } from 'react';
 import { NumberStepper } from '../../../components/controls/NumberStepper';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { LockIcon } from '../../../components/icons/LockIcon';
 import { fieldVisibilityOrDefault } from '../../../shared/measureFields';
 import { formOfMeasureLabel } from '../../../shared/measures';
+import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../behaviors/configuration/FormSection';
 import { DURATION_TYPE_OPTIONS } from '../../behaviors/configuration/MeasureSettings';
 import type { ExpandedField } from '../../behaviors/configuration/useExpandedField';
@@ -40,14 +42,25 @@ export function MeasureSection(props: MeasureSectionProps) {
   const stepper = { min: 1, max: MAX_TRIALS, nullDefault: 1, theme: palette, disabled: !isEditable };
   return (
     <FormSection title="OBSERVATIONS">
-      <OptionPickerField
-        {...field.of('measure')}
-        label="Form of Measure"
-        value={values.formOfMeasure}
-        options={options.formsOfMeasure.map(({ code }) => ({ label: formOfMeasureLabel(code), value: code }))}
-        onChange={(formOfMeasure) => onChange({ formOfMeasure })}
-        disabled={!isEditable || (hasData && values.formOfMeasure !== null)}
-      />
+      {hasData && values.formOfMeasure ? (
+        <ConfigurationRow
+          label="Form of Measure"
+          value={formOfMeasureLabel(values.formOfMeasure)}
+          trailingAccessory={<LockIcon size={14} />}
+        />
+      ) : (
+        <OptionPickerField
+          {...field.of('measure')}
+          label="Form of Measure"
+          value={values.formOfMeasure}
+          options={options.formsOfMeasure.map(({ code }) => ({
+            label: formOfMeasureLabel(code),
+            value: code,
+          }))}
+          onChange={(formOfMeasure) => onChange({ formOfMeasure })}
+          disabled={!isEditable}
+        />
+      )}
       {showDurationType ? (
         <OptionPickerField
           {...field.of('durationType')}

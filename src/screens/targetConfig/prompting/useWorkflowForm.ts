@@ -27,7 +27,8 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
   const [order, setOrder] = useState(NO_LEVELS);
   const [chosenLevelId, setChosenLevelId] = useState<string | null>(null);
 
-  const workflow = { ...withDefaults(saved.workflow), ...edits };
+  const initial = withDefaults(saved.workflow);
+  const workflow = { ...initial, ...edits };
   const savedOwn = saved.levels.filter((level) => isLive(level) && !level.isShared);
   const own = inOrder(
     savedOwn.filter(({ id }) => !removedIds.includes(id)),
@@ -42,7 +43,7 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
   const activeLevelId = chosenLevelId ?? saved.activeLevelId;
   const idsOf = (levels: readonly TargetPromptLevel[]) => levels.map(({ id }) => id).join();
   const isDirty =
-    JSON.stringify(workflow) !== JSON.stringify(saved.workflow) ||
+    JSON.stringify(workflow) !== JSON.stringify(initial) ||
     idsOf(own) !== idsOf(savedOwn) ||
     activeLevelId !== saved.activeLevelId;
   return {
@@ -51,7 +52,8 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     activeLevelId,
     missing,
     isDirty,
-    canSave: isDirty && missing.length === 0,
+    // A target without a workflow can take it as it is offered.
+    canSave: (isDirty || saved.workflow.fadingId === null) && missing.length === 0,
     change: (part: Partial<PromptingWorkflow>) => setEdits((current) => ({ ...current, ...part })),
     removeLevel: (id: string) => setRemovedIds((ids) => [...ids, id]),
     /** Positions among the target's own levels, as shown. */

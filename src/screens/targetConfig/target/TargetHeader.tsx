@@ -86,12 +86,7 @@ function DesktopHeader({ form, tab, canEditCarePlan }: TargetHeaderProps) {
           )
         }
       />
-      <BreadcrumbTitle
-        path={pathOf(form)}
-        title={saved.form.name}
-        theme={palette}
-        style={styles.breadcrumb}
-      />
+      <BreadcrumbTitle path={pathOf(form)} theme={palette} style={styles.breadcrumb} />
     </>
   );
 }

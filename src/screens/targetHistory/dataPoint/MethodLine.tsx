@@ -3,7 +3,9 @@ import { Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { typography } from '../../../components/theme/themeTokens';
 import { taTaughtSteps } from '../../../config/taskAnalysis';
-import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import type { DataPoint } from '../../../services/dataCollection/manualEntries/loadDataPoint';
+import type { TargetListItem, TaskAnalysisStep } from '../../../services/dataCollection/TargetListItem';
+import { isAnswered } from '../../../services/dataCollection/taskAnalysisSteps';
 import { logger } from '../../../services/logger/logger';
 import { type ChainingAt, loadChainingAt } from '../../../services/phaseProgression/taskAnalysisState';
 import { localDayStartDate } from '../../../shared/dates';
@@ -13,22 +15,24 @@ import { isBaselineTarget, isTaPrompting } from '../../dataCollection/taskAnalys
 interface MethodLineProps {
   readonly target: TargetListItem;
   /** Of stored data: what was taught then counts, not what is taught now. */
-  readonly date?: string | null;
+  readonly stored?: DataPoint;
 }
 
 const NOON_HOUR = 12;
 const log = logger.child('TaskAnalysisDataScreen');
 
 /** How a task analysis was taught and scored on a day. */
-export function MethodLine({ target, date }: MethodLineProps) {
+export function MethodLine({ target, stored }: MethodLineProps) {
   const palette = usePalette();
-  const then = useChainingOn(target.id, date);
+  const then = useChainingOn(target.id, stored?.sessionStart ?? stored?.date);
   const steps = target.taAllSteps ?? target.taskAnalysisSteps ?? [];
   const chaining = then?.chaining ?? target.taChaining;
   const taught =
     then && then.stepsTaught !== null
       ? taTaughtSteps(steps, chaining, then.stepsTaught)
-      : (target.taskAnalysisSteps ?? steps);
+      : stored
+        ? answeredSteps(stored, steps)
+        : (target.taskAnalysisSteps ?? steps);
   const idsOf = (listed: readonly { readonly id: string }[]) => listed.map(({ id }) => id);
   const line = taskAnalysisMethodLine(
     chaining,
@@ -40,6 +44,12 @@ export function MethodLine({ target, date }: MethodLineProps) {
   );
   return <Text style={[typography.subhead, { color: palette.textSecondary }]}>{line}</Text>;
 }
+
+/** Without a record of what was taught the answers tell. */
+const answeredSteps = ({ trials }: DataPoint, steps: readonly TaskAnalysisStep[]) =>
+  steps.filter(({ stepNumber }) =>
+    trials.some((trial) => trial.steps.some((step) => step.stepNumber === stepNumber && isAnswered(step))),
+  );
 
 function useChainingOn(targetId: string, date: string | null | undefined): ChainingAt | null {
   const [chaining, setChaining] = useState<ChainingAt | null>(null);

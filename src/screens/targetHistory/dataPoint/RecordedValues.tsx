@@ -50,7 +50,7 @@ function RecordedTrials({ target, dataPoint }: RecordedValuesProps) {
   const [expandedId, setExpandedId] = useState(dataPoint.trials[0]?.id);
   return (
     <View style={{ gap: spacing.smd, padding: spacing.md }}>
-      <MethodLine target={target} date={dataPoint.sessionStart ?? dataPoint.date} />
+      <MethodLine target={target} stored={dataPoint} />
       {dataPoint.trials.map((trial) => (
         <TaskAnalysisTrialCard
           key={trial.id}

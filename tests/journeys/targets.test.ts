@@ -1,0 +1,70 @@
+// A supervisor's work on one target of a learner: its data by hand, its configuration, and what it says of its history.
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { expectAccessible, signInWithPin } from '../support/practiceUser';
+
+let server: PracticeServer;
+let app: DesktopApp;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
+  app = await launchDesktopApp({ practiceServer: server });
+  page = app.page;
+  await signInWithPin(app, 'Sam Reyes');
+  await page.getByTestId('tab-learners').click();
+  await page.getByText('Mia Stone').first().click();
+});
+afterAll(async () => {
+  await app.close();
+  expect(server.control.problems()).toEqual([]);
+  await server.stop();
+});
+
+const press = (name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).first().click();
+const serverHas = (table: string, text: string) =>
+  server.control.rows('north', table).some((row) => JSON.stringify(row).includes(text));
+
+test('data of a day at school are entered by hand, and stand in the history', async () => {
+  await press('Target: Names colors');
+  await expectAccessible(page);
+  await press('Add data');
+  await press('Add a trial with Yes');
+  await press('Add a trial with No');
+  await page.getByLabel('Comment').fill('Recorded at school');
+  await expectAccessible(page);
+  await press('Save');
+  await press(/^Percent correct, .*1\/2 \(50%\)/);
+  await page.getByText('Recorded at school').waitFor();
+  await expectAccessible(page);
+  await press('Back');
+});
+
+test('the phases of the target change by rules from now on', async () => {
+  await press('Configuration tab');
+  await page.getByRole('switch', { name: 'Automatic phase progression' }).click();
+  await press('Add Generalization');
+  await expectAccessible(page);
+  await press('Save configuration');
+  await press('More actions');
+  await page.getByText('Change phase', { exact: true }).click();
+  await expectAccessible(page);
+  await press('On hold');
+  await page.getByRole('img', { name: 'Status: On hold' }).waitFor();
+});
+
+test('everything reaches the server with the next sync', async () => {
+  await page.getByTestId('tab-settings').click();
+  await press(/^Sync now/);
+  await expect
+    .poll(() => serverHas('msemr_observation', 'Recorded at school'), { timeout: 60_000 })
+    .toBe(true);
+  await expect
+    .poll(() => serverHas('kvt_phasechangecriteria', server.ids['mia-trials'] ?? 'no target'), {
+      timeout: 60_000,
+    })
+    .toBe(true);
+});
