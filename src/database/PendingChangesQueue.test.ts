@@ -55,6 +55,13 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     else expect(await queued()).toBeNull();
   });
 
+  it('tells the server of a deletion when it has the row, also while the row is queued as new again', async () => {
+    await db.executeSql(`UPDATE ${TABLE} SET version = 'W/"1"'`);
+    await enqueue('insert');
+    await enqueue('delete');
+    expect(await queued()).toMatchObject({ operation: 'delete', deletedFromSessionId: 's1' });
+  });
+
   it.each<[before: Call, meanwhile: Call, owed: Expected]>([
     [['insert'], ['update', ['a']], { operation: 'update', dirtyFields: null }],
     [['insert'], ['delete'], { operation: 'delete' }],

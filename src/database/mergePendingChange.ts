@@ -3,7 +3,9 @@
 
 import { databaseCollaborator } from './databaseCollaborators';
 import { pendingChangeId } from './pendingChangesTable';
-import type { PendingChange, PendingOperation, SqlRunner } from './types';
+import { hasServerEtag } from './pushColumns';
+import { quoteIdentifier } from './quoteIdentifier';
+import type { PendingChange, PendingOperation, SqlRow, SqlRunner } from './types';
 
 export interface NewChange {
   tableName: string;
@@ -27,8 +29,8 @@ export async function mergePendingChange(db: SqlRunner, change: NewChange): Prom
      WHERE tableName = ? AND recordId = ?`,
     [tableName, recordId],
   );
-  if (operation === 'delete' && queued?.operation === 'insert' && queued.inFlightRevision === null) {
-    // The server never heard of the record.
+  const isUnsentInsert = queued?.operation === 'insert' && queued.inFlightRevision === null;
+  if (operation === 'delete' && isUnsentInsert && !(await isOnServer(db, tableName, recordId))) {
     await db.executeSql('DELETE FROM __pending_changes WHERE id = ?', [queued.id]);
     return;
   }
@@ -36,6 +38,14 @@ export async function mergePendingChange(db: SqlRunner, change: NewChange): Prom
     operation === 'delete' ? await rules.findObservationSessionId(db, tableName, recordId) : null;
   if (queued) await mergeInto(db, queued, change, sessionId);
   else await insertRow(db, change, sessionId);
+}
+
+/** A row that was sent before may be queued as an insert again: a target's summary is, with every data point. */
+async function isOnServer(db: SqlRunner, tableName: string, recordId: string): Promise<boolean> {
+  const [row] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(tableName)} WHERE id = ?`, [
+    recordId,
+  ]);
+  return hasServerEtag(row?.version);
 }
 
 async function insertRow(db: SqlRunner, change: NewChange, sessionId: string | null): Promise<void> {

@@ -53,6 +53,8 @@ const OBSERVATION_VALUE_COLUMNS: ColumnsByTable = {
     'msemr_valuerationumeratorvalue',
     'msemr_valueratiodenominatorvalue',
     'msemr_valuestring',
+    'kvtemr_valueinteger',
+    'msemr_valuecodeableconcept_id',
   ]),
 };
 

@@ -131,16 +131,7 @@ async function writeObservation(db: QueuedWriter, input: AbcObservationInput, no
     msemr_comment: storedText(input.comment, ABC_COMMENT_MAX_LENGTH),
     msemr_status: input.finished ? 'final' : 'preliminary',
   };
-  const [known] = await db.executeSql(`SELECT 1 FROM ${OBSERVATION} WHERE id = ?`, [observationId]);
-  if (known) {
-    await db.executeSql(
-      `UPDATE ${OBSERVATION} SET msemr_effectivetypedatetime = ?, msemr_comment = ?, msemr_status = ?, UpdatedAt = ?
-       WHERE id = ?`,
-      [...Object.values(content), now, observationId],
-    );
-    await db.enqueueChange(OBSERVATION, observationId, 'insert');
-    return;
-  }
+  if (await updateRow(db, OBSERVATION, observationId, content, now)) return;
   const origin = {
     msemr_code_id: OBSERVATION_CODE_IDS.AbcObservation,
     kvt_target_id: input.goalId,

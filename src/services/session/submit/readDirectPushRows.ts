@@ -75,7 +75,7 @@ function toDirectPushRow(
       id: _id,
       version: _version,
       ...columns
-    } = cleanRecordForPush(record, 'POST', table, isInsert(id));
+    } = cleanRecordForPush(record, 'POST', table, isInsert(id), changedColumns?.(id));
     return { ...shared, columns, isMissingValue: hasLostLookup };
   }
   const { columns, isMissingValue } = cleanRecordForBatch(table, record, isInsert(id), changedColumns?.(id));

@@ -249,7 +249,7 @@ async function sendMerged(merge: Merge, row: SqlRow, version: string): Promise<M
   const { change, context } = attempt;
   const { tableName: table, recordId, operation } = change;
   const merged = { ...row, version };
-  const body = await buildPushBody(table, merged, 'PATCH', context, operation === 'insert');
+  const body = await buildPushBody(change, merged, 'PATCH', context);
   log.info(`[sync] property-groups merge: retrying PATCH for ${table}/${recordId} with version=${version}`);
   const outcome = await sendAgain(attempt, body, merged, async (answer) => {
     const next = assignedVersionOf(answer, version) ?? version;

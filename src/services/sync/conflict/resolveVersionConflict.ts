@@ -202,7 +202,7 @@ async function resendWithServerVersion(
     log.warn(`[sync] version conflict: could not update local version for ${table}/${recordId}:`, error);
   }
   const row = { ...local, version };
-  const body = await buildPushBody(table, row, 'PATCH', context, operation === 'insert');
+  const body = await buildPushBody(change, row, 'PATCH', context);
   log.info(`[sync] version conflict: retrying PATCH for ${table}/${recordId} with version=${version}`);
   const outcome = await sendAgain(attempt, body, row, async (answer) => {
     const next = assignedVersionOf(answer, version) ?? version;

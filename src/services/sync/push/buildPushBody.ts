@@ -2,7 +2,7 @@
 // row that the change refers to and only the server holds is brought to this device on the way.
 
 import { databaseService } from '../../../database/databaseService';
-import type { SqlRow } from '../../../database/types';
+import type { PendingChange, SqlRow } from '../../../database/types';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { rethrowIfCancelled } from '../../api/requestErrors';
 import { logger } from '../../logger/logger';
@@ -12,6 +12,7 @@ import { upsertServerRowWithFallback } from '../pull/upsertServerRowWithFallback
 import { cleanRecordForPush, type PushMethod } from './cleanRecordForPush';
 import { dropUnheldLookups } from './dropUnheldLookups';
 import type { PushContext } from './PushContext';
+import { dirtyColumnsOf } from './rowChanges';
 import { readServerCopy } from './serverRows';
 
 type Context = Pick<PushContext, 'signal' | 'beforeWrite'>;
@@ -20,16 +21,15 @@ const log = logger.child('Sync');
 
 /** Throws `LookupCheckUnavailable` when it can't be told which lookups the server would take. */
 export async function buildPushBody(
-  table: string,
+  { tableName: table, operation, dirtyFields }: PendingChange,
   row: SqlRow,
   method: PushMethod,
   context: Context,
-  create: boolean = method === 'POST',
 ): Promise<Record<string, unknown>> {
   const record = await dropUnheldLookups<Record<string, unknown>>(table, row, {
     keep: (heldTable, id) => keepReferencedServerRow(heldTable, id, context),
   });
-  return cleanRecordForPush(record, method, table, create);
+  return cleanRecordForPush(record, method, table, operation === 'insert', dirtyColumnsOf(dirtyFields));
 }
 
 async function keepReferencedServerRow(

@@ -79,6 +79,12 @@ describe('an empty value', () => {
     expect(body).toEqual({ kvtemr_valueinteger: null, msemr_valuestring: null, kvtemr_valuetext: 'Calm' });
   });
 
+  it('clears a result that the server holds, and whatever else the change emptied', () => {
+    const stored = { ...row, version: 'W/"1"', kvtemr_valuetext: null, msemr_comment: null };
+    const { version: _, ...body } = clean(stored, 'POST', OBSERVATION, false, new Set(['kvtemr_valuetext']));
+    expect(body).toEqual({ kvtemr_valueinteger: null, msemr_valuestring: null, kvtemr_valuetext: null });
+  });
+
   it('clears a column of any other table', () => {
     expect(clean({ kvt_instructions: null, version: '*' }, 'PATCH', 'msemr_goal')).toEqual({
       kvt_instructions: null,

@@ -33,6 +33,7 @@ interface PushedRow {
   isCreate: boolean;
   existsOnServer: boolean;
   isCommentOnly: boolean;
+  changedColumns: ReadonlySet<string> | null;
 }
 
 /** Where an observation holds its result. */
@@ -53,11 +54,13 @@ const OMIT = Symbol('omit');
 
 const log = logger.child('Sync');
 
+/** `changedColumns`: what the change is about, in lower case, as far as that is known. */
 export function cleanRecordForPush(
   row: Row,
   method: PushMethod = 'POST',
   table = '',
   create: boolean = method === 'POST',
+  changedColumns: ReadonlySet<string> | null = null,
 ): Record<string, unknown> {
   const values = new Map(Object.entries(row).map(([key, value]) => [key.toLowerCase(), value]));
   const pushed: PushedRow = {
@@ -66,6 +69,7 @@ export function cleanRecordForPush(
     isCreate: create,
     existsOnServer: method === 'PATCH' || hasServerEtag(values.get('version')),
     isCommentOnly: method === 'PATCH' && table === 'msemr_observation' && isCommentOnly(values),
+    changedColumns,
   };
   const body: Record<string, unknown> = {};
   for (const [key, value] of Object.entries(row)) {
@@ -134,10 +138,13 @@ function withoutAlias(column: string, value: unknown): unknown {
   return (aliases && typeof value === 'string' && aliases[value.trim().toLowerCase()]) || value;
 }
 
-function keepsNull({ table, method, existsOnServer, isCommentOnly }: PushedRow, column: string): boolean {
+function keepsNull(row: PushedRow, column: string): boolean {
+  const { table, method, existsOnServer, isCommentOnly, changedColumns } = row;
   if (existsOnServer && (isJsonValueColumn(table, column) || isObservationValueColumn(table, column))) {
     return true;
   }
+  // Somebody emptied it, a comment for instance: left out, it would come back with the next pull.
+  if (existsOnServer && table === 'msemr_observation' && changedColumns?.has(column)) return true;
   if (method === 'POST' || table === 'msemr_observationcomponent') return false;
   if (table === 'kvt_encounterassignment' && SCHEDULE_COLUMNS.includes(column)) return false;
   return table !== 'msemr_observation' || (isCommentOnly && OBSERVATION_RESULT_COLUMNS.has(column));

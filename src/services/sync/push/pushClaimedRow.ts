@@ -122,7 +122,7 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const { tableName: table, recordId, operation } = change;
   const callbacks = table === 'kvt_encounterassignment' ? validationPolling(attempt, row) : [];
   const method: PushMethod = operation === 'insert' ? 'POST' : 'PATCH';
-  const body = await buildPushBody(table, row, method, context);
+  const body = await buildPushBody(change, row, method, context);
   context.beforeWrite();
   attempt.bodyText = JSON.stringify(body).slice(0, MAX_FAILURE_TEXT);
   tracePush(attempt, method, body);

@@ -25,6 +25,7 @@ import { LookupCheckUnavailable } from '../LookupCheckUnavailable';
 import { pushAttestationRecord } from '../pushAttestationRecord';
 import { acquirePushHold, markPushHoldSent, type PushHold, releasePushHold } from '../pushHolds';
 import type { PushChange } from '../pushTypes';
+import { dirtyColumnsOf } from '../rowChanges';
 import type { OldCopyPass } from './OldCopyPass';
 import { type OldCopyChange, versionOf } from './oldCopyChanges';
 import { type OldCopyHoldReason, OldCopyWriteFailed, writeOldCopyRecord } from './oldCopyRecords';
@@ -80,10 +81,11 @@ const isSignature = ({ tableName, operation, row }: OldCopyChange): boolean =>
   featureFlagService.isEnabled('enableSessionNoteSignatures');
 
 async function payloadOf({ copy }: OldCopyPass, change: OldCopyChange): Promise<Row | null> {
-  const { tableName: table, operation, row } = change;
+  const { tableName: table, operation, row, dirtyFields = null } = change;
   if (operation === 'delete' || !row || isSignature(change)) return null;
   const record = await dropUnheldLookups<Row>(table, row, { db: copy.db, dbId: copy.id });
-  return cleanRecordForPush(record, versionOf(row) ? 'PATCH' : 'POST', table, operation === 'insert');
+  const method = versionOf(row) ? 'PATCH' : 'POST';
+  return cleanRecordForPush(record, method, table, operation === 'insert', dirtyColumnsOf(dirtyFields));
 }
 
 async function markSending({ copy }: OldCopyPass, { id }: OldCopyChange): Promise<void> {

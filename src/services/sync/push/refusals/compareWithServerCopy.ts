@@ -18,6 +18,7 @@ import { isDeletedRow } from '../../pull/fetchReferencedRows';
 import { cleanRecordForPush, type PushMethod } from '../cleanRecordForPush';
 import type { RowPush } from '../PushContext';
 import { CLINICAL_DROP_TABLES } from '../pushTables';
+import { dirtyColumnsOf } from '../rowChanges';
 import { NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, rowOf } from './serverCopies';
 
 export interface CopyComparison {
@@ -45,7 +46,8 @@ export async function compareWithServerCopy(
   const differs = (copy: RefusedCopy): CopyComparison => ({ held: false, copy, exclusionOnly: false });
   if (operation === 'delete' || !content || !CLINICAL_DROP_TABLES.includes(table)) return differs(null);
 
-  const sent = cleanRecordForPush(content, method, table, operation === 'insert');
+  const changedColumns = dirtyColumnsOf(change.dirtyFields);
+  const sent = cleanRecordForPush(content, method, table, operation === 'insert', changedColumns);
   const columns = Object.keys(sent).filter((column) => !SYSTEM_ID_COLUMNS.includes(column.toLowerCase()));
   let copy: ServerRecord | null;
   try {
