@@ -247,7 +247,7 @@ async function writeResolution({
 async function sendMerged(merge: Merge, row: SqlRow, version: string): Promise<MergeResult> {
   const { attempt, localValues, base, conflicts, equals, flagsSource } = merge;
   const { change, context } = attempt;
-  const { tableName: table, recordId, operation } = change;
+  const { tableName: table, recordId } = change;
   const merged = { ...row, version };
   const body = await buildPushBody(change, merged, 'PATCH', context);
   log.info(`[sync] property-groups merge: retrying PATCH for ${table}/${recordId} with version=${version}`);
