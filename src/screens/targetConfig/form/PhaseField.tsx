@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { GOAL_STATUS_OPTIONS } from '../../../shared/goalStatus';
+import { GOAL_STATUS_OPTIONS, goalStatusFromLifecycle } from '../../../shared/goalStatus';
 import { goalStatusBadge, goalStatusMenuOptions } from '../../../shared/goalStatusBadge';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { PickerModal } from '../pickers/PickerModal';
@@ -16,6 +16,10 @@ export interface PhaseFieldProps {
   /** The phase as saved decides which others are in reach. */
   readonly savedStatus: string;
   readonly status: string;
+  /** In place of the status' own label. */
+  readonly valueLabel?: string;
+  /** Gives the icon, also while the status says that the configuration is incomplete. */
+  readonly phase: TargetPhase;
   readonly hasData: boolean;
   readonly hasActiveData: boolean;
   /** The phases in the order of the menu. */
@@ -28,7 +32,12 @@ export function PhaseField(props: PhaseFieldProps) {
   const { savedStatus, status, hasData, hasActiveData, order, isEditable, onChange } = props;
   const palette = usePalette();
   const [isOpen, setIsOpen] = useState(false);
-  const { icon, color, label } = goalStatusBadge(status, palette);
+  const label = props.valueLabel ?? goalStatusBadge(status, palette).label;
+  const { lifecycleStatus, achievementStatusId } = props.phase;
+  const { icon, color } = goalStatusBadge(
+    goalStatusFromLifecycle(lifecycleStatus, achievementStatusId),
+    palette,
+  );
   const choose = (value: string) => {
     const option = GOAL_STATUS_OPTIONS.find((candidate) => candidate.value === value);
     if (!option) return;

@@ -93,6 +93,7 @@ function GeneralSection({ form }: ConfigurationTabProps) {
       <PhaseField
         savedStatus={form.savedStatus}
         status={form.status}
+        phase={values}
         hasData={form.hasData}
         hasActiveData={form.hasActiveData}
         isEditable={form.canChangePhase}
