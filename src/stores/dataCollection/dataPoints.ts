@@ -32,7 +32,7 @@ const log = logger.child('DataCollectionStore');
 /** False when the session doesn't list the target: nothing was recorded then. */
 export function recordDataPoint(store: DataCollectionStore, targetId: string, values: EntryValues): boolean {
   const owner = dataOwner(store);
-  const open = findOpenTarget(store, targetId);
+  const open = findReadTarget(store, targetId);
   const target = open ?? findListRow(store, targetId);
   if (!owner || !target) return false;
   const { currentComponents } = store.getState();
@@ -62,7 +62,7 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
 /** Without data points it withdraws a confirmed zero of a counted skill. */
 export function undoDataPoint(store: DataCollectionStore, targetId: string): void {
   const owner = dataOwner(store);
-  const open = findOpenTarget(store, targetId);
+  const open = findReadTarget(store, targetId);
   const target = open ?? findListRow(store, targetId);
   if (!owner || !target) return;
   const [newest, ...others] = store.getState().currentComponents;
@@ -82,6 +82,10 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
   setListRowSummary(store, targetId, { totalTrials, correctTrials, hasObservations: totalTrials > 0 });
   trackObservationWrite(store, targetId, () => deleteLastObsComponent(owner.sessionId, targetId), true);
 }
+
+/** The open target once its entries are known; until then its row of the list tells how many there are. */
+const findReadTarget = (store: DataCollectionStore, targetId: string): TargetListItem | null =>
+  store.getState().isTargetDetailLoading ? null : findOpenTarget(store, targetId);
 
 /** Writes of data points run in the order of the actions: what is taken back must be stored first. */
 function trackObservationWrite(

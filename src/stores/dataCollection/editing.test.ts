@@ -65,6 +65,24 @@ describe('correcting trials', () => {
   });
 });
 
+it('corrects a trial that an older device stored as an observation of its own', async () => {
+  await clinical.put('msemr_observation', {
+    id: 'older',
+    kvt_encounterservice_id: session.sessionId(),
+    kvt_target_id: clinical.id('mia-trials'),
+    msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+    msemr_valuerationumeratorvalue: 1,
+    msemr_valueratiodenominatorvalue: 1,
+  });
+  await open('mia-trials');
+  store().enterEditMode();
+  store().setEditDttCorrect('older', false);
+  expect(await store().saveEdits()).toBe(true);
+  await open('mia-trials');
+  expect(store().currentComponents).toMatchObject([{ id: 'older', isCorrect: false }]);
+  expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: 0 });
+});
+
 describe('correcting a task analysis', () => {
   const trialIds = () => store().editTrials.map(({ id }) => id);
   const answerAll = (trialId: string, result: 'independent' | 'notCompleted' | 'na') => {

@@ -7,8 +7,8 @@ import {
 /** Stops as soon as the answer is no longer wanted. */
 export async function readSettledData<T>(isWanted: () => boolean, read: () => Promise<T>): Promise<T> {
   for (;;) {
-    await awaitDataCollectionWrites();
     const started = startedDataCollectionWrites();
+    await awaitDataCollectionWrites();
     const result = await read();
     if (!isWanted() || started === startedDataCollectionWrites()) return result;
   }

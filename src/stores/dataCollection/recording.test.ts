@@ -162,6 +162,18 @@ describe('a data point', () => {
   });
 });
 
+it('counts the earlier data points also before they are read', async () => {
+  const id = await open('mia-trials');
+  for (const isCorrect of [true, true]) store().addDttObservation(id, isCorrect);
+  await settle();
+  store().clearCurrentTarget();
+  const opening = store().loadTargetDetail(id);
+  store().addDttObservation(id, false);
+  await opening;
+  expect(store().currentComponents.map(({ sequence }) => sequence)).toEqual([3, 2, 1]);
+  expect(await summary('mia-trials')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
+});
+
 describe('taking a data point back', () => {
   it('removes the one just recorded, also while it is still being stored', async () => {
     const id = await open('mia-trials');

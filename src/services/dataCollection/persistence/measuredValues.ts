@@ -101,6 +101,28 @@ export function entryValuesOf(target: MeasuredTarget, entry: ObservationComponen
   }
 }
 
+/** As `entryValuesOf`, for a data point that is an observation of its own. */
+export function observationValuesOf(target: MeasuredTarget, entry: ObservationComponent): RowFields {
+  const correct = entry.isCorrect ? 1 : 0;
+  switch (target.formOfMeasureDetail) {
+    case 'dtt':
+      return { msemr_valuerationumeratorvalue: correct };
+    case 'dtt_prompting':
+      return {
+        msemr_valuecodeableconcept_id: entry.promptLevelId || null,
+        msemr_valuerationumeratorvalue: correct,
+      };
+    case 'duration_total':
+    case 'duration_average':
+      return {
+        msemr_valuetypequantityvalue: wholeSecondsOf(entry),
+        kvtemr_valueinteger: wholeSecondsOf(entry),
+      };
+    default:
+      return {};
+  }
+}
+
 /** A target that takes measured values at all. */
 export const isMeasured = (target: MeasuredTarget): boolean =>
   !isAbcObservationMeasure(target.formOfMeasureDetail);

@@ -7,7 +7,7 @@ import { observationUpdateCommands } from '../observationUpdateCommands';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
 import { meetsMinimumTrials } from '../targetRules';
-import { entryValuesOf } from './measuredValues';
+import { entryValuesOf, observationValuesOf } from './measuredValues';
 import { writeDataPoint } from './recordObservation';
 import { type DataOwner, resolveSessionStartIso } from './summaryObservation';
 import { planTrialEdits, trialsAsSaved, writeTrialEdits } from './taskAnalysisEdits';
@@ -56,12 +56,24 @@ async function writeComponentEdits(
     if (!previous) {
       await writeDataPoint(tx, { ...owner, target, component, totals }, startedAt);
     } else if (!hasSameValues(previous, component)) {
-      await updateFields(tx, 'msemr_observationcomponent', component.id, {
-        msemr_valuedatetime: new Date().toISOString(),
-        ...entryValuesOf(target, component),
-      });
+      await changeEntry(tx, target, component);
     }
   }
+}
+
+async function changeEntry(
+  tx: QueuedWriter,
+  target: TargetListItem,
+  component: ObservationComponent,
+): Promise<void> {
+  if (component.isWholeObservation) {
+    await updateFields(tx, 'msemr_observation', component.id, observationValuesOf(target, component));
+    return;
+  }
+  await updateFields(tx, 'msemr_observationcomponent', component.id, {
+    msemr_valuedatetime: new Date().toISOString(),
+    ...entryValuesOf(target, component),
+  });
 }
 
 /** Taking one entry away numbers the others anew: that changes none of them. */
@@ -79,7 +91,9 @@ async function updateSummary({ owner, target, after }: ObservationEdits): Promis
     await observationUpdateCommands.updateTaskAnalysisObservationDetails(sessionId, scored);
     return;
   }
-  if (after.components.length === 0) return;
+  // Without entries there is nothing to score: an observation that stands alone keeps its own values.
+  const entries = after.components.filter(({ isWholeObservation }) => !isWholeObservation);
+  if (entries.length === 0) return;
   switch (target.formOfMeasure) {
     case 'dtt':
       return observationUpdateCommands.updateDttObservationDetails(sessionId, scored);
@@ -89,7 +103,7 @@ async function updateSummary({ owner, target, after }: ObservationEdits): Promis
       return observationUpdateCommands.updateRateObservationDetails(sessionId, [targetId]);
     case 'duration': {
       const isObservationFinalized =
-        target.type === 'behavior' || meetsMinimumTrials(minTrials, after.components.length);
+        target.type === 'behavior' || meetsMinimumTrials(minTrials, entries.length);
       return observationUpdateCommands.updateDurationObservationDetails(sessionId, [
         { targetId, isObservationFinalized },
       ]);
