@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/clinicalDb';
 import { insertPaperDataObservation } from './insertPaperDataObservation';
+import { registerSignedInUser } from './signedInUser';
 
 const clinical = setUpClinicalDb();
 
@@ -10,6 +11,7 @@ it.each([
   ['all', null],
 ])('stores "%s" as written, with the number that it begins with', async (value, quantity) => {
   await clinical.reset();
+  registerSignedInUser(() => clinical.id('clinician'));
   await insertPaperDataObservation({
     id: value,
     encounterAssignmentId: clinical.id('session-ready'),
@@ -23,6 +25,7 @@ it.each([
     kvtemr_valuetext: value,
     msemr_valuetypequantityvalue: quantity,
     msemr_code_id: clinical.id('DTT'),
+    kvt_performer_id: clinical.id('clinician'),
   });
   expect(await clinical.queued()).toEqual(['insert msemr_observation']);
 });

@@ -1,7 +1,9 @@
 // Stores a value that was recorded on paper during a session.
 import { databaseService } from '../database/databaseService';
 import { formOfMeasureConceptSql } from './clinicalSql';
+import { requirePerformerId } from './observations';
 import { insertRow, inTransaction } from './queuedWrites';
+import { signedInUserId } from './signedInUser';
 
 export interface PaperDataObservationInput {
   /** A new id. */
@@ -25,6 +27,7 @@ export async function insertPaperDataObservation(input: PaperDataObservationInpu
     msemr_code_id: await readMeasureConcept(targetId),
     msemr_valuetypequantityvalue: Number.isFinite(quantity) ? quantity : null,
     kvtemr_valuetext: value,
+    kvt_performer_id: requirePerformerId(signedInUserId()),
     msemr_status: 'final',
     msemr_effectivetypedatetime: observedDateIso,
   };
