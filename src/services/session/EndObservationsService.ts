@@ -8,6 +8,7 @@ import { SERVICE_CHAIN_GAP_SQL, type ServiceChainGap } from '../../queries/servi
 import { combineGuids } from '../../shared/ids';
 import { idsEqual } from '../../shared/measures';
 import { observationUpdateCommands } from '../dataCollection/observationUpdateCommands';
+import { awaitDataCollectionWrites } from '../dataCollection/persistence/dataCollectionWrites';
 import { logger } from '../logger/logger';
 import type { EndSessionCallbacks } from './captureEndLocation';
 import { type EarlyEndChoice, type EndSessionResult, EndSessionService } from './EndSessionService';
@@ -44,6 +45,8 @@ export const EndObservationsService = {
     ...request
   }: EndObservationsRequest): Promise<EndSessionResult> {
     if (!id) throw new Error('encounterServiceId is required');
+    // The last data points may still be on their way to the database.
+    await awaitDataCollectionWrites();
     const service = await readService(id);
     if (!service) throw new Error(`EncounterService returned null for id "${id}"`);
     const data = await databaseService.getObservationDataForEncounters([id]);

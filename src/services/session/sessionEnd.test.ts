@@ -4,6 +4,7 @@ import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { toSqlUtcDateTime } from '../../shared/dates';
 import { combineGuids } from '../../shared/ids';
+import { enqueueDataCollectionWrite } from '../dataCollection/persistence/dataCollectionWrites';
 import { deviceLocationService } from './deviceLocationService';
 import { EndObservationsService } from './EndObservationsService';
 import { EndSessionService } from './EndSessionService';
@@ -127,8 +128,12 @@ describe('the data of an ended session', () => {
     const [first] = trials;
     expect(first?.observationId).toBe(combineGuids(first?.targetId, clinical.id('session-ready')));
     const ofFirst = trials.filter(({ targetId }) => targetId === first?.targetId);
-    await clinical.rows('DELETE FROM msemr_observationcomponent WHERE id = ?', first?.id ?? '');
     await clinical.rows('UPDATE msemr_goal SET kvt_minimumtrials = ?', ofFirst.length);
+    // Taken back right before the end: this is still being written.
+    void enqueueDataCollectionWrite(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      await clinical.rows('DELETE FROM msemr_observationcomponent WHERE id = ?', first?.id ?? '');
+    });
     await EndObservationsService.endObservations({ encounterServiceId: clinical.id('session-ready') });
     expect(
       await databaseService.getRecordById('msemr_observation', first?.observationId ?? ''),

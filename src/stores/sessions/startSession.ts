@@ -39,7 +39,7 @@ export async function startSession(
   const isLocationGranted = await askForStartLocation(id);
 
   const takeBack = showStarted(store, id);
-  const outcome = await write(id);
+  const outcome = await write(id, beforeWrite);
   if (typeof outcome === 'string' || !outcome) {
     takeBack();
     return outcome ? { ...NOT_STARTED, failure: outcome } : NOT_STARTED;
@@ -97,10 +97,10 @@ function showStarted(store: SessionsStore, id: string): () => void {
 }
 
 /** Null when the session can't start now. */
-async function write(id: string): Promise<SessionStart | Failure | null> {
+async function write(id: string, beforeWrite: () => void): Promise<SessionStart | Failure | null> {
   sessionsMemory.isStartPending = true;
   try {
-    return await writeSessionStart(id);
+    return await writeSessionStart(id, beforeWrite);
   } catch (error) {
     const isClosed = isDatabaseClosedError(error);
     log.warn('startSession DB write failed:', error, isClosed ? BREADCRUMB_ONLY : {});

@@ -1,6 +1,5 @@
 // Writes that a session has started on this device, on the day that it is scheduled for.
 import { isSameDay } from 'date-fns';
-import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/recordedWrites';
 import { toSqlUtcDateTime } from '../../../shared/dates';
@@ -23,9 +22,11 @@ export interface SessionStart {
 
 const log = logger.child('SessionsStore');
 
-/** Null when the session can't start now. Rejects when the start could not be written. */
-export function writeSessionStart(sessionId: string): Promise<SessionStart | null> {
-  const beforeWrite = guardCurrentConnectionGeneration();
+/**
+ * Null when the session can't start now. Rejects when the start could not be written. `beforeWrite` throws once the
+ * connection is gone on which the user asked for the start.
+ */
+export function writeSessionStart(sessionId: string, beforeWrite: () => void): Promise<SessionStart | null> {
   return runEncounterServicesCommand(async () => {
     const session = await databaseService.getAssignmentById(sessionId);
     if (!session) return null;
