@@ -227,7 +227,7 @@ function durationTypeOf(code: number | null): DurationType | null {
 }
 
 /** Some devices have stored the period's length in seconds. */
-function ratePeriodOf(code: number | null): RatePeriod | null {
+export function ratePeriodOf(code: number | null): RatePeriod | null {
   if (code === 1 || code === 3600) return 'perHour';
   return code === 0 || code === 60 ? 'perMinute' : null;
 }

@@ -1,6 +1,6 @@
 // The frame of the screens that edit a part of a target: "OK" stores it and leaves, and no way out drops edits unasked.
 import { useNavigation } from '@react-navigation/native';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { Alert, StyleSheet, View } from 'react-native';
 import { KeyboardAvoidingContainer } from '../../components/controls/KeyboardAvoidingContainer';
 import { SavingOverlay } from '../../components/controls/SavingOverlay';
@@ -41,8 +41,12 @@ export function EditScreen(props: EditScreenProps) {
   const leave = useLeaveGuard(isDirty, (proceed) => confirmDiscardChanges(DISCARD_QUESTION, proceed));
   useDesktopEditLock(isDirty);
 
+  /** Known at once: a second press must not store an entry twice, nor leave two screens. */
+  const isRunning = useRef(false);
+
   const run = async (work: () => Promise<unknown>) => {
-    if (isSaving) return;
+    if (isRunning.current) return;
+    isRunning.current = true;
     setIsSaving(true);
     try {
       await runCarePlanCommand(work);
@@ -52,6 +56,7 @@ export function EditScreen(props: EditScreenProps) {
       logger.child(props.name).error('Failed to save', error);
       Alert.alert('Error', error instanceof RulesRefusedError ? error.message : SAVE_FAILED);
       setIsSaving(false);
+      isRunning.current = false;
     }
   };
   const cancel = { text: 'Cancel', label: 'Cancel', onPress: navigation.goBack };

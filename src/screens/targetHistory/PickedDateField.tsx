@@ -8,13 +8,15 @@ interface PickedDateFieldProps {
   readonly label?: string;
   readonly date: Date;
   readonly minimumDate?: Date;
+  /** Today when missing. */
+  readonly maximumDate?: Date;
   readonly onChange: (date: Date) => void;
 }
 
-/** The day of an entry, today at the latest, typed or picked. */
-export function PickedDateField({ label, date, minimumDate, onChange }: PickedDateFieldProps) {
+/** The day of an entry, typed or picked. */
+export function PickedDateField(props: PickedDateFieldProps) {
+  const { label, date, minimumDate, maximumDate = new Date(), onChange } = props;
   const [isOpen, setIsOpen] = useState(false);
-  const today = new Date();
   return (
     <>
       <SessionDateField
@@ -22,7 +24,7 @@ export function PickedDateField({ label, date, minimumDate, onChange }: PickedDa
         date={date}
         onPress={() => setIsOpen(true)}
         onChange={onChange}
-        maximumDate={today}
+        maximumDate={maximumDate}
         theme={usePalette()}
         style={{ paddingHorizontal: spacing.md }}
       />
@@ -30,7 +32,7 @@ export function PickedDateField({ label, date, minimumDate, onChange }: PickedDa
         visible={isOpen}
         value={date}
         minimumDate={minimumDate}
-        maximumDate={today}
+        maximumDate={maximumDate}
         onConfirm={(day) => {
           onChange(day);
           setIsOpen(false);

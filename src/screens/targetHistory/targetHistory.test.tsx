@@ -178,13 +178,14 @@ it('lists the sessions that moved a target on, without data excluded since', asy
   expect(screen.queryByText('6/04/30')).toBeNull();
 });
 
-it('keeps a moved change after the one before it, and out of the future', () => {
+it('keeps a moved change between its neighbours, and out of the future', () => {
   const day = (date: number, hours = 0) => new Date(2026, 2, date, hours);
   const now = day(20, 12);
-  const moved = (to: Date) => withDay(day(10, 15), to, day(5, 18), now);
+  const moved = (to: Date, later?: Date) => withDay(day(10, 15), to, { earlier: day(5, 18), later }, now);
   expect(moved(day(7))).toEqual(day(7, 15));
   expect(moved(day(5)).getTime()).toBe(day(5, 18).getTime() + 1000);
   expect(moved(day(20))).toEqual(now);
+  expect(moved(day(14), day(12, 9)).getTime()).toBe(day(12, 9).getTime() - 1000);
 });
 
 it('records a condition change, and a comment for the technicians', async () => {

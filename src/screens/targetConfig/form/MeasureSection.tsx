@@ -57,7 +57,8 @@ export function MeasureSection(props: MeasureSectionProps) {
             label: formOfMeasureLabel(code),
             value: code,
           }))}
-          onChange={(formOfMeasure) => onChange({ formOfMeasure })}
+          // The threshold counts something else then.
+          onChange={(formOfMeasure) => onChange({ formOfMeasure, masteryThreshold: null })}
           disabled={!isEditable}
         />
       )}

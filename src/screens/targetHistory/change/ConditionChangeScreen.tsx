@@ -6,7 +6,6 @@ import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { spacing } from '../../../components/theme/themeTokens';
 import { DATE_FORMAT } from '../../../config/constants';
@@ -29,19 +28,17 @@ export function ConditionChangeScreen() {
   const { targetId, targetName, observationId, canEdit = false, changedByName, patientName } = params;
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
-  const once = useSingleFlight();
   const savedLabel = params.label ?? '';
   const [savedDate] = useState(() => (params.date ? new Date(parseDateMs(params.date)) : new Date()));
   const [label, setLabel] = useState(savedLabel);
   const [date, setDate] = useState(savedDate);
   const isDirty = label !== savedLabel || date !== savedDate;
-  const save = () =>
-    once(async () => {
-      const change = { label: label.trim(), dateIso: date.toISOString() };
-      if (observationId) return updateConditionChange(observationId, change);
-      const patientId = await findTargetLearnerId(targetId);
-      return insertConditionChange({ ...change, targetId, patientId });
-    });
+  const save = async () => {
+    const change = { label: label.trim(), dateIso: date.toISOString() };
+    if (observationId) return updateConditionChange(observationId, change);
+    const patientId = await findTargetLearnerId(targetId);
+    return insertConditionChange({ ...change, targetId, patientId });
+  };
   return (
     <EditScreen
       name="ConditionChangeScreen"

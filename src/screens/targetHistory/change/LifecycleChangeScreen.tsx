@@ -1,5 +1,5 @@
-// A change of a target's phase or prompt level. An editor can move it to the day on which it really happened, not before the
-// change that came earlier.
+// A change of a target's phase or prompt level. An editor can move it to the day on which it really happened, between the
+// changes before and after it.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { StyleSheet } from 'react-native';
@@ -43,6 +43,7 @@ type ChangeKind = keyof typeof CHANGES;
 interface ShownChange {
   readonly item: HistoryItem;
   readonly earlier: HistoryItem | undefined;
+  readonly later: HistoryItem | undefined;
 }
 
 export const PhaseChangeScreen = () => <LifecycleChangeScreen kind="phase" />;
@@ -58,7 +59,7 @@ function LifecycleChangeScreen({ kind }: { readonly kind: ChangeKind }) {
     const changes = (await loadTargetHistoryItems(targetId)).filter((item) => item.type === type);
     const index = changes.findIndex(({ id }) => idsEqual(id, activityId));
     const item = changes[index];
-    return item ? { item, earlier: changes[index + 1] } : null;
+    return item ? { item, earlier: changes[index + 1], later: changes[index - 1] } : null;
   }, [targetId, activityId, type]);
   const { value, isLoading } = useLoaded(name, load);
   if (!value) return <LoadingScreen title={title} isLoading={isLoading} notFound="Change not found." />;
@@ -76,7 +77,7 @@ function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly chan
   const [date, setDate] = useState(savedDate);
   const { title, label, name } = CHANGES[kind];
   const isDirty = date.getTime() !== savedDate.getTime();
-  const earliest = earlier?.date ? new Date(parseDateMs(earlier.date)) : undefined;
+  const neighbours = { earlier: timeOf(earlier), later: timeOf(change.later) };
   const openEarlier = () => {
     if (!earlier) return;
     const open = () => {
@@ -107,8 +108,9 @@ function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly chan
             <PickedDateField
               label="Date of change"
               date={date}
-              minimumDate={earliest}
-              onChange={(day) => setDate(withDay(savedDate, day, earliest))}
+              minimumDate={neighbours.earlier}
+              maximumDate={neighbours.later}
+              onChange={(day) => setDate(withDay(savedDate, day, neighbours))}
             />
           ) : (
             <ConfigurationRow label="Date" value={item.date ? formatDate(item.date) : '—'} />
@@ -129,6 +131,9 @@ function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly chan
     </EditScreen>
   );
 }
+
+const timeOf = (item: HistoryItem | undefined): Date | undefined =>
+  item?.date ? new Date(parseDateMs(item.date)) : undefined;
 
 const changedBy = ({ isAutoChange, performerName, performerTitle }: HistoryItem): string =>
   isAutoChange ? 'Automatic' : [performerName, performerTitle].filter(Boolean).join(', ') || '—';
