@@ -28,6 +28,22 @@ test('everything below the topmost cover is out of reach, also what opens later;
   expect([...inertOf(root, dialog, late), isPageCovered()]).toEqual([false, false, false, false]);
 });
 
+test('no shortcut of the covered page answers', () => {
+  const shortcut = vi.fn();
+  window.addEventListener('keydown', shortcut);
+  const cover = document.createElement('div');
+  const uncover = coverPage(cover, 'lock');
+  const press = (target: HTMLElement) =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'n', bubbles: true }));
+  press(document.body);
+  press(cover);
+  expect(shortcut).not.toHaveBeenCalled();
+  uncover();
+  press(document.body);
+  expect(shortcut).toHaveBeenCalledOnce();
+  window.removeEventListener('keydown', shortcut);
+});
+
 test('Escape closes no dialog under a cover', () => {
   const closeDialog = vi.fn();
   document.addEventListener('keyup', closeDialog);

@@ -11,6 +11,8 @@ let observer: MutationObserver | undefined;
 /** Puts the element over the page; returns its removal. */
 export function coverPage(cover: HTMLElement, name: CoverName): () => void {
   Object.assign(cover.style, { position: 'fixed', inset: '0', zIndex: String(COVER_LEVELS[name]) });
+  // No shortcut of the page under it hears what is typed here.
+  cover.addEventListener('keydown', (event) => event.stopPropagation());
   document.body.append(cover);
   covers.add(cover);
   settle();
@@ -31,10 +33,12 @@ function settle(): void {
     observer = new MutationObserver(reachWhatIsOnTop);
     observer.observe(document.body, { childList: true });
     window.addEventListener('keyup', keepDialogsOpen, true);
+    window.addEventListener('keydown', dropStrayKeys, true);
   } else if (covers.size === 0) {
     observer?.disconnect();
     observer = undefined;
     window.removeEventListener('keyup', keepDialogsOpen, true);
+    window.removeEventListener('keydown', dropStrayKeys, true);
   }
   reachWhatIsOnTop();
 }
@@ -49,6 +53,11 @@ function reachWhatIsOnTop(): void {
 }
 
 const levelOf = (element: HTMLElement) => Number(element.style.zIndex) || 0;
+
+/** With nothing in focus a key goes to the page as a whole, and so to the shortcuts of what is covered. */
+function dropStrayKeys(event: KeyboardEvent): void {
+  if (event.target === document.body) event.stopPropagation();
+}
 
 /** The platform's dialogs close on this key wherever the focus is. */
 function keepDialogsOpen(event: KeyboardEvent): void {

@@ -9,11 +9,6 @@ import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
 import { prefetchActiveDbBlob } from '../../services/accounts/leftovers/activeDbPrefetch';
 import { finalizeLoginSuccess } from '../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
-import {
-  isPinGateEnabled,
-  lacksSecurityGate,
-  readBiometricPreference,
-} from '../../services/accounts/signIn/deviceGate';
 import { type OpenAccountAtCall, openAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
 import { openWithFetchedKeyBeforePersist } from '../../services/accounts/signIn/openWithFetchedKeyBeforePersist';
 import {
@@ -43,7 +38,9 @@ import { ERROR_TYPE_KEY } from '../../services/logger/reportRouting';
 import { secureStorage } from '../../services/storage/secureStorage';
 import { InitialSyncAuthError } from '../../services/sync/initial/initialSyncErrors';
 import { initialSyncService } from '../../services/sync/initial/initialSyncService';
-import type { AuthState, AuthStore, LoginOptions } from './AuthState';
+import type { AuthStore, LoginOptions } from './AuthState';
+import { readGate } from './readGate';
+import { restoreFromDevice } from './restoreFromDevice';
 import { restoreUserId } from './restoreUserId';
 
 const { AUTH_TOKEN, USER_EMAIL, USER_ID } = STORAGE_KEYS;
@@ -74,6 +71,7 @@ export function login(store: AuthStore, options: LoginOptions = {}): Promise<voi
 }
 
 async function signIn(store: AuthStore, account: OpenAccountAtCall, options: LoginOptions): Promise<void> {
+  if (options.lockedBehindGate && (await restoreFromDevice(store, account, options))) return;
   // Taken in the step: while it waited another account may have become the open one.
   const accountKey = getAccountKey();
   const bearer = await proveBearer(store, accountKey, options);
@@ -147,22 +145,6 @@ async function fetchServerIdentity(
     );
     return { userId: await restoreUserId(store, accountKey), databaseKey: '' };
   }
-}
-
-async function readGate(
-  store: AuthStore,
-  hasServerKey: boolean,
-): Promise<Pick<AuthState, 'needsSecuritySetup' | 'isPinEnabled' | 'isBiometricEnabled'>> {
-  const isBiometricEnabled = await readBiometricPreference();
-  const hasPinFlag = await databaseKeyService.getHasPinFlag();
-  const hasPinGate = await isPinGateEnabled().catch(() => false);
-  const needsSecuritySetup =
-    store.getState().requiresForgotPinReset || !hasServerKey || (await lacksSecurityGate());
-  return {
-    needsSecuritySetup,
-    isPinEnabled: !needsSecuritySetup && (hasPinGate || (hasPinFlag ?? hasServerKey)),
-    isBiometricEnabled,
-  };
 }
 
 function reportFailure(error: unknown): void {

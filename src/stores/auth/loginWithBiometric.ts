@@ -5,6 +5,7 @@ import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getDbOpenTimeoutStreak } from '../../database/dbOpenTimeoutStreak';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
 import { DB_OPEN_TIMEOUT_USE_PASSWORD_MESSAGE } from '../../services/accounts/opening/accountMessages';
+import { syncBiometricPinCredential } from '../../services/accounts/opening/biometricCredentialSync';
 import {
   finalizeLoginSuccess,
   type LoginSuccess,
@@ -127,7 +128,11 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, span: Span):
         invalidateSync: true,
         onOpenPhase: (loadingMessage) => store.setState({ loadingMessage }),
       }));
-    if (databaseKey) await storeServerKey(account.accountKey, databaseKey, dbReady);
+    if (databaseKey && (await storeServerKey(account.accountKey, databaseKey, dbReady))) {
+      const { accountKey, wipeGeneration } = account;
+      const site = 'loginWithBiometric';
+      await syncBiometricPinCredential(userEmail, true, site, databaseKey, accountKey, wipeGeneration);
+    }
     if (isCached && !dbReady) {
       stopWithoutData(stop, completed);
       return;

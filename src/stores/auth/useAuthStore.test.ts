@@ -58,6 +58,17 @@ it('builds the database after a first sign-in, and locks the restored session be
   expect(await window.count('contact')).toBe(learners);
 });
 
+it('restores the session from the device while the server keeps silent', async () => {
+  await window.signInFirst('pin', PIN);
+  window = await window.restart();
+  const silence = server.control.addRule({ do: { hold: true } });
+  await state().initialize();
+  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: true, userEmail: CLINICIAN });
+  await state().unlockWithPin(PIN);
+  expect(state()).toMatchObject({ isLocked: false, needsInitialSync: false });
+  server.control.removeRule(silence);
+});
+
 it('offers the accounts after the PIN when the app ended before one was chosen', async () => {
   await state().loginWithAuth0({ freshLogin: true });
   await state().setupSecurityChoice('pin', PIN);
@@ -158,6 +169,14 @@ it('refuses to sign out offline while a change is queued, and changes nothing', 
   await expect(state().logout()).rejects.toThrow(refusal);
   expect(state()).toMatchObject({ isAuthenticated: true, error: refusal });
   expect(await window.syncService.getPendingChangeCount()).toBe(1);
+});
+
+it('goes on syncing when a sign-out stops before anything is deleted', async () => {
+  await window.signInFirst('pin', PIN);
+  const clearOwed = await import('../../services/auth/biometricClearOwed');
+  vi.spyOn(clearOwed, 'markBiometricClearOwed').mockRejectedValueOnce(new Error('storage is full'));
+  await expect(state().logout()).rejects.toThrow('storage is full');
+  expect([state().isAuthenticated, window.syncService.paused]).toEqual([true, false]);
 });
 
 it('leaves nothing of the person behind after a sign-out', async () => {

@@ -2,7 +2,7 @@ import { useIsFocused } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 
-/** The key "n" adds a session while the screen is in front and nobody types. */
+/** The key "n" adds a session while the screen is in front, with no dialog over it, and nobody types. */
 export function useAddSessionShortcut(isEnabled: boolean, onAdd: () => void): void {
   const isFocused = useIsFocused();
   const add = useEventCallback(onAdd);
@@ -11,7 +11,7 @@ export function useAddSessionShortcut(isEnabled: boolean, onAdd: () => void): vo
     if (!isListening) return undefined;
     const listen = (event: KeyboardEvent) => {
       const isModified = event.metaKey || event.ctrlKey || event.altKey || event.shiftKey;
-      if (event.key !== 'n' || isModified || event.repeat || takesText(event.target)) return;
+      if (event.key !== 'n' || isModified || event.repeat || keepsKeys(event.target)) return;
       event.preventDefault();
       add();
     };
@@ -20,6 +20,8 @@ export function useAddSessionShortcut(isEnabled: boolean, onAdd: () => void): vo
   }, [isListening, add]);
 }
 
-const takesText = (target: EventTarget | null): boolean =>
+const keepsKeys = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
-  (target.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName));
+  (target.isContentEditable ||
+    ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName) ||
+    target.closest('[aria-modal="true"]') !== null);

@@ -23,7 +23,7 @@ import { accountStore } from '../accountStores';
 import { type ParkedCount, readParkedPendingCount } from '../parkedPendingCounts';
 import { sessionService } from '../sessionServices';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
-import { guardTeardownPush } from './guardTeardownPush';
+import { guardTeardownPush, resumeSync } from './guardTeardownPush';
 import type { SignOutPlan } from './planSignOut';
 
 const SETTLE_TIMEOUT_MS = 10_000;
@@ -51,7 +51,12 @@ export async function closeOpenAccount(
   const { keepsIdentity, isListUnread, resetKeys } = plan;
   const biometricKeys =
     keepsIdentity || isListUnread ? [] : [...new Set([getAccountKey(), getEnvironmentName(), ...resetKeys])];
-  if (biometricKeys.length > 0) await markBiometricClearOwed(biometricKeys);
+  if (biometricKeys.length > 0) {
+    await markBiometricClearOwed(biometricKeys).catch((error: unknown) => {
+      resumeSync();
+      throw error;
+    });
+  }
 
   beginTeardown();
   await stopAccountServices(plan.options.keepIdentitySession);

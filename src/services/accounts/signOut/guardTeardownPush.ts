@@ -141,7 +141,8 @@ async function decideAfterFailedPush(
   return true;
 }
 
-function resumeSync(): void {
+/** For an account that stays open after all: the push before a teardown leaves sync paused. */
+export function resumeSync(): void {
   syncService.resume();
   syncService.startPeriodicSync();
 }

@@ -23,7 +23,7 @@ import {
   provenByParkedRead,
 } from '../../../services/accounts/signIn/teardownProofs';
 import { stopAccountServices } from '../../../services/accounts/signOut/closeOpenAccount';
-import { guardTeardownPush } from '../../../services/accounts/signOut/guardTeardownPush';
+import { guardTeardownPush, resumeSync } from '../../../services/accounts/signOut/guardTeardownPush';
 import {
   collectSignOutScope,
   readSignOutAccountList,
@@ -81,6 +81,9 @@ const signOut = withLazyBusyHold(
       if (!listsCorrupt) await orShow(store, markBiometricClearOwed(biometricKeys));
       beginTeardown();
       await tearDown(store, options, { scope, parkedRead, lists, listsCorrupt, biometricKeys });
+    }).catch((error: unknown) => {
+      if (store.getState().isAuthenticated) resumeSync();
+      throw error;
     });
     return true;
   },

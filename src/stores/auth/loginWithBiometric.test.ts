@@ -1,0 +1,71 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { PracticeServer } from '../../../practice-server/startPracticeServer';
+import { type AuthWindow, openAuthWindow } from '../../../tests/support/authWindow';
+import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
+import { page } from '../../../tests/support/installedBrowserGlobals';
+import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+
+const signIn = installSignInPage();
+let server: PracticeServer;
+let host: InstalledHost;
+let window: AuthWindow;
+
+beforeAll(async () => {
+  server = await startIdentityServer();
+});
+afterAll(() => server.stop());
+beforeEach(async () => {
+  page.reset();
+  server.control.reset();
+  host = installHostBridges();
+  window = await openAuthWindow();
+  signIn.as = 'clinician@practice.example';
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await window.close();
+  host.uninstall();
+});
+
+/** The app starts again, and the person signs in with a finger instead of unlocking. */
+async function signInAfterRestart(): Promise<void> {
+  window = await window.restart();
+  await window.auth.getState().initialize();
+  await window.auth.getState().loginWithBiometric();
+}
+
+/** As another device of the person does when it is set up anew. */
+async function changeKeyOnServer(): Promise<string> {
+  const { pinService } = await import('../../services/auth/pinService');
+  return pinService.mintKeyWithoutPin();
+}
+
+it('keeps opening the database after its key changed on the server', async () => {
+  await window.signInFirst('biometric');
+  await window.queueChange();
+  await changeKeyOnServer();
+  for (let time = 0; time < 2; time += 1) {
+    await signInAfterRestart();
+    expect(window.auth.getState()).toMatchObject({
+      isAuthenticated: true,
+      needsInitialSync: false,
+      error: null,
+    });
+    expect(await window.syncService.getPendingChangeCount()).toBe(1);
+  }
+});
+
+it('takes over the server’s key for a database that must be built again', async () => {
+  await window.signInFirst('biometric');
+  const serverKey = await changeKeyOnServer();
+  const dbDir = host.workerDb?.dbDir ?? '';
+  await window.close();
+  for (const file of fs.readdirSync(dbDir)) fs.rmSync(path.join(dbDir, file), { recursive: true });
+  await signInAfterRestart();
+  expect(window.auth.getState().needsInitialSync).toBe(true);
+  const { biometricService } = await import('../../services/auth/biometricService');
+  expect(await biometricService.authenticate()).toMatchObject({ wholeKey: serverKey });
+  expect(await window.secureStorage.get('database_key')).toBe(serverKey);
+});

@@ -1,0 +1,24 @@
+import {
+  isPinGateEnabled,
+  lacksSecurityGate,
+  readBiometricPreference,
+} from '../../services/accounts/signIn/deviceGate';
+import { databaseKeyService } from '../../services/auth/databaseKeyService';
+import type { AuthState, AuthStore } from './AuthState';
+
+/** What guards the device, and whether the person still has to choose it. */
+export async function readGate(
+  store: AuthStore,
+  hasServerKey: boolean,
+): Promise<Pick<AuthState, 'needsSecuritySetup' | 'isPinEnabled' | 'isBiometricEnabled'>> {
+  const isBiometricEnabled = await readBiometricPreference();
+  const hasPinFlag = await databaseKeyService.getHasPinFlag();
+  const hasPinGate = await isPinGateEnabled().catch(() => false);
+  const needsSecuritySetup =
+    store.getState().requiresForgotPinReset || !hasServerKey || (await lacksSecurityGate());
+  return {
+    needsSecuritySetup,
+    isPinEnabled: !needsSecuritySetup && (hasPinGate || (hasPinFlag ?? hasServerKey)),
+    isBiometricEnabled,
+  };
+}
