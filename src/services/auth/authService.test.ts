@@ -82,11 +82,18 @@ describe('signing in with biometrics', () => {
     expect(await secureStorage.get('auth_token')).toEqual(expect.any(String));
     expect(store).not.toHaveBeenCalled();
 
+    // Another device changed the key on the server; this one's database still opens with the old one.
     const newKey = await pinService.mintKeyWithoutPin();
-    await authService.loginWithBiometric();
-    expect(store).toHaveBeenCalledOnce();
-    expect(await biometricService.authenticate()).toMatchObject({ wholeKey: newKey });
+    expect(await authService.loginWithBiometric()).toMatchObject({ databaseKey: newKey });
+    expect(store).not.toHaveBeenCalled();
+    expect(await secureStorage.get('database_key')).toBe(serverKey);
     store.mockRestore();
+  });
+
+  it('enrols the server’s key when the credential holds none', async () => {
+    await biometricService.storeCredentials(CLINICIAN, 'old', null, null, getAccountKey());
+    await authService.loginWithBiometric();
+    expect(await biometricService.authenticate()).toMatchObject({ refreshToken: '', wholeKey: serverKey });
   });
 
   it('gives the device its key back before it looks for the server', async () => {

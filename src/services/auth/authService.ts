@@ -98,7 +98,8 @@ class AuthService {
     const credential = await step('login.prompt', () => biometricService.authenticate());
     if (!credential) throw new Error('BIOMETRIC_CANCELLED');
     const { wholeKey } = credential;
-    if (wholeKey) await step('login.key-restore', () => restoreWholeKey(wholeKey));
+    const isKeyRestored =
+      wholeKey !== null && (await step('login.key-restore', () => restoreWholeKey(wholeKey)));
     if (!(await step('login.probe', () => probeReachable()))) throw new Error('BIOMETRIC_OFFLINE_FAST');
     const token = await step('login.token-refresh', refreshStoredSession);
 
@@ -119,11 +120,14 @@ class AuthService {
       fetchServerDatabaseKey(getConfig().apiBaseUrl, token),
     );
     const email = credential.email || storedEmail || emailClaimOf(token) || '';
+    // The database was last open with the restored key. It takes over another key of the server only when it turns out
+    // not to open, which the caller learns.
+    const deviceKey = isKeyRestored ? wholeKey : databaseKey;
     await step('login.persist', () =>
       Promise.all([
         secureStorage.set(USER_ID, userId),
         email && secureStorage.set(USER_EMAIL, email),
-        this.persistServerDatabaseKey(databaseKey, userId),
+        this.persistServerDatabaseKey(deviceKey, userId),
       ]),
     );
 
@@ -131,7 +135,7 @@ class AuthService {
       email: email || credential.email,
       refreshToken: '',
       pin: null,
-      wholeKey: databaseKey || wholeKey,
+      wholeKey: deviceKey || wholeKey,
     };
     if (isSameCredential(credential, next)) {
       span?.setAttribute(REARM_ATTRIBUTE, 'skipped');
@@ -192,11 +196,13 @@ class AuthService {
   }
 }
 
-async function restoreWholeKey(key: string): Promise<void> {
+async function restoreWholeKey(key: string): Promise<boolean> {
   try {
     await databaseKeyService.storeWhole(key);
+    return true;
   } catch (error) {
     log.warn('loginWithBiometric: could not restore whole key from biometric credential:', error);
+    return false;
   }
 }
 

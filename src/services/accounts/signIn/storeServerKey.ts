@@ -10,16 +10,17 @@ const log = logger.child('AuthStore');
 
 /**
  * Files the server's key under the account, once it is known whether the database opened. The key that opened it stays,
- * and one that opened nothing is put aside, never lost: a kept file may still need it.
+ * and one that opened nothing is put aside, never lost: a kept file may still need it. True when the account now opens
+ * with the server's key in place of another.
  */
 export async function storeServerKey(
   accountKey: AccountKey,
   serverKey: string,
   isDatabaseOpen: boolean,
-): Promise<void> {
+): Promise<boolean> {
   const slot = dbKeyStorageKey(accountKey);
   const heldKey = await secureStorage.get(slot);
-  if (heldKey === serverKey) return;
+  if (heldKey === serverKey) return false;
   if (!isFullLengthKey(heldKey) || !isFullLengthKey(serverKey)) {
     await secureStorage.set(slot, serverKey);
   } else if (isDatabaseOpen) {
@@ -29,5 +30,7 @@ export async function storeServerKey(
     );
   } else {
     await databaseKeyService.storeWhole(serverKey);
+    return true;
   }
+  return false;
 }
