@@ -4,6 +4,7 @@ import { Alert } from 'react-native';
 import { getAccountKey } from '../../../config/environments';
 import { acquireBusyHold } from '../../../database/busyHolds';
 import { accountDataKeptError } from '../../../database/custodyErrors';
+import { DELETED_OWNERSHIP_UNPROVEN_MESSAGE } from '../../../database/custodyMessages';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
 import { ask } from '../../../services/accounts/signIn/ask';
 import { normalizeEmail } from '../../../services/auth/normalizeEmail';
@@ -86,9 +87,7 @@ async function removeFromDevice(
     log.warn(
       "runAccountDeletion: no stored row, and the open account is not provably this identity's — nothing on this device is removed",
     );
-    throw accountDataKeptError(
-      "Your account was deleted, but Vima couldn't tell which data on this device belongs to it, so nothing was removed from this device and this device is still signed in. Please contact support.",
-    );
+    throw accountDataKeptError(DELETED_OWNERSHIP_UNPROVEN_MESSAGE);
   }
   await signOutAccount(anyRow, { serverAccountDeleted: true });
 }
