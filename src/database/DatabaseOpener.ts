@@ -8,7 +8,7 @@ import { dbFilenameForEnv } from '../shared/accountStorageNames';
 import type { OpenAccountHold } from './accountLocks';
 import type { DatabaseConnection } from './DatabaseConnection';
 import { databaseCollaborator } from './databaseCollaborators';
-import { DESKTOP_DB_MIN_BYTES, type DesktopDbFile, openDesktopDb, probeDesktopDbFile } from './desktopDb';
+import { type DesktopDbFile, holdsDatabase, openDesktopDb, probeDesktopDbFile } from './desktopDb';
 import { isDesktopDbAvailable } from './isDesktopDbAvailable';
 import { createLocalVariableTable } from './localVariables';
 import { MemoryDatabaseOpener, type MemoryOpenerParts } from './MemoryDatabaseOpener';
@@ -65,7 +65,7 @@ export class DatabaseOpener {
     if (!isDesktopDbAvailable()) return false;
     const name = dbFilenameForEnv(accountKey);
     const file = await probe(name);
-    if (!file?.exists || contentBytes(file) < DESKTOP_DB_MIN_BYTES) return false;
+    if (!file || !holdsDatabase(file)) return false;
 
     const key = await databaseCollaborator('databaseKeys').getOpenKeyOrThrow();
     const worker = await openDesktopDb(name, key);
@@ -88,11 +88,6 @@ export class DatabaseOpener {
     log.info('opened the encrypted worker database', { bytes: file.sizeBytes });
     return true;
   }
-}
-
-/** After a crash a young database lies in its write-ahead log, beside a base of a few pages. */
-function contentBytes({ sizeBytes, walBytes }: DesktopDbFile): number {
-  return sizeBytes + (walBytes ?? DESKTOP_DB_MIN_BYTES);
 }
 
 async function probe(name: string): Promise<DesktopDbFile | null> {

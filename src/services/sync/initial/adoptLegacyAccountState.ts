@@ -7,7 +7,7 @@ import { dbKeyStorageKey, userIdStorageKey } from '../../../config/storageKeys';
 import { liveFilesOf, parkedFilesOf } from '../../../database/accountDatabasePresence';
 import { accountNamedSlotsHoldBytes } from '../../../database/accountNamedSlots';
 import { bytesEqual } from '../../../database/bytesEqual';
-import { DESKTOP_DB_MIN_BYTES, probeDesktopDbFile } from '../../../database/desktopDb';
+import { holdsDatabase, probeDesktopDbFile } from '../../../database/desktopDb';
 import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
 import {
   blobKeyForEnv,
@@ -268,8 +268,7 @@ class Adoption {
   private async hasTargetWorkerFile(): Promise<boolean> {
     if (!isDesktopDbAvailable()) return false;
     try {
-      const { exists, sizeBytes } = await probeDesktopDbFile(dbFilenameForEnv(this.target));
-      return exists && sizeBytes >= DESKTOP_DB_MIN_BYTES;
+      return holdsDatabase(await probeDesktopDbFile(dbFilenameForEnv(this.target)));
     } catch (error) {
       warn("the target's desktop database file could not be checked — not moving", error, BREADCRUMB_ONLY);
       return true;

@@ -3,7 +3,7 @@
 import { getAccountKey, getEnvironmentName } from '../../../config/environments';
 import { accountNamedSlotsHoldBytes, moveAccountNamedSlotsLogged } from '../../../database/accountNamedSlots';
 import { legacyPlainSlotDeclined } from '../../../database/declinedLegacySlots';
-import { DESKTOP_DB_MIN_BYTES, probeDesktopDbFile } from '../../../database/desktopDb';
+import { holdsDatabase, probeDesktopDbFile } from '../../../database/desktopDb';
 import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
 import { envSlotKeysForAccount, INITIAL_BLOB_KEY, PLAIN_DB_KEY } from '../../../database/slotKeys';
 import { slotStore } from '../../../database/slotStore';
@@ -34,8 +34,7 @@ export async function hasLegacyLocalDb(): Promise<boolean> {
 async function workerFileHoldsDatabase(key: string): Promise<boolean> {
   if (!isDesktopDbAvailable()) return false;
   try {
-    const { exists, sizeBytes } = await probeDesktopDbFile(dbFilenameForEnv(key));
-    return exists && sizeBytes >= DESKTOP_DB_MIN_BYTES;
+    return holdsDatabase(await probeDesktopDbFile(dbFilenameForEnv(key)));
   } catch (error) {
     log.warn(`${SITE}: worker probe failed — falling back to IDB slots`, error);
     return false;
