@@ -15,7 +15,7 @@ import { listPushableChanges, type PushOnlyOptions, pushOnlyChanges } from '../.
 import { rowSendWaitUntil } from '../../sync/push/sentRows';
 import { syncService } from '../../sync/syncService';
 
-/** Which of the session's changes: its own rows; with its signatures; or with the answers of its task analyses. */
+/** The changes that matter before a submit, while the session's note is read, and after its end. */
 export type SessionQueueScope = 'submit' | 'note' | 'ended';
 
 export interface PushSessionQueueOptions {
@@ -29,7 +29,8 @@ const PUSH_CAP_MS = 3_000;
 const ABORT_LEAD_MS = 500;
 
 const CHANGES_OF: Readonly<Record<SessionQueueScope, SessionChangeOptions>> = {
-  submit: {},
+  // A submit sends no answers itself, and the server may take none of a submitted session.
+  submit: { withAnswers: true },
   note: { withAttestations: true },
   ended: { withAnswers: true },
 };
