@@ -95,7 +95,7 @@ async function settleSubmittedSession(
   isOwnUpdate: boolean,
 ): Promise<ConflictResolution> {
   const { change, context, content } = attempt;
-  const { id, tableName: table, recordId, revision } = change;
+  const { id, tableName: table, recordId, operation, revision } = change;
   const { beforeWrite } = context;
   let copy: RefusedCopy = null;
   let isNoticeHeld = false;
