@@ -195,7 +195,9 @@ class DatabaseKeyService {
       throw error;
     }
     await secureStorage.remove(PIN_VALUE).catch(() => undefined);
-    await mirrorKeyIntoResolvedAccountSlot(key, 'storeWhole').catch(() => undefined);
+    await mirrorKeyIntoResolvedAccountSlot(key, 'storeWhole').catch((error: unknown) => {
+      log.warn('storeWhole: could not file the key under its account', error);
+    });
     this.fullKey = key;
     this.pin = null;
     if (accountKey && displacedKey) this.displaced.hold(accountKey, displacedKey);
