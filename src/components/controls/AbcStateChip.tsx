@@ -19,12 +19,15 @@ export function AbcStateChip({ state }: { readonly state: AbcBehaviorState }) {
   const palette = usePalette();
   if (state === 'none') return null;
   const { label } = ABC_STATE_LABELS[state];
-  const color = state === 'collecting' ? palette.primary : palette.warning;
+  const [tint, color] =
+    state === 'collecting'
+      ? [palette.primary, palette.primaryTextStrong]
+      : [palette.warning, palette.warningTextOnTint];
   return (
     <View
       role="img"
       accessibilityLabel={label}
-      style={[styles.pill, { backgroundColor: withAlpha(color, FILL_ALPHA) }]}
+      style={[styles.pill, { backgroundColor: withAlpha(tint, FILL_ALPHA) }]}
     >
       <Text style={[styles.label, { color }]}>{label}</Text>
     </View>

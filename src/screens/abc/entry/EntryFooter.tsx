@@ -2,6 +2,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
 import { accessibilityHintProps } from '../../../components/hooks/accessibilityHintProps';
+import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import { ABC_SAVE_BLOCKED_REASON_ID } from '../../../shared/abcObservationEntry';
@@ -15,14 +16,17 @@ export interface EntryFooterProps {
 
 export function EntryFooter({ actions, blockedReason }: EntryFooterProps) {
   const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
   const { finishLater, saveAdd, saveBack } = actions;
   return (
     <View style={[styles.footer, { backgroundColor: palette.surface, borderTopColor: palette.separator }]}>
-      <BlockedReason reason={blockedReason} />
-      <View style={styles.buttons}>
-        {finishLater ? <FooterButton action={finishLater} /> : null}
-        <FooterButton action={saveAdd} blockedReason={blockedReason} />
-        <FooterButton action={saveBack} blockedReason={blockedReason} isPrimary />
+      <View style={[styles.column, readableColumn]}>
+        <BlockedReason reason={blockedReason} />
+        <View style={styles.buttons}>
+          {finishLater ? <FooterButton action={finishLater} /> : null}
+          <FooterButton action={saveAdd} blockedReason={blockedReason} />
+          <FooterButton action={saveBack} blockedReason={blockedReason} isPrimary />
+        </View>
       </View>
     </View>
   );
@@ -59,12 +63,8 @@ function FooterButton({ action, blockedReason, isPrimary = false }: FooterButton
 }
 
 const styles = StyleSheet.create({
-  footer: {
-    gap: spacing.sm,
-    paddingHorizontal: spacing.lg,
-    paddingVertical: spacing.smd,
-    borderTopWidth: StyleSheet.hairlineWidth,
-  },
+  footer: { paddingVertical: spacing.smd, borderTopWidth: StyleSheet.hairlineWidth },
+  column: { gap: spacing.sm, paddingHorizontal: spacing.md },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: spacing.smd },
   button: {
     minHeight: 44,

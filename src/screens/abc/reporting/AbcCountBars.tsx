@@ -170,7 +170,7 @@ function Footer({ section, observationCount, behaviorName, rangeLabel, theme }: 
 }
 
 const styles = StyleSheet.create({
-  card: { marginHorizontal: spacing.md, padding: spacing.smd, borderRadius: borderRadius.smd },
+  card: { marginHorizontal: spacing.md, padding: spacing.md, borderRadius: borderRadius.smd },
   head: {
     flexDirection: 'row',
     alignItems: 'baseline',

@@ -79,7 +79,7 @@ const styles = StyleSheet.create({
   head: {
     flexDirection: 'row',
     flexWrap: 'wrap',
-    alignItems: 'center',
+    alignItems: 'flex-end',
     justifyContent: 'space-between',
     paddingRight: spacing.md,
   },
@@ -88,6 +88,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: spacing.xs,
     marginLeft: spacing.md,
+    marginBottom: spacing.sm,
     paddingHorizontal: spacing.smd,
     paddingVertical: 5,
     borderRadius: borderRadius.round,

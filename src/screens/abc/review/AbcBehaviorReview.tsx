@@ -178,7 +178,12 @@ const styles = StyleSheet.create({
   centred: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: spacing.md, padding: spacing.lg },
   content: { gap: spacing.smd, paddingVertical: spacing.md },
   inset: { marginHorizontal: spacing.md },
-  description: { gap: spacing.xs, padding: spacing.smd, borderRadius: borderRadius.smd },
+  description: {
+    gap: spacing.xs,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.smd,
+    borderRadius: borderRadius.smd,
+  },
   overline: { ...typography.caption2, fontWeight: '600', letterSpacing: 0.5 },
   footer: { borderTopWidth: StyleSheet.hairlineWidth },
 });
