@@ -63,6 +63,7 @@ export async function openAuthWindow() {
     preferencesStorage,
     secureStorage,
     syncService,
+    settle,
     close,
 
     async restart() {
