@@ -1,7 +1,6 @@
 // Reads declined sessions again now and then: the organisation may have corrected one, or said why it declined it, without
 // the device having heard of it.
 import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
-import { databaseService } from '../../../database/databaseService';
 import { isGuid } from '../../../shared/ids';
 import {
   parseValidationStatus,
@@ -13,13 +12,13 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { brevanPushOrgIdIfEnabled } from '../../sync/push/brevanPushRoute';
 import { convergeStaleLocalRow } from './convergeStaleLocalRow';
-import { readDirtyColumnsNow, readLocalRows } from './localSessionRows';
+import { readLocalRows } from './localSessionRows';
 import { type LiveRead, readLiveStatuses } from './readLiveStatuses';
 import type { ServerStatus } from './SessionComparison';
-import { DECLINED_RECHECK_FIELDS, differingFields, ENCOUNTERS, SESSIONS } from './validationFields';
+import { DECLINED_RECHECK_FIELDS, differingFields, SESSIONS } from './validationFields';
 import { isAwaitedStatus } from './validationStatuses';
 import { withoutLocalChanges } from './withoutLocalChanges';
-import { writeVerdicts } from './writeVerdicts';
+import { writeVerdictsUnlessQueued } from './writeVerdicts';
 
 const RECHECK_EVERY_MS = 15 * 60_000;
 const MAX_SESSIONS = 20;
@@ -81,10 +80,7 @@ async function recheck(ids: readonly string[]): Promise<boolean> {
     const isNews =
       parseValidationStatus(local.kvt_validationstatus as StoredOption) !== validationStatus ||
       (declinedReason !== null && declinedReason !== local.kvt_form_reasondenied);
-    const encounterId = String(local.kvt_encounter_id ?? '');
-    if (isSettled && isNews && (await writeUnlessQueued(status, encounterId, checkGeneration))) {
-      corrections += 1;
-    }
+    if (isSettled && isNews && (await writeUnlessQueued(status, checkGeneration))) corrections += 1;
   }
   if (corrections === 0) return false;
   log.warn('[OVSS] declined re-check corrected a local row', { ...BREADCRUMB_ONLY, checked: ids.length });
@@ -107,22 +103,9 @@ function reportUnusable({ readFailed, skipped }: LiveRead, checked: number): voi
 }
 
 /** Whether the verdict was written. */
-async function writeUnlessQueued(
-  status: ServerStatus,
-  encounterId: string,
-  checkGeneration: () => void,
-): Promise<boolean> {
-  let isWritten = false;
+async function writeUnlessQueued(status: ServerStatus, checkGeneration: () => void): Promise<boolean> {
   try {
-    await databaseService.transaction(async (tx) => {
-      checkGeneration();
-      const session = await readDirtyColumnsNow(SESSIONS, status.encounterServiceId);
-      const encounter = await readDirtyColumnsNow(ENCOUNTERS, encounterId);
-      if (session.size + encounter.size > 0) return;
-      await writeVerdicts([status], tx);
-      isWritten = true;
-    });
-    return isWritten;
+    return (await writeVerdictsUnlessQueued([status], checkGeneration)).size > 0;
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
     log.warn(

@@ -22,7 +22,12 @@ import { forgetEmptyAnswers, type LiveRead, readLiveStatuses } from './readLiveS
 import type { ServerStatus } from './SessionComparison';
 import { isAwaitedStatus, listAwaitingSessions } from './validationStatuses';
 import { withoutLocalChanges } from './withoutLocalChanges';
-import { type LocalVerdict, readLocalVerdicts, writeVerdicts } from './writeVerdicts';
+import {
+  type LocalVerdict,
+  readLocalVerdicts,
+  writeVerdicts,
+  writeVerdictsUnlessQueued,
+} from './writeVerdicts';
 
 const POLL_EVERY_MS = 1_000;
 const PLATFORM_POLL_EVERY_MS = 5_000;
@@ -186,10 +191,10 @@ export class OnlineValidationStatusService {
         { ...BREADCRUMB_ONLY, id },
       );
     }
-    await writeVerdicts(demoted);
+    const reopened = await writeVerdictsUnlessQueued(demoted, checkGeneration);
     const settled = usable.filter((status) => !isOpen(status));
-    const hasSettled = await this.takeOver(settled, locals);
-    return hasSettled || demoted.length > 0 || hasParked;
+    const hasSettled = await this.takeOver(settled, locals, checkGeneration);
+    return hasSettled || reopened.size > 0 || hasParked;
   }
 
   /** Whether a session was parked. */
@@ -214,9 +219,10 @@ export class OnlineValidationStatusService {
   private async takeOver(
     settled: readonly ServerStatus[],
     locals: ReadonlyMap<string, LocalVerdict>,
+    checkGeneration: () => void,
   ): Promise<boolean> {
     const writes: ServerStatus[] = [];
-    const done: string[] = [];
+    const done = new Set<string>();
     for (const status of settled) {
       const { encounterServiceId: id, validationStatus, declinedReason } = status;
       if (validationStatus === 'Failed' && declinedReason === null) {
@@ -230,7 +236,7 @@ export class OnlineValidationStatusService {
         this.history.forgetReasonWait(id);
         this.park(id);
         void this.parked.save();
-        done.push(id);
+        done.add(id);
         continue;
       }
       this.history.forgetReasonWait(id);
@@ -239,11 +245,17 @@ export class OnlineValidationStatusService {
         declinedReason === null &&
         locals.get(id)?.kvt_validationstatus === validationStatus;
       if (!isKnown) writes.push(status);
-      done.push(id);
+      done.add(id);
     }
-    await writeVerdicts(writes);
+    const written = await writeVerdictsUnlessQueued(writes, checkGeneration);
+    for (const { encounterServiceId: id } of writes) {
+      if (written.has(id)) continue;
+      // Changed here meanwhile: its next verdict counts.
+      this.history.forgetReasonWait(id);
+      done.delete(id);
+    }
     for (const id of done) this.queue.delete(id);
-    return writes.length + done.length > 0;
+    return written.size + done.size > 0;
   }
 
   private park(id: string): void {

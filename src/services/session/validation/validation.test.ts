@@ -88,6 +88,23 @@ describe('a verdict', () => {
     });
   });
 
+  it('is not taken when the user changes the session just before it is written', async () => {
+    service.enqueue(sessionId);
+    server.control.verdict(sessionId, 'Passed');
+    const { databaseService } = window;
+    const readQueued = databaseService.getEncounterAssignmentIdsWithPendingSync;
+    vi.spyOn(databaseService, 'getEncounterAssignmentIdsWithPendingSync').mockImplementationOnce(
+      async (ids) => {
+        const queued = await readQueued(ids);
+        await changeHere({ kvt_duration: 45 });
+        return queued;
+      },
+    );
+    expect(await poll()).toBe(false);
+    expect(await verdict()).toEqual(['Pending', null]);
+    expect(service.isAwaitingServerStatus(sessionId)).toBe(true);
+  });
+
   it('is taken with what the server changed of the session', async () => {
     window.changeElsewhere(SESSIONS, sessionId, { kvt_duration: 45 });
     server.control.verdict(sessionId, 'Passed');

@@ -45,6 +45,24 @@ export async function writeVerdicts(statuses: readonly ServerStatus[], db?: SqlR
   }
 }
 
+/** A session that was changed here since its verdict was read keeps its own. Gives the sessions that were written. */
+export async function writeVerdictsUnlessQueued(
+  statuses: readonly ServerStatus[],
+  checkGeneration: () => void,
+): Promise<ReadonlySet<string>> {
+  if (statuses.length === 0) return new Set();
+  let unchanged: ServerStatus[] = [];
+  await databaseService.transaction(async (tx) => {
+    checkGeneration();
+    const queued = await databaseService.getEncounterAssignmentIdsWithPendingSync(
+      statuses.map(({ encounterServiceId }) => encounterServiceId),
+    );
+    unchanged = statuses.filter(({ encounterServiceId }) => !queued.has(encounterServiceId));
+    await writeVerdicts(unchanged, tx);
+  });
+  return new Set(unchanged.map(({ encounterServiceId }) => encounterServiceId));
+}
+
 function verdictFields(
   { validationStatus, declinedReason, version }: ServerStatus,
   local: LocalVerdict | undefined,
