@@ -1,15 +1,13 @@
 // Moves a target or an objective to another phase with one press.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { Alert, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Alert, ScrollView, StyleSheet, View } from 'react-native';
 import { SavingOverlay } from '../../components/controls/SavingOverlay';
-import { Touchable } from '../../components/controls/Touchable';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
 import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
-import { Icon } from '../../components/icons/Icon';
 import { GroupedList } from '../../components/lists/GroupedList';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { spacing } from '../../components/theme/themeTokens';
 import type { StudentsParams } from '../../navigation/routes';
 import { loadTargetStatus } from '../../queries/loadTargetStatus';
 import { loadTargetHistoryItems, summarizeHistoryItems } from '../../queries/targetHistory';
@@ -17,10 +15,11 @@ import { changeTargetPhase } from '../../queries/targetPhases';
 import { logger } from '../../services/logger/logger';
 import { runCarePlanCommand } from '../../services/platform/commandGate';
 import { GOAL_STATUS_MENU_ORDER, GOAL_STATUS_OPTIONS, GOAL_STATUS_VALUES } from '../../shared/goalStatus';
-import { type GoalStatusMenuOption, goalStatusMenuOptions } from '../../shared/goalStatusBadge';
+import { goalStatusMenuOptions } from '../../shared/goalStatusBadge';
 import type { HistoryNavigation } from '../targetHistory/add/historyAddActions';
 import { markHistoryChanged } from '../targetHistory/dataPointRoutes';
 import { LoadingScreen } from './LoadingScreen';
+import { PickerRow } from './pickers/PickerRow';
 import { useLoaded } from './useLoaded';
 
 const TITLE = 'Change Phase';
@@ -42,6 +41,10 @@ export function QuickChangePhaseScreen() {
   const change = async (chosen: string) => {
     const option = GOAL_STATUS_OPTIONS.find((candidate) => candidate.value === chosen);
     if (!option || isSaving) return;
+    if (chosen === value.status) {
+      navigation.goBack();
+      return;
+    }
     setIsSaving(true);
     try {
       await runCarePlanCommand(() => changeTargetPhase(targetId, option.dbValue, option.achievementStatusId));
@@ -65,10 +68,10 @@ export function QuickChangePhaseScreen() {
       <ScrollView contentContainerStyle={readableColumn}>
         <GroupedList separatorInset={spacing.md}>
           {options.map((option) => (
-            <PhaseRow
+            <PickerRow
               key={option.value}
-              option={option}
-              isCurrent={option.value === value.status}
+              item={option}
+              isSelected={option.value === value.status}
               onPress={() => void change(option.value)}
             />
           ))}
@@ -87,41 +90,4 @@ async function readPhase(params: StudentsParams['QuickChangePhase']) {
   return { status, ...summarizeHistoryItems(await loadTargetHistoryItems(targetId)) };
 }
 
-interface PhaseRowProps {
-  readonly option: GoalStatusMenuOption;
-  readonly isCurrent: boolean;
-  readonly onPress: () => void;
-}
-
-function PhaseRow({ option, isCurrent, onPress }: PhaseRowProps) {
-  const { label, icon, iconColor } = option;
-  const palette = usePalette();
-  const disabled = option.disabled || isCurrent;
-  return (
-    <Touchable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      accessibilityState={{ disabled, selected: isCurrent }}
-      disabled={disabled}
-      onPress={onPress}
-      style={[styles.row, option.disabled && styles.disabled]}
-    >
-      <Icon name={icon} size={20} color={iconColor} />
-      <Text style={[styles.label, { color: palette.text }]}>{label}</Text>
-      {isCurrent ? <Icon name="checkmark" size={20} color={palette.primary} /> : null}
-    </Touchable>
-  );
-}
-
-const styles = StyleSheet.create({
-  fill: { flex: 1 },
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.smd,
-    minHeight: 50,
-    paddingHorizontal: spacing.md,
-  },
-  disabled: { opacity: 0.4 },
-  label: { ...typography.body, flex: 1 },
-});
+const styles = StyleSheet.create({ fill: { flex: 1 } });
