@@ -177,7 +177,7 @@ export class TierPush {
   /** Rows of one request are applied in order, but a row must not travel with a new one that it may refer to. */
   private mayJoin({ rows }: Tier, sent: readonly SentTier[], stackedTables: ReadonlySet<string>): boolean {
     if (rows.some(isOf(...SESSION_SHELL_TABLES))) return false;
-    if (rows.some(({ id }) => this.plan.goalDeletes.has(id))) return false;
+    if (rows.some(({ id }) => this.plan.goalDeletes.has(id) || this.plan.newGoals.has(id))) return false;
     if (stackedTables.size > 0 && rows.some(({ tableName }) => !(tableName in PUSH_PARENT_TABLES)))
       return false;
     const dependents = dependentTablesOf(stackedTables);
@@ -198,7 +198,7 @@ export class TierPush {
   }
 
   private isSendable(change: PendingChange): boolean {
-    const { goalDeletes, sessionDeletes, submittedIds } = this.plan;
+    const { goalDeletes, newGoals, sessionDeletes, submittedIds } = this.plan;
     const { sweptIds } = this.context;
     if (this.deferredTables.has(change.tableName) || sweptIds.has(change.id) || this.trials.has(change)) {
       return false;
@@ -206,6 +206,8 @@ export class TierPush {
     if (submittedIds.has(change.id)) {
       if (this.hasDeferredLookup || this.trials.isSessionMarked(change.recordId)) return false;
     }
+    const newGoal = newGoals.get(change.id);
+    if (newGoal !== undefined && !this.pushedIds.has(newGoal)) return false;
     return (
       [...(goalDeletes.get(change.id) ?? [])].every((id) => this.pushedIds.has(id)) &&
       (sessionDeletes.get(change.id) ?? []).every(({ id }) => this.pushedIds.has(id) || sweptIds.has(id))

@@ -8,6 +8,7 @@ import { logger } from '../../logger/logger';
 import { type GoalDeleteWaits, goalDeleteWaits } from './goalDeletes';
 import type { HoldTest } from './pushHeldWork';
 import {
+  AFTER_NEW_GOAL_PRIORITY,
   GOAL_DELETE_SESSION_PRIORITY,
   HELD_SUBMITTED_ASSIGNMENT_PRIORITY,
   isParked,
@@ -25,6 +26,8 @@ export interface PushPlan {
   /** Ids of the updates of sessions that are submitted on this device. */
   submittedIds: ReadonlySet<string>;
   goalDeletes: GoalDeleteWaits;
+  /** For what was recorded on a new goal, the change that creates the goal. */
+  newGoals: ReadonlyMap<string, string>;
   /** For such an update, the deletes of its session's data that have to go first. */
   sessionDeletes: ReadonlyMap<string, readonly PendingChange[]>;
 }
@@ -35,6 +38,7 @@ export async function planPush(queue: readonly PendingChange[], isHeld: HoldTest
   const goalDeletes = goalDeleteWaits(queue);
   const candidates = queue.filter((change) => !isHeld(change));
   const submittedIds = await probeSubmittedAssignments(candidates);
+  const newGoals = await findNewGoals(candidates);
   const priorities = new Map<string, number>();
   const sessionDeletes = new Map<string, PendingChange[]>();
   for (const change of candidates) {
@@ -51,13 +55,44 @@ export async function planPush(queue: readonly PendingChange[], isHeld: HoldTest
         deletes.length > 0 ? GOAL_DELETE_SESSION_PRIORITY : HELD_SUBMITTED_ASSIGNMENT_PRIORITY,
       );
     } else {
-      priorities.set(id, tablePriority(tableName));
+      const afterGoal = newGoals.has(id) ? AFTER_NEW_GOAL_PRIORITY[tableName] : undefined;
+      priorities.set(id, afterGoal ?? tablePriority(tableName));
     }
   }
   // The sort is stable: rows of one priority stay in the order in which they were queued.
   const priorityOf = ({ id }: PendingChange) => priorities.get(id) ?? 0;
   candidates.sort((a, b) => priorityOf(a) - priorityOf(b));
-  return { candidates, priorities, submittedIds, goalDeletes, sessionDeletes };
+  return { candidates, priorities, submittedIds, goalDeletes, newGoals, sessionDeletes };
+}
+
+/**
+ * Observations usually go before goals, which the server has long held by then. It would refuse those of a goal that waits
+ * in the same queue, and the refusals would keep the goal itself back.
+ */
+async function findNewGoals(candidates: readonly PendingChange[]): Promise<Map<string, string>> {
+  const inserts = candidates.filter(({ operation }) => operation === 'insert');
+  const goals = new Map(
+    inserts
+      .filter(({ tableName }) => tableName === 'msemr_goal')
+      .map(({ id, recordId }) => [recordId.toLowerCase(), id]),
+  );
+  const recorded = inserts.filter(({ tableName }) => tableName in AFTER_NEW_GOAL_PRIORITY);
+  if (goals.size === 0 || recorded.length === 0) return new Map();
+  const goalIds = idList([...goals.keys()]);
+  const rows = await databaseService.executeSql<{ id: string; goalId: string }>(
+    `SELECT id, kvt_target_id AS goalId FROM msemr_observation WHERE lower(kvt_target_id) ${IN_ID_LIST}
+     UNION ALL
+     SELECT c.id, o.kvt_target_id FROM msemr_observationcomponent c
+       JOIN msemr_observation o ON o.id = c.msemr_observation_id WHERE lower(o.kvt_target_id) ${IN_ID_LIST}`,
+    [goalIds, goalIds],
+  );
+  const goalOf = new Map(rows.map(({ id, goalId }) => [id, goals.get(goalId.toLowerCase())]));
+  return new Map(
+    recorded.flatMap(({ id, recordId }): [string, string][] => {
+      const goalChange = goalOf.get(recordId);
+      return goalChange === undefined ? [] : [[id, goalChange]];
+    }),
+  );
 }
 
 /** The server takes a session as finished once it is submitted: that matters while data of it wait, or when it fails. */

@@ -73,6 +73,12 @@ const CARE_PLAN_GOAL_AFTER_GOAL_DELETE =
 export const GOAL_DELETE_SESSION_PRIORITY =
   Math.max(...SESSION_OBSERVATION_TABLES.map((table) => afterGoal(tablePriority(table)))) + 0.25;
 
+/** What was recorded on a goal that is new on this device goes after the goal, in the order of its own tables. */
+export const AFTER_NEW_GOAL_PRIORITY: Readonly<Record<string, number>> = {
+  msemr_observation: GOAL_PRIORITY + 0.5,
+  msemr_observationcomponent: GOAL_PRIORITY + 0.6,
+};
+
 /** Lower goes first. */
 export function tablePriority(table: string): number {
   return PUSH_TABLE_PRIORITY[table] ?? UNLISTED_TABLE_PRIORITY;

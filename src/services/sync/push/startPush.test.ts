@@ -88,6 +88,22 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(server.control.problems()).toEqual([]);
   });
 
+  it('sends what was recorded on a new goal after the goal', async () => {
+    const goal = await window.clone('msemr_goal', window.id('mia-count'));
+    const [recorded] = await window.rows<{ id: string; observation: string }>(
+      'SELECT id, msemr_observation_id AS observation FROM msemr_observationcomponent LIMIT 1',
+    );
+    const changes = { kvt_target_id: goal, kvt_encounterservice_id: window.id('session-ready') };
+    const observation = await window.clone('msemr_observation', recorded?.observation ?? '', changes);
+    await window.clone('msemr_observationcomponent', recorded?.id ?? '', {
+      msemr_observation_id: observation,
+    });
+
+    expect(await window.push()).toEqual(PUSHED_ALL(3));
+    expect(window.remote('msemr_observation', observation)).toMatchObject({ kvt_target_id: goal });
+    expect(server.control.problems()).toEqual([]);
+  });
+
   it('keeps what was changed while it was on the wire', async () => {
     const goal = window.id('mia-count');
     await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'First' });
