@@ -52,6 +52,8 @@ const BUILT_IN_ENVIRONMENTS: Record<BuiltInEnvironmentKey, EnvironmentConfig> = 
 };
 
 const environments = new Map<EnvironmentKey, EnvironmentConfig>(Object.entries(BUILT_IN_ENVIRONMENTS));
+/** By the configuration as registered; asked for with every row that is pushed. */
+const resolvedConfigs = new WeakMap<EnvironmentConfig, EnvironmentConfig>();
 const displayNames = new Map<EnvironmentKey, string>();
 let activeEnvironment: EnvironmentKey = 'production';
 let activeAccount: AccountKey | null = null;
@@ -59,14 +61,18 @@ let activeAccount: AccountKey | null = null;
 // --- Environments -----------------------------------------------------------------------------
 
 /** The active environment's endpoints, with full addresses in place of route prefixes. */
-export function getConfig(): EnvironmentConfig {
+export function getConfig(): Readonly<EnvironmentConfig> {
   const config = environments.get(activeEnvironment) ?? BUILT_IN_ENVIRONMENTS.production;
-  return Object.fromEntries(
+  const known = resolvedConfigs.get(config);
+  if (known) return known;
+  const resolved = Object.fromEntries(
     Object.entries(config).map(([field, value]) => [
       field,
       typeof value === 'string' ? resolveRoute(value) : value,
     ]),
   ) as unknown as EnvironmentConfig;
+  resolvedConfigs.set(config, resolved);
+  return resolved;
 }
 
 /** Any environment's endpoints as registered, route prefixes included. */

@@ -2,6 +2,7 @@
 // Changes are merged in the order in which they were made; every write to the queue holds the write lock.
 
 import { DEFAULT_ETAG_VERSION } from '../config/constants';
+import { chunked } from '../shared/chunked';
 import { gatherCalls } from '../shared/gatherCalls';
 import { databaseCollaborator } from './databaseCollaborators';
 import { IN_ID_LIST, idList } from './idList';
@@ -29,6 +30,8 @@ import {
   settleRows,
 } from './settlePendingChange';
 import type { LockingSqlExecutor, PendingChange, PendingOperation, SqlRow, SqlRunner } from './types';
+
+const ROWS_PER_READ = 1000;
 
 type DirtyFields = Set<string> | null;
 type PendingRecord = Pick<PendingChange, 'id' | 'tableName' | 'recordId' | 'operation'>;
@@ -107,9 +110,19 @@ export class PendingChangesQueue {
     await this.enqueueChain.catch(() => undefined);
   }
 
+  /** Oldest first. A long queue is read in pieces, each of which the interface takes in without a halt. */
   async getPendingChanges(): Promise<PendingChange[]> {
     await this.ensurePendingChangesTable();
-    return this.db.executeSql<PendingChange>('SELECT * FROM __pending_changes ORDER BY createdAt ASC');
+    const ids = await this.idsOf('SELECT id FROM __pending_changes ORDER BY createdAt ASC', []);
+    const changes = new Map<string, PendingChange | null>([...ids].map((id) => [id, null]));
+    for (const page of chunked([...ids], ROWS_PER_READ)) {
+      const rows = await this.db.executeSql<PendingChange>(
+        `SELECT * FROM __pending_changes WHERE id ${IN_ID_LIST}`,
+        [idList(page)],
+      );
+      for (const row of rows) changes.set(row.id, row);
+    }
+    return [...changes.values()].filter((change) => change !== null);
   }
 
   async getPendingChangeCount(): Promise<number> {

@@ -1,6 +1,7 @@
 // Builds the statements that write server rows into the mirror tables: keys matched without regard to case, values
 // coerced, many rows to a statement. It runs nothing; callers choose the batch, the transaction and the lock.
 
+import { chunked } from '../shared/chunked';
 import { type ColumnCoercer, type ColumnTypes, columnCoercersOf } from './columnCoercers';
 import { quoteIdentifier } from './quoteIdentifier';
 import type { SqlCommand, SqlValue } from './types';
@@ -124,7 +125,7 @@ export function buildServerRowUpsertBatches(
   return [...groups.values()].flatMap((rows) => {
     const columns = rows[0]?.filteredKeys ?? [];
     const statementOf = keptStatements(table, columns, new Map());
-    return chunks(rows, rowsPerStatement(columns.length, variableLimit, rowCeiling)).map(
+    return chunked(rows, rowsPerStatement(columns.length, variableLimit, rowCeiling)).map(
       (chunk): SqlCommand => [statementOf(chunk.length), chunk.flatMap((row) => row.values)],
     );
   });
@@ -143,7 +144,7 @@ export function buildColumnarUpsertBatches(
   const width = localColumns.length;
   if (rows.length === 0 || width === 0) return [];
   const statementOf = keptStatements(table, localColumns, statementCache);
-  return chunks(rows, rowsPerStatement(width, variableLimit, rowCeiling)).map((chunk) => {
+  return chunked(rows, rowsPerStatement(width, variableLimit, rowCeiling)).map((chunk) => {
     const values = new Array<SqlValue>(chunk.length * width);
     let next = 0;
     for (const row of chunk) {
@@ -155,12 +156,6 @@ export function buildColumnarUpsertBatches(
 
 function rowsPerStatement(columnCount: number, variableLimit: number, rowCeiling: number): number {
   return Math.max(1, Math.min(rowCeiling, Math.floor(variableLimit / columnCount)));
-}
-
-function chunks<T>(items: readonly T[], size: number): T[][] {
-  const result: T[][] = [];
-  for (let start = 0; start < items.length; start += size) result.push(items.slice(start, start + size));
-  return result;
 }
 
 function keptStatements(table: string, columns: readonly string[], cache: Map<number, string>) {

@@ -63,9 +63,12 @@ export async function claimRows(
     found,
     ({ tableName }) => tableName,
     async (table, calls) => {
-      const records = await readRecords(db, table, calls);
-      await db.executeSql(`UPDATE __pending_changes SET inFlightRevision = revision WHERE id ${IN_ID_LIST}`, [
-        idList(calls.map(({ item }) => item.id)),
+      // The lock is held: no change gets between the two.
+      const [records] = await Promise.all([
+        readRecords(db, table, calls),
+        db.executeSql(`UPDATE __pending_changes SET inFlightRevision = revision WHERE id ${IN_ID_LIST}`, [
+          idList(calls.map(({ item }) => item.id)),
+        ]),
       ]);
       for (const { item, resolve } of calls) {
         const { operation, dirtyFields, revision, sentValues, recordId } = item;
@@ -132,9 +135,11 @@ export function addSentValues(
   record: SqlRow,
 ): string {
   const dirty = parseDirtyFields(dirtyFields)?.map((column) => column.toLowerCase());
-  const values = Object.fromEntries(
-    Object.entries(record).filter(([column]) => dirty?.includes(column.toLowerCase()) ?? true),
-  );
+  const values: SqlRow = {};
+  for (const column of Object.keys(record)) {
+    if (dirty?.includes(column.toLowerCase()) ?? true) values[column] = record[column] ?? null;
+  }
+  if (!sentValues) return JSON.stringify([values]);
   const earlier = new Map(parseSentValues(sentValues).map((sent) => [JSON.stringify(sent), sent]));
   return JSON.stringify([...[...earlier.values()].slice(-KEPT_SENT_VALUES), values]);
 }
@@ -169,9 +174,8 @@ export async function settleRows(
     const { tableName, recordId } = row;
     versions.push({ ...call, item: { ...call.item, tableName, recordId, version: rebase?.version } });
   }
-  if (done.length > 0) {
-    await db.executeSql(`DELETE FROM __pending_changes WHERE id ${IN_ID_LIST}`, [idList(done)]);
-  }
+  const removal =
+    done.length > 0 && db.executeSql(`DELETE FROM __pending_changes WHERE id ${IN_ID_LIST}`, [idList(done)]);
   await settleByGroup(
     versions,
     ({ tableName }) => tableName,
@@ -180,7 +184,7 @@ export async function settleRows(
         const { recordId, version } = call.item;
         return version && isAdmitted(call, call.item.beforeWrite) ? [[recordId, version] as const] : [];
       });
-      if (given.length > 0) await writeVersions(db, table, given);
+      await Promise.all([given.length > 0 && writeVersions(db, table, given), removal]);
       for (const { resolve } of members) resolve();
     },
   );

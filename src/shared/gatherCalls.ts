@@ -28,7 +28,10 @@ export function gatherCalls<Item, Result>(
     });
 }
 
-/** For work that can be shared only among calls of the same kind; a failed kind doesn't hold up the others. */
+/**
+ * For work that can be shared only among calls of the same kind. All kinds are done at once; a failed one doesn't hold
+ * up the others.
+ */
 export async function settleByGroup<Item, Result>(
   calls: readonly GatheredCall<Item, Result>[],
   groupOf: (item: Item) => string,
@@ -41,13 +44,15 @@ export async function settleByGroup<Item, Result>(
     if (members) members.push(call);
     else groups.set(group, [call]);
   }
-  for (const [group, members] of groups) {
-    try {
-      await work(group, members);
-    } catch (error) {
-      for (const { reject } of members) reject(error);
-    }
-  }
+  await Promise.all(
+    [...groups].map(async ([group, members]) => {
+      try {
+        await work(group, members);
+      } catch (error) {
+        for (const { reject } of members) reject(error);
+      }
+    }),
+  );
 }
 
 /** Fails the call when its own check throws; the others go on. */

@@ -26,6 +26,10 @@ export function addLogSink(sink: LogSink): void {
   sinks = [...sinks, sink];
 }
 
+/** Whether records of the level go anywhere: saves the making of many texts that nobody reads. */
+export const isLevelLogged = (level: LogLevel): boolean =>
+  LOG_LEVEL_RANKS[level] >= LOG_LEVEL_RANKS[minLevel];
+
 export const logger: Logger = createLogger('app');
 
 function createLogger(category: string): Logger {
@@ -43,7 +47,7 @@ function createLogger(category: string): Logger {
 }
 
 function log(level: LogLevel, category: string, message: string, values: readonly unknown[]): void {
-  if (LOG_LEVEL_RANKS[level] < LOG_LEVEL_RANKS[minLevel]) return;
+  if (!isLevelLogged(level)) return;
   const record: LogRecord = {
     timestamp: Date.now(),
     level,

@@ -5,9 +5,9 @@ import { buildColumnCoercers, type ColumnCoercer } from '../../../database/colum
 import { databaseService } from '../../../database/databaseService';
 import { buildServerRowUpsertBatches, type ServerRecord } from '../../../database/serverRowWriter';
 import type { SqlValue } from '../../../database/types';
+import { chunked } from '../../../shared/chunked';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { chunked } from '../pull/chunked';
 import { createPullLineReader } from '../pull/createPullLineReader';
 import { createWriteGate } from '../pull/createWriteGate';
 import { maxBindParameters } from '../pull/maxBindParameters';

@@ -4,12 +4,12 @@
 import { databaseCollaborator } from '../../../database/databaseCollaborators';
 import { databaseService } from '../../../database/databaseService';
 import { isDatabaseClosedError } from '../../../database/openFailures';
+import { chunked } from '../../../shared/chunked';
 import { logger } from '../../logger/logger';
 import { queueStrandedConfigRows } from '../repair/strandedConfigRepair';
 import { rethrowIfSyncEnded } from '../status/cancellation';
 import { keptStaleValueSampler } from '../status/keptStaleValueSampler';
 import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
-import { chunked } from './chunked';
 import { type PulledBatchPlan, recordsOf } from './planPulledBatch';
 import { PULL_ID_CHUNK } from './pullTypes';
 import { writeBatchWithRetry } from './writeBatchWithRetry';

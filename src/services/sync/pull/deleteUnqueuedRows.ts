@@ -3,8 +3,8 @@
 import { databaseService } from '../../../database/databaseService';
 import { IN_ID_LIST, idList } from '../../../database/idList';
 import { quoteIdentifier } from '../../../database/quoteIdentifier';
+import { chunked } from '../../../shared/chunked';
 import type { BeforeWriteCheck } from '../syncCallbacks';
-import { chunked } from './chunked';
 import { PULL_ID_CHUNK } from './pullTypes';
 
 export async function deleteUnqueuedRows(

@@ -1,6 +1,7 @@
 // After a pull, fetches the rows that local rows refer to and that this device lacks, so that no session stands
 // without its learner or service. A sweep that was cancelled goes on with the next pull.
 
+import { chunked } from '../../../shared/chunked';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { httpStatusOf, rethrowIfCancelled } from '../../api/requestErrors';
 import { logger } from '../../logger/logger';
@@ -8,7 +9,6 @@ import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { recordFinishedChildSpan } from '../../logger/tracing';
 import { rethrowIfSyncEnded, throwIfSyncCancelled } from '../status/cancellation';
 import { failureKindOf } from '../status/failureKinds';
-import { chunked } from './chunked';
 import { getColumnMap } from './columnMaps';
 import { fetchReferencedRows } from './fetchReferencedRows';
 import { pullScopeHeaders } from './pullScope';

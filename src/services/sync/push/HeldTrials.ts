@@ -35,7 +35,7 @@ export class HeldTrials {
   }
 
   has(change: PendingChange): boolean {
-    return this.held.has(rowKeyOf(change));
+    return this.held.size > 0 && this.held.has(rowKeyOf(change));
   }
 
   isSessionMarked(sessionId: string): boolean {
@@ -69,8 +69,9 @@ export class HeldTrials {
 
   /** The trials that name one of these prompt levels. */
   async holdOfPromptLevels(promptLevels: readonly PendingChange[]): Promise<readonly string[]> {
+    if (promptLevels.length === 0) return [];
     const trials = this.candidates.filter(({ tableName }) => tableName === 'kvt_goaltargetobservation');
-    if (promptLevels.length === 0 || trials.length === 0) return [];
+    if (trials.length === 0) return [];
     try {
       this.hold(
         await databaseService.executeSql<TrialRow>(

@@ -27,8 +27,8 @@ export class RowAttempt implements RowPush {
   change: PendingChange;
   /** The local row that is sent. */
   content: SqlRow | null = null;
-  /** The request's body, for the support report. */
-  bodyText: string | null = null;
+  /** What the request carries, for the support report. */
+  body: object | null = null;
   /** A request has started. */
   isSent = false;
   /** The server's answer came back. */

@@ -1,10 +1,10 @@
 // Sends change lines to the platform and pairs its answer lines with them. A change whose answer can't be told apart
 // for certain has none: it counts as unanswered and is sent again later.
 
+import { chunked } from '../../../shared/chunked';
 import { apiClient } from '../../api/apiClient';
 import { httpStatusOf } from '../../api/requestErrors';
 import { logger } from '../../logger/logger';
-import { chunked } from '../pull/chunked';
 import { BrevanPushAccessDeniedError, BrevanPushRequestError } from './brevanPushErrors';
 import type { PushChange, PushResult } from './pushTypes';
 

@@ -169,7 +169,7 @@ async function keepQueued(error: unknown, attempt: RowAttempt): Promise<RowPushR
     recordPushFailure({
       tableName: table,
       error: answerText(error) || errorMessage(error),
-      item: attempt.bodyText ?? `${operation} ${table}/${recordId}`,
+      item: attempt.body ? JSON.stringify(attempt.body) : `${operation} ${table}/${recordId}`,
     });
   }
   if (isGated) {

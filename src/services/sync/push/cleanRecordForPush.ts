@@ -62,20 +62,21 @@ export function cleanRecordForPush(
   create: boolean = method === 'POST',
   changedColumns: ReadonlySet<string> | null = null,
 ): Record<string, unknown> {
-  const values = new Map(Object.entries(row).map(([key, value]) => [key.toLowerCase(), value]));
+  const columns = Object.keys(row);
   const pushed: PushedRow = {
     table,
     method,
     isCreate: create,
-    existsOnServer: method === 'PATCH' || hasServerEtag(values.get('version')),
-    isCommentOnly: method === 'PATCH' && table === 'msemr_observation' && isCommentOnly(values),
+    existsOnServer:
+      method === 'PATCH' || columns.some((key) => key.toLowerCase() === 'version' && hasServerEtag(row[key])),
+    isCommentOnly: method === 'PATCH' && table === 'msemr_observation' && isCommentOnly(row),
     changedColumns,
   };
   const body: Record<string, unknown> = {};
-  for (const [key, value] of Object.entries(row)) {
+  for (const key of columns) {
     const column = key.toLowerCase();
     if (isLeftOut(pushed, column)) continue;
-    const sent = sentValue(pushed, column, value);
+    const sent = sentValue(pushed, column, row[key]);
     if (sent !== OMIT) body[key] = sent;
   }
   return body;
@@ -83,7 +84,8 @@ export function cleanRecordForPush(
 
 function isLeftOut({ table, isCreate }: PushedRow, column: string): boolean {
   return (
-    /^[@_]/.test(column) ||
+    column.startsWith('@') ||
+    column.startsWith('_') ||
     NON_PUSHED_COLUMNS.has(column) ||
     isEncounterPeriodColumn(table, column, isCreate) ||
     (isAssignmentTravelColumn(table, column) && !assignmentsUseBrevanPush()) ||
@@ -168,7 +170,8 @@ function optionValue(options: OptionSetCodes, column: string, value: unknown, is
 }
 
 /** A comment without a result: whatever result the server holds is to go. */
-function isCommentOnly(values: ReadonlyMap<string, unknown>): boolean {
+function isCommentOnly(row: Row): boolean {
+  const values = new Map(Object.entries(row).map(([key, value]) => [key.toLowerCase(), value]));
   const text = values.get('kvtemr_valuetext');
   return (
     typeof text === 'string' &&

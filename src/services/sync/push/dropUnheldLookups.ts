@@ -51,7 +51,8 @@ export async function dropUnheldLookups<T extends Row>(
   const verdicts = await resolveLookups(references, { scope, keep, isStale });
   const reasons = new Map<LookupReference, LookupVerdict>();
   for (const reference of references) {
-    const verdict = await settledVerdict(scope, reference, verdicts.get(reference.key));
+    const known = verdicts.get(reference.key);
+    const verdict = typeof known === 'object' ? await settledVerdict(scope, reference, known) : known;
     if (verdict && verdict !== 'held') reasons.set(reference, verdict);
   }
   const dropped = await stillAbsent(scope, [...reasons.keys()], isStale);
@@ -94,9 +95,11 @@ export async function isReferencedRowHeld(table: string, id: string): Promise<bo
 }
 
 function referencesOf(table: string, record: Row): LookupReference[] {
-  const bindings = NAV_PROPERTY_BINDINGS[table] ?? {};
-  return Object.entries(record).flatMap(([column, id]) => {
+  const bindings = NAV_PROPERTY_BINDINGS[table];
+  if (!bindings) return [];
+  return Object.keys(record).flatMap((column) => {
     const binding = bindings[column.toLowerCase()];
+    const id = record[column];
     if (!binding || !SYNCED_TABLES.includes(binding.table) || typeof id !== 'string' || !isGuid(id))
       return [];
     return [{ column, table: binding.table, id, key: lookupKey(binding.table, id) }];
@@ -106,8 +109,8 @@ function referencesOf(table: string, record: Row): LookupReference[] {
 async function settledVerdict(
   scope: LookupScope,
   { table, key }: LookupReference,
-  verdict: LookupVerdict | Promise<LookupVerdict> | undefined,
-): Promise<LookupVerdict | undefined> {
+  verdict: Promise<LookupVerdict>,
+): Promise<LookupVerdict> {
   try {
     return await verdict;
   } catch (error) {

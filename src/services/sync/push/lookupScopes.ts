@@ -6,7 +6,7 @@ import { databaseService } from '../../../database/databaseService';
 import { IN_ID_LIST, idList } from '../../../database/idList';
 import { quoteIdentifier } from '../../../database/quoteIdentifier';
 import type { SqlRunner } from '../../../database/types';
-import { gatherCalls, settleByGroup } from '../../../shared/gatherCalls';
+import { gatherCalls } from '../../../shared/gatherCalls';
 
 /** "inactive": the server holds the row, but nothing may refer to it any more. */
 export type AbsenceReason = 'absent' | 'inactive';
@@ -28,7 +28,7 @@ export interface LookupScope {
   name: string;
   db: SqlRunner;
   isOpenDatabase: boolean;
-  /** The ids, as stored, of the rows that exist; changes that are pushed together share one read. */
+  /** Those of the ids whose rows exist, in lower case; changes that are pushed together share one read. */
   readExistingIds: (question: ExistenceQuestion) => Promise<ReadonlySet<string>>;
   /** By reference key; a promise while a check runs. "held" is never kept: the row may go. */
   verdicts: Map<string, AbsenceReason | Promise<LookupVerdict>>;
@@ -75,19 +75,28 @@ const createScope = (
   failures,
 });
 
+/** Every question is answered at the same time: the changes of a push go on together, and share what they do next. */
 const existenceReader = (db: SqlRunner): LookupScope['readExistingIds'] =>
-  gatherCalls<ExistenceQuestion, ReadonlySet<string>>((questions) =>
-    settleByGroup(
-      questions,
-      ({ table }) => table,
-      async (table, calls) => {
-        const ids = new Set(calls.flatMap(({ item }) => item.ids));
-        const rows = await db.executeSql<{ id: string }>(
-          `SELECT id FROM main.${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`,
-          [idList(ids)],
-        );
-        const existing = new Set(rows.map(({ id }) => id));
-        for (const { resolve } of calls) resolve(existing);
-      },
-    ),
+  gatherCalls<ExistenceQuestion, ReadonlySet<string>>(async (questions) => {
+    const idsByTable = new Map<string, Set<string>>();
+    for (const { item } of questions) {
+      const ids = idsByTable.get(item.table) ?? new Set();
+      for (const id of item.ids) ids.add(id).add(id.toLowerCase()).add(id.toUpperCase());
+      idsByTable.set(item.table, ids);
+    }
+    const answers = new Map([...idsByTable].map(([table, ids]) => [table, readExistingIds(db, table, ids)]));
+    await Promise.allSettled(answers.values());
+    for (const { item, resolve, reject } of questions) answers.get(item.table)?.then(resolve, reject);
+  });
+
+async function readExistingIds(
+  db: SqlRunner,
+  table: string,
+  ids: ReadonlySet<string>,
+): Promise<ReadonlySet<string>> {
+  const rows = await db.executeSql<{ id: string }>(
+    `SELECT id FROM main.${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`,
+    [idList(ids)],
   );
+  return new Set(rows.map(({ id }) => id.toLowerCase()));
+}

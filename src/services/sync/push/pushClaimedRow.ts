@@ -9,7 +9,7 @@ import { isUsableEtag } from '../../../shared/entityTags';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { featureFlagService } from '../../flags/featureFlagService';
 import { dataTrace } from '../../logger/dataTrace';
-import { logger } from '../../logger/logger';
+import { isLevelLogged, logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { syncCallbacks } from '../syncCallbacks';
 import { assertNotOnServer } from './assertNotOnServer';
@@ -21,7 +21,6 @@ import type { PushMethod } from './cleanRecordForPush';
 import type { RowPush } from './PushContext';
 import { pushAttestationRecord } from './pushAttestationRecord';
 import { pushDelete } from './pushDelete';
-import { MAX_FAILURE_TEXT } from './pushFailures';
 import type { PostPushCallback, RowPushResult } from './pushTypes';
 import { claimQueueRow } from './queueRows';
 import { RowAttempt } from './RowAttempt';
@@ -124,7 +123,7 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const method: PushMethod = operation === 'insert' ? 'POST' : 'PATCH';
   const body = await buildPushBody(change, row, method, context);
   context.beforeWrite();
-  attempt.bodyText = JSON.stringify(body).slice(0, MAX_FAILURE_TEXT);
+  attempt.body = body;
   tracePush(attempt, method, body);
   const waits = attempt.waitsForEarlierRequest();
   if (waits) return waits;
@@ -202,11 +201,14 @@ function validationPolling({ change }: RowAttempt, row: SqlRow): PostPushCallbac
 function tracePush({ change }: RowAttempt, method: PushMethod, body: Row): void {
   const { tableName: table, recordId } = change;
   const names = Object.keys(body);
-  log.info(`${method} ${table}/${recordId} (${names.length} cols: ${names.join(', ')})`);
+  if (isLevelLogged('info'))
+    log.info(`${method} ${table}/${recordId} (${names.length} cols: ${names.join(', ')})`);
   const dirty = method === 'PATCH' ? dirtyColumnsOf(change.dirtyFields) : null;
-  const isTraced = (name: string, value: unknown) =>
-    value !== null &&
-    (!dirty || dirty.has(name.toLowerCase()) || ['version', 'id'].includes(name.toLowerCase()));
-  const fields = Object.fromEntries(Object.entries(body).filter(([name, value]) => isTraced(name, value)));
+  const fields: Row = {};
+  for (const name of names) {
+    const column = name.toLowerCase();
+    const isTraced = !dirty || dirty.has(column) || column === 'version' || column === 'id';
+    if (isTraced && body[name] !== null) fields[name] = body[name];
+  }
   dataTrace.captureRecord('push', { table, recordId, op: method, fields });
 }

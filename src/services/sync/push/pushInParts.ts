@@ -2,7 +2,7 @@
 // the interface from its thread. Once a request fails as a whole, the rows after it stay for the next push.
 
 import type { PendingChange } from '../../../database/types';
-import { chunked } from '../pull/chunked';
+import { chunked } from '../../../shared/chunked';
 import { SyncCancelledBeforeSendError } from '../status/SyncCancelledBeforeSendError';
 import { closePushWave, createPushWave, joinPushWave, type WaveSeat } from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';

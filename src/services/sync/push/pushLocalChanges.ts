@@ -6,7 +6,7 @@ import { databaseService } from '../../../database/databaseService';
 import type { PendingChange } from '../../../database/types';
 import { supportSessionId } from '../../accounts/supportSession';
 import { dataTrace } from '../../logger/dataTrace';
-import { logger } from '../../logger/logger';
+import { isLevelLogged, logger } from '../../logger/logger';
 import { repairBeforePush } from '../repair/repairBeforePush';
 import { prunePushRefusalReasons } from '../status/pushRefusalReasons';
 import { brevanPushAccessDeniedCount } from './brevanPushClient';
@@ -52,7 +52,7 @@ export async function pushLocalChanges(
   const lanes = choosePushLanes(plan);
   const stuckCount = reportFailingRows(lanes);
   log.info(`pushing ${lanes.attempted.length} pending change(s)`);
-  for (const { tableName, recordId, operation, attempts } of lanes.attempted) {
+  for (const { tableName, recordId, operation, attempts } of isLevelLogged('info') ? lanes.attempted : []) {
     log.info(`pending: table=${tableName}, record=${recordId}, op=${operation}, attempts=${attempts}`);
   }
   const allKeys = new Set(plan.candidates.map(rowKeyOf));

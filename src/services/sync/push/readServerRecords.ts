@@ -1,12 +1,12 @@
 // Reads chosen columns of server rows by their ids, in batches, by whichever way the environment uses. A batch that
 // fails gives null and never rejects: the caller decides what not knowing means.
 
+import { chunked } from '../../../shared/chunked';
 import { apiClient } from '../../api/apiClient';
 import { httpStatusOf, isNoResponseError } from '../../api/requestErrors';
 import { errorMessage } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { chunked } from '../pull/chunked';
 import { fetchPullRecord } from '../pull/fetchPullRecord';
 import { brevanPushOrgIdIfEnabled } from './brevanPushRoute';
 import { createLimiter } from './createLimiter';

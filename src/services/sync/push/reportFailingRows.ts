@@ -83,7 +83,9 @@ export function summarizeQueueRows(rows: readonly PendingChange[]): string[] {
   const groups = new Map<string, PendingChange[]>();
   for (const change of rows) {
     const key = `${change.tableName} ${change.operation}`;
-    groups.set(key, [...(groups.get(key) ?? []), change]);
+    const group = groups.get(key);
+    if (group) group.push(change);
+    else groups.set(key, [change]);
   }
   return [...groups]
     .sort(([a], [b]) => (a < b ? -1 : 1))

@@ -50,8 +50,12 @@ export async function resolveLookups(
     if (known) found.set(key, known);
     else idsByTable.set(table, (idsByTable.get(table) ?? new Map()).set(key, id));
   }
-  for (const [table, ids] of idsByTable) {
-    const present = await readPresentKeys(table, [...ids.values()], check);
+  const groups = [...idsByTable];
+  const presentKeys = await Promise.all(
+    groups.map(([table, ids]) => readPresentKeys(table, [...ids.values()], check)),
+  );
+  for (const [index, [table, ids]] of groups.entries()) {
+    const present = presentKeys[index];
     if (!present) continue;
     const unknown = new Map<string, string>();
     for (const [key, id] of ids) {
@@ -79,10 +83,9 @@ export async function readPresentKeys(
   const { scope, isStale } = check;
   try {
     if (!(await hasTable(scope, table))) return null;
-    const spellings = ids.map((id) => [id, id.toLowerCase(), id.toUpperCase()]);
-    const existing = await scope.readExistingIds({ table, ids: spellings.flat() });
+    const existing = await scope.readExistingIds({ table, ids });
     if (isStale()) throw new LookupCheckUnavailable(table);
-    const present = ids.filter((_, index) => spellings[index]?.some((id) => existing.has(id)));
+    const present = ids.filter((id) => existing.has(id.toLowerCase()));
     return new Set(present.map((id) => lookupKey(table, id)));
   } catch (error) {
     if (error instanceof SyncCancelledError || error instanceof LookupCheckUnavailable) throw error;

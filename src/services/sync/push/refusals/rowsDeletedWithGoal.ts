@@ -3,8 +3,8 @@
 import { databaseService } from '../../../../database/databaseService';
 import type { ServerRecord } from '../../../../database/serverRowWriter';
 import type { PendingChange } from '../../../../database/types';
+import { chunked } from '../../../../shared/chunked';
 import { fieldValue } from '../../conflict/rowFields';
-import { chunked } from '../../pull/chunked';
 import { goalDeleteBurst } from '../goalDeletes';
 import { GOAL_DELETE_CASCADE } from '../pushTables';
 import { readServerCopy } from '../serverRows';
