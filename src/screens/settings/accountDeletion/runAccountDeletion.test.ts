@@ -117,3 +117,17 @@ it('removes nothing that isn’t provably the person’s', async () => {
   expect(databaseFiles(host)).not.toEqual([]);
   expect(window.state().isAuthenticated).toBe(true);
 });
+
+it('leaves the open account of somebody else alone when a stored account names nobody', async () => {
+  const { secureStorage } = await import('../../../services/storage/secureStorage');
+  const [own, other] = JSON.parse((await secureStorage.get('discovered_envs_full')) ?? '[]');
+  const accounts = [{ ...other, authEmail: '' }, own];
+  await secureStorage.set('discovered_envs_full', JSON.stringify(accounts));
+  const files = databaseFiles(host);
+  signIn.as = 'clinician@practice.example';
+  await window.auth0Service.login({ forceFreshLogin: true });
+  expect(await run(signIn.as)).toBe('deleted');
+  expect(databaseFiles(host)).toEqual(files);
+  expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: PERSON });
+  expect(await window.listedAccounts()).toContain(open);
+});

@@ -89,7 +89,8 @@ async function removeFromDevice(
     );
     throw accountDataKeptError(DELETED_OWNERSHIP_UNPROVEN_MESSAGE);
   }
-  await signOutAccount(anyRow, { serverAccountDeleted: true });
+  // A row without an address would count as that of the person whose account is open.
+  await signOutAccount({ ...anyRow, authEmail: identity }, { serverAccountDeleted: true });
 }
 
 function confirmDeletion(identity: string, unverified: readonly string[]): Promise<boolean> {
