@@ -25,8 +25,10 @@ export class SessionEndFlow {
 
   /** `dropsTimers`: the clinician has agreed to lose the time of stopwatches that can't be stopped. */
   async end(dropsTimers = false): Promise<void> {
+    // The end may be asked for on a target's own screen, whose stopwatch still runs.
+    await this.screen.stopwatches.restore(() => false);
     const session = this.screen.getSession();
-    if (!session) return;
+    if (!session || !this.screen.isHere()) return;
     const running = this.runningStopwatches();
     if (isDirectTreatmentClass(session.class) && !dropsTimers && running.length > 0) {
       await this.stopForTimers(running);

@@ -96,6 +96,13 @@ describe('the end of a session', () => {
     expect(endSession).not.toHaveBeenCalled();
   });
 
+  it('waits for a stopwatch that runs on the target’s own screen, from which the end was asked for', async () => {
+    await saveStopwatchState(stopwatchKey('own', 'sits'), serializeStopwatch('running', 4_000, 'Sits'));
+    await ends.end();
+    expect(alerts.last()).toMatchObject({ title: 'Running timers' });
+    expect(endSession).not.toHaveBeenCalled();
+  });
+
   it('drops the time of a target that has left the session, when that is agreed', async () => {
     screen.stopwatches.start({ id: 'gone', name: 'Waves' });
     const end = ends.end();
