@@ -1,6 +1,7 @@
 // After a session has ended without its end location: a toast that offers to capture it again.
 import { useCallback } from 'react';
 import { acquireBusyHold } from '../../database/busyHolds';
+import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { deviceLocationService } from '../../services/session/deviceLocationService';
 import { pushEndedSessionQueue } from '../../services/session/submit/pushSessionQueue';
@@ -26,12 +27,12 @@ export function useLocationRetryToast(): (assignmentId: string) => () => void {
 
 async function captureEndLocation(assignmentId: string): Promise<void> {
   const release = acquireBusyHold();
+  // The account may be left while the position is looked for.
+  const beforeWrite = guardCurrentConnectionGeneration();
   try {
     const { latitude, longitude } = await deviceLocationService.getCurrentPosition({});
-    await databaseService.updateEncounterAssignment(assignmentId, {
-      kvt_endlatitude: latitude || null,
-      kvt_endlongitude: longitude || null,
-    });
+    const fields = { kvt_endlatitude: latitude || null, kvt_endlongitude: longitude || null };
+    await databaseService.updateEncounterAssignment(assignmentId, fields, beforeWrite);
     // Logs its own failures.
     void pushEndedSessionQueue(assignmentId);
   } catch (error) {

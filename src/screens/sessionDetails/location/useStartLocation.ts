@@ -6,6 +6,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useOnForeground } from '../../../components/hooks/useOnForeground';
 import { useToast } from '../../../components/toasts/toastContext';
 import { acquireBusyHold } from '../../../database/busyHolds';
+import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { logger } from '../../../services/logger/logger';
@@ -77,11 +78,14 @@ export function useStartLocation(session: Session | null, sessionId: string): St
 
   /** Reads the present position and stores it as that of the start. */
   const capture = async (): Promise<DevicePosition> => {
+    // The account may be left while the position is looked for.
+    const beforeWrite = guardCurrentConnectionGeneration();
     const position = await deviceLocationService.getCurrentPosition();
-    await databaseService.updateEncounterAssignment(sessionId, {
+    const fields = {
       kvt_startlatitude: position.latitude || null,
       kvt_startlongitude: position.longitude || null,
-    });
+    };
+    await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
     syncService.pushAfterMutation();
     setCapturedLatitude(position.latitude || null);
     return position;
