@@ -11,6 +11,7 @@ import { setWindowWidth, stubResizeObserver } from '../../../tests/support/pageL
 import { TestWindow } from '../../../tests/support/TestWindow';
 import { ToastProvider } from '../../components/toasts/ToastProvider';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { databaseService } from '../../database/databaseService';
 import type { AbcCaptureParams } from '../../navigation/routes';
 import { AbcCaptureStack } from '../../navigation/stacks/AbcCaptureStack';
 import { fetchAbcReviewItems } from '../../services/dataCollection/abc/abcReviewItems';
@@ -195,6 +196,26 @@ describe('an observation in a session', () => {
     await press('Back');
     await backInSession();
     expect(alerts.count()).toBe(0);
+  });
+
+  it('is not offered to be saved again while what it says could not be read', async () => {
+    openEntry();
+    await choose('Demand', 'Redirected');
+    await press('Save & back to session');
+    await backInSession();
+    const saved = await observations();
+    cleanup();
+
+    const read = databaseService.executeSql.bind(databaseService);
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+      sql.includes('FROM msemr_observation o') ? Promise.reject(new Error('busy')) : read(sql, params),
+    );
+    openEntry({ observationId: String(saved[0]?.id) });
+    await screen.findByText(/^This observation could not be loaded/);
+    expect(screen.queryByRole('button', { name: /^Save/ })).toBeNull();
+    expect(screen.queryAllByRole('radio')).toEqual([]);
+    vi.mocked(databaseService.executeSql).mockRestore();
+    expect(await observations()).toEqual(saved);
   });
 
   it('stays on the screen when it could not be stored', async () => {

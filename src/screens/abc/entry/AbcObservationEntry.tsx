@@ -36,8 +36,26 @@ export function AbcObservationEntry() {
   const isDesktop = useIsDesktop();
   const entry = useAbcEntry(params);
   const actions = useEntryActions(entry);
-  const { blockedReason, isManual, sessionDate, observedAtIso } = entry;
+  const { blockedReason, isManual, isUnreadable, sessionDate, observedAtIso } = entry;
   const when = isManual ? format(sessionDate, MEDIUM_DATE_FORMAT) : formatTime(observedAtIso);
+  if (isUnreadable) {
+    return (
+      <View style={[styles.screen, { backgroundColor: palette.background }]}>
+        <ScreenHeader
+          flat
+          title="ABC observation"
+          subtitle={entry.behavior.shownName}
+          onBack={navigation.goBack}
+          backLabel="Back"
+        />
+        <View role="status" style={styles.centre}>
+          <Text style={[styles.unreadable, { color: palette.textSecondary }]}>
+            This observation could not be loaded. What was saved has not changed.
+          </Text>
+        </View>
+      </View>
+    );
+  }
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       <ScreenHeader
@@ -55,7 +73,7 @@ export function AbcObservationEntry() {
       {entry.isReady ? (
         <EntryForm entry={entry} />
       ) : (
-        <View testID="abc-entry-loading" style={styles.loading}>
+        <View testID="abc-entry-loading" style={styles.centre}>
           <Spinner size="large" color={palette.primary} />
         </View>
       )}
@@ -153,7 +171,8 @@ function Notice({ text, testID }: { readonly text: string; readonly testID: stri
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  loading: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.md },
+  unreadable: { ...typography.body, textAlign: 'center' },
   form: { gap: spacing.smd, padding: spacing.md },
   notice: { ...typography.subhead, paddingHorizontal: spacing.xs },
 });

@@ -60,18 +60,19 @@ test.each([
   expect(isBlocked ? saveBlockedReason(template, content, true) : null).toBe(reason);
 });
 
-it('takes a stored observation over, without details of context', () => {
+it('takes a stored observation over whole, but for details of context', () => {
   const template = [before, after, place];
   const stored = {
     comment: null,
     selections: [
       { optionId: 'context Home', detail: 'upstairs' },
       { optionId: 'antecedent Other', detail: 'a dog' },
-      { optionId: 'removed from the template', detail: null },
+      { optionId: 'removed from the template', detail: 'said then' },
     ],
   };
   expect(selectionsToStore(template, contentOf(template, stored))).toEqual([
     { optionId: 'antecedent Other', detail: 'a dog' },
     { optionId: 'context Home', detail: null },
+    { optionId: 'removed from the template', detail: 'said then' },
   ]);
 });

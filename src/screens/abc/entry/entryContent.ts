@@ -9,13 +9,15 @@ export interface EntryContent {
   readonly selections: Readonly<Record<string, string>>;
   readonly details: Readonly<Record<string, string>>;
   readonly comment: string;
+  /** Stored choices that the template no longer has: they can't be shown, and are saved again as they were. */
+  readonly unlisted: readonly AbcSelection[];
 }
 
 export type RequiredSection = AbcSection & { readonly kind: 'antecedent' | 'consequence' };
 
 type Template = readonly AbcSection[];
 
-export const EMPTY_CONTENT: EntryContent = { selections: {}, details: {}, comment: '' };
+export const EMPTY_CONTENT: EntryContent = { selections: {}, details: {}, comment: '', unlisted: [] };
 
 const KIND_WORDS = { antecedent: 'an antecedent', consequence: 'a consequence' } as const;
 
@@ -36,16 +38,20 @@ export function contentOf(
     if (found) selections[id] = found.optionId;
     if (found?.detail) details[id] = found.detail;
   }
-  return { selections, details, comment: stored.comment ?? '' };
+  const listed = new Set(template.flatMap(({ options }) => options.map(({ id }) => id)));
+  const unlisted = stored.selections.filter(({ optionId }) => !listed.has(optionId));
+  return { selections, details, comment: stored.comment ?? '', unlisted };
 }
 
 /** Context has no details. */
-export function selectionsToStore(template: Template, { selections, details }: EntryContent): AbcSelection[] {
-  return template.flatMap((section) => {
+export function selectionsToStore(template: Template, content: EntryContent): AbcSelection[] {
+  const { selections, details, unlisted } = content;
+  const chosen = template.flatMap((section) => {
     const optionId = selections[section.id];
     if (!optionId) return [];
     return [{ optionId, detail: (isRequiredSection(section) && details[section.id]?.trim()) || null }];
   });
+  return [...chosen, ...unlisted];
 }
 
 // --- Editing --------------------------------------------------------------------------------------------

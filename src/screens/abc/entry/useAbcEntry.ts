@@ -34,7 +34,8 @@ export function useAbcEntry(params: AbcEntryParams) {
   const { template, draft, setContent, startNext, ...loading } = useObservationDraft(params.observationId);
   const { content, reopened } = draft;
 
-  const isReady = !loading.isLoading && !behavior.isLoading;
+  const { isUnreadable } = loading;
+  const isReady = !loading.isLoading && !isUnreadable && !behavior.isLoading;
   const hasContent = isFilledIn(content) || behavior.patch !== null;
   // Without a template nothing is required, and yet an empty observation says nothing.
   const canSave = isReady && hasContent && isComplete(template, content);
@@ -74,6 +75,7 @@ export function useAbcEntry(params: AbcEntryParams) {
   return {
     isManual,
     isReady,
+    isUnreadable,
     isSaving,
     canSave,
     hasContent,

@@ -16,7 +16,7 @@ export interface ObservationDraft {
   /** Null for a new observation. */
   readonly reopened: {
     readonly wasFinished: boolean;
-    /** Tells its content as it was stored; null when it couldn't be read. */
+    /** Tells its content as it was stored; null until it has been read. */
     readonly signature: string | null;
   } | null;
 }
@@ -37,6 +37,7 @@ export function useObservationDraft(observationId: string | undefined) {
   const template = useAbcObservationStore((state) => state.template);
   const templateLoaded = useAbcObservationStore((state) => state.templateLoaded);
   const [isLoading, setIsLoading] = useState(observationId !== undefined);
+  const [isUnreadable, setIsUnreadable] = useState(false);
   const [draft, setDraft] = useState<ObservationDraft>(() =>
     observationId
       ? { ...newDraft(), id: observationId, reopened: { wasFinished: false, signature: null } }
@@ -59,6 +60,7 @@ export function useObservationDraft(observationId: string | undefined) {
       .then((stored) => {
         if (!isWanted) return;
         if (stored) setDraft((current) => ({ ...current, ...stored }));
+        setIsUnreadable(stored === null);
         setIsLoading(false);
       });
     return () => {
@@ -69,6 +71,8 @@ export function useObservationDraft(observationId: string | undefined) {
   return {
     template,
     isLoading: isLoading || !templateLoaded,
+    /** The stored observation couldn't be read: saving would replace it with what the form happens to hold. */
+    isUnreadable,
     draft,
     setContent: (change: (content: EntryContent) => EntryContent) =>
       setDraft((current) => ({ ...current, content: change(current.content) })),
