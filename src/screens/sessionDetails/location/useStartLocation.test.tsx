@@ -70,10 +70,11 @@ it('captures a missing place anew, and takes zero for none', async () => {
   const position = vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValueOnce(at(0));
   const [toast] = showToast.mock.lastCall ?? [];
   await act(async () => toast?.action?.onPress());
-  expect(updateEncounterAssignment).toHaveBeenLastCalledWith('own', {
-    kvt_startlatitude: null,
-    kvt_startlongitude: -74,
-  });
+  expect(updateEncounterAssignment).toHaveBeenLastCalledWith(
+    'own',
+    { kvt_startlatitude: null, kvt_startlongitude: -74 },
+    expect.any(Function),
+  );
   expect(location.current.indicator?.gpsLatitude).toBeNull();
   position.mockResolvedValueOnce(at(40));
   await act(async () => location.current.indicator?.onRetry());
