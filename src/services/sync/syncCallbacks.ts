@@ -13,15 +13,6 @@ export interface PhaseChangePushOptions {
   beforeWrite?: BeforeWriteCheck;
 }
 
-/** Fields of the failure with which a signature upload rejects. */
-export interface SignatureUploadFailure {
-  /** The HTTP status, or null without an answer. */
-  status: number | null;
-  /** The storage will never take this drawing. */
-  permanent: boolean;
-  retryAfterMs: number;
-}
-
 export interface SyncCallbacks {
   /** Contact id of the signed-in practitioner. */
   signedInUserId(): string | null;
@@ -47,7 +38,7 @@ export interface SyncCallbacks {
   kickSignatureUploads(): void;
   drainSignatureUploads(): Promise<void>;
   countQueuedSignatureUploads(): Promise<number>;
-  /** Rejects with an error that carries the fields of `SignatureUploadFailure`. */
+  /** Rejects with `SignatureUploadError`. */
   uploadSignatureSvg(attestationId: string, svg: string): Promise<void>;
   stampAttestationOccurredOn(
     attestationId: string,

@@ -1,7 +1,7 @@
 // The button of the session's next action: whether it shows on the present tab, and how.
 import {
-  LIFECYCLE_ACTION_LABELS,
   type LifecycleAction,
+  lifecycleActionLabel,
 } from '../../../services/session/status/getLifecycleAction';
 import type { SessionFlows } from '../lifecycle/useSessionFlows';
 import type { NoteTabHost } from '../useNoteTabHost';
@@ -39,7 +39,7 @@ export function primaryButton(input: PrimaryButtonInput): PrimaryButton | null {
   };
   const { isStarting, isCheckingSubmit } = flows;
   return {
-    label: LIFECYCLE_ACTION_LABELS[action],
+    label: lifecycleActionLabel(action),
     loadingLabel: flows.startLabel,
     disabled: isStarting || isCheckingSubmit || isBlocked,
     loading: (isStarting && action === 'start-session') || (isCheckingSubmit && action === 'sign-and-submit'),

@@ -5,7 +5,7 @@ import { isValidationPassed, type StoredOption } from '../../../shared/optionLab
 import { CLOSED_STATUSES, isDirectTreatmentClass } from './sessionStatusRules';
 import type { SessionStatus } from './sessionStatusTypes';
 
-export const LIFECYCLE_ACTION_LABELS = {
+const LIFECYCLE_ACTION_LABELS = {
   'start-session': 'Start Session',
   'end-session': 'End Session',
   'complete-session-note': 'Complete Session Note',

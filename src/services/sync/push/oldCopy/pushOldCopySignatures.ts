@@ -1,8 +1,13 @@
 // Uploads the signature drawings that wait in an old copy.
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
+import {
+  hasSignatureUploadStatus,
+  isPermanentSignatureUploadError,
+  signatureUploadRetryAfterMs,
+} from '../../../session/signatures/SignatureUploadError';
 import { SIGNATURE_UPLOAD_RETRY_DELAYS_MS } from '../../../session/signatures/signatureUploadDelays';
-import { type SignatureUploadFailure, syncCallbacks } from '../../syncCallbacks';
+import { syncCallbacks } from '../../syncCallbacks';
 import type { OldCopyPass } from './OldCopyPass';
 import { type OldCopyRecord, oldCopyTableExists, writeOldCopyRecord } from './oldCopyRecords';
 
@@ -58,15 +63,18 @@ async function upload(
   try {
     await syncCallbacks.uploadSignatureSvg(attestationId, svg);
   } catch (error) {
-    const { status = null, permanent = false, retryAfterMs = 0 } = error as Partial<SignatureUploadFailure>;
+    const isPermanent = isPermanentSignatureUploadError(error);
     const attempts = (record?.attempts ?? 0) + 1;
-    if (!permanent && status === null) return 'stop';
-    if (permanent || attempts >= PUSH_ATTEMPT_PARK_THRESHOLD) {
+    if (!isPermanent && !hasSignatureUploadStatus(error)) return 'stop';
+    if (isPermanent || attempts >= PUSH_ATTEMPT_PARK_THRESHOLD) {
       await copy.write([writeOldCopyRecord(markId, 'held', { reason: 'refused', attempts })]);
       return 'held';
     }
     const delays = SIGNATURE_UPLOAD_RETRY_DELAYS_MS;
-    const delay = Math.max(delays[Math.min(attempts, delays.length) - 1] ?? 0, retryAfterMs);
+    const delay = Math.max(
+      delays[Math.min(attempts, delays.length) - 1] ?? 0,
+      signatureUploadRetryAfterMs(error),
+    );
     const at = new Date(Date.now() + delay).toISOString();
     await copy.write([writeOldCopyRecord(markId, 'sending', { attempts, at })]);
     return 'later';
