@@ -39,7 +39,7 @@ export function useEnvPicker() {
   const activeKey = getAccountKey();
   const device = useDeviceData(rows, isAuthenticated ? activeKey : null);
   const guards = useRowGuards();
-  const opening = useRowOpening(rows, guards);
+  const opening = useRowOpening(guards);
   const removal = useAccountRemoval({ guards, rows, device, reread: stored.reread });
 
   const [slotChecks, setSlotChecks] = useState(0);

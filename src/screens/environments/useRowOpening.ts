@@ -7,7 +7,6 @@ import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../../stores/auth/useEnvPickerStore';
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { useSupportSessionExit } from '../shell/support/useSupportSessionExit';
-import { distinctOwners } from './accountRows';
 import { log } from './environmentsLog';
 import type { RowAction } from './rows/envRowState';
 import { openSupportAccount } from './support/openSupportAccount';
@@ -20,7 +19,7 @@ export interface RowOpening {
   readonly signInAgain: (entry: DiscoveredAccount) => Promise<void>;
 }
 
-export function useRowOpening(rows: readonly DiscoveredAccount[], guards: RowGuards): RowOpening {
+export function useRowOpening(guards: RowGuards): RowOpening {
   const { exit } = useSupportSessionExit();
 
   const openAccountRow = async (entry: DiscoveredAccount): Promise<boolean> => {
@@ -33,8 +32,8 @@ export function useRowOpening(rows: readonly DiscoveredAccount[], guards: RowGua
       return isOpen;
     }
     try {
-      const email = distinctOwners(rows) > 1 ? entry.authEmail : undefined;
-      await useAuthStore.getState().selectDiscoveredEnv(entry.env, email);
+      // Always by name: the person signed in last may have been signed out since, and the account's data is its owner's.
+      await useAuthStore.getState().selectDiscoveredEnv(entry.env, entry.authEmail || undefined);
       // The row stays busy until the screen goes away.
       return true;
     } catch {
