@@ -3,6 +3,8 @@
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import { GOALTARGET_MEASURE_RATE_PERIOD, promptFadingConfiguredSql } from '../config/measures';
 import { databaseService } from '../database/databaseService';
+import { IN_ID_LIST, idList } from '../database/idList';
+import { sqlQuote } from '../shared/sqlText';
 import {
   codeSystemUrlSql,
   TARGET_ACHIEVEMENT_STATUS_SQL,
@@ -134,26 +136,34 @@ export function listFormsOfMeasure(): Promise<ConceptOption[]> {
   );
 }
 
-/** Both programmes have techniques of their own; a target offers those of the programme that its goal belongs to. */
-export function listInterventionTechniques(targetId?: string): Promise<ConceptOption[]> {
+/**
+ * Both programmes have techniques of their own; a target offers those of the programme that its goal belongs to, and
+ * whichever are chosen already.
+ */
+export function listInterventionTechniques(
+  chosenIds: readonly string[],
+  targetId?: string,
+): Promise<ConceptOption[]> {
+  const {
+    ABA_SKILL_TARGET_INTERVENTION_TECHNIQUES: abaUrl,
+    DIR_SKILL_TARGET_INTERVENTION_TECHNIQUES: dirUrl,
+  } = CODE_SYSTEM_URLS;
   return databaseService.executeSql<ConceptOption>(
     `SELECT technique.kvt_codeableconcept_id AS id, COALESCE(technique.kvtemr_code, '') AS code,
        ${conceptLabelSql('technique')} AS label
      FROM kvtemr_codesystem cs JOIN kvtemr_codesystemconcept technique ON technique.kvtemr_codesystem_id = cs.id
-     WHERE technique.kvt_codeableconcept_id IS NOT NULL AND cs.kvtemr_url = CASE WHEN EXISTS (
+     WHERE cs.kvtemr_url IN (${sqlQuote(abaUrl)}, ${sqlQuote(dirUrl)})
+       AND technique.kvt_codeableconcept_id IS NOT NULL
+       AND (lower(technique.kvt_codeableconcept_id) ${IN_ID_LIST} OR cs.kvtemr_url = CASE WHEN EXISTS (
          SELECT 1 FROM msemr_careplangoal cpg
          JOIN msemr_careplancategory cpc ON cpc.msemr_careplan_id = cpg.msemr_careplan_id
          JOIN kvtemr_codesystemconcept category
            ON category.kvt_codeableconcept_id = cpc.msemr_plancategoryidentifier_id
          JOIN kvtemr_codesystem programme ON programme.id = category.kvtemr_codesystem_id
          WHERE cpg.kvtemr_goal_id = ? AND ${codeSystemUrlSql('programme', CODE_SYSTEM_URLS.DIR_SUB_DOMAINS)})
-       THEN ? ELSE ? END
-     ORDER BY label, technique.id`,
-    [
-      targetId ?? null,
-      CODE_SYSTEM_URLS.DIR_SKILL_TARGET_INTERVENTION_TECHNIQUES,
-      CODE_SYSTEM_URLS.ABA_SKILL_TARGET_INTERVENTION_TECHNIQUES,
-    ],
+       THEN ${sqlQuote(dirUrl)} ELSE ${sqlQuote(abaUrl)} END)
+     GROUP BY lower(technique.kvt_codeableconcept_id) ORDER BY label, technique.id`,
+    [idList(chosenIds.map((id) => id.toLowerCase())), targetId ?? null],
   );
 }
 

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/clinicalDb';
 import { INDEPENDENT_PROMPT_LEVEL_ID, SYSTEM_CONTACT_ID } from '../config/clinicalIds';
+import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import {
   GOALTARGET_MEASURE_DURATION_TYPE,
   GOALTARGET_MEASURE_MAXIMUM_COUNT,
@@ -10,6 +11,7 @@ import { databaseService } from '../database/databaseService';
 import { combineGuidsStrict } from '../shared/ids';
 import { isBehaviorTargetConfigured } from './isBehaviorTargetConfigured';
 import { loadBehaviorTargetsForSession } from './sessionTargets';
+import { listInterventionTechniques } from './targetConfigurationForm';
 import {
   type DetailRowRequest,
   loadStepsForTargets,
@@ -28,6 +30,21 @@ const clinical = setUpClinicalDb();
 beforeEach(() => clinical.reset());
 
 const target = () => clinical.id('mia-count');
+
+it('offers the techniques of its programme, and what is chosen from the other one', async () => {
+  await clinical.put('kvtemr_codesystem', {
+    id: 'dir',
+    kvtemr_url: CODE_SYSTEM_URLS.DIR_SKILL_TARGET_INTERVENTION_TECHNIQUES,
+  });
+  for (const name of ['Floortime', 'Sensory play']) {
+    const concept = { kvtemr_codesystem_id: 'dir', kvt_codeableconcept_id: name.toUpperCase() };
+    await clinical.put('kvtemr_codesystemconcept', { id: name, kvtemr_name: name, ...concept });
+  }
+  const offered = async (...chosen: string[]) =>
+    (await listInterventionTechniques(chosen, target())).map(({ label }) => label);
+  expect(await offered()).toEqual(['Modeling', 'Reinforcement']);
+  expect(await offered('floortime')).toEqual(['Floortime', 'Modeling', 'Reinforcement']);
+});
 
 describe('a setting of a target', () => {
   const save = (measureId: string, value: DetailRowRequest['value'], more: Partial<DetailRowRequest> = {}) =>

@@ -61,7 +61,9 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const field = useExpandedField();
-  const options = useMeasureOptions();
+  const options = useMeasureOptions(
+    saved.prefilled.values.interventionTechniqueIds ?? saved.values.interventionTechniqueIds,
+  );
   const [edits, setEdits] = useState<Partial<LibraryValues>>(saved.prefilled.values);
   const [progression, setProgression] = useState<PhaseProgressionConfig>(
     saved.prefilled.progression ?? saved.progression,

@@ -10,10 +10,14 @@ import { logger } from '../../../services/logger/logger';
 
 const log = logger.child('TargetConfigurationScreen');
 
-export function useMeasureOptions(targetId?: string) {
+/** `techniqueIds`: those that the form opens with. */
+export function useMeasureOptions(techniqueIds: readonly string[], targetId?: string) {
+  const [chosenIds] = useState(techniqueIds);
   return {
     formsOfMeasure: useOptions<ConceptOption>(listFormsOfMeasure),
-    techniques: useOptions(useCallback(() => listInterventionTechniques(targetId), [targetId])),
+    techniques: useOptions(
+      useCallback(() => listInterventionTechniques(chosenIds, targetId), [chosenIds, targetId]),
+    ),
   };
 }
 

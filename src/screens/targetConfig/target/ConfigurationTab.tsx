@@ -41,7 +41,7 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const field = useExpandedField();
-  const options = useMeasureOptions(saved.form.id);
+  const options = useMeasureOptions(values.interventionTechniqueIds, saved.form.id);
   const hasProgression = supportsPhaseProgression(isPhaseProgressionEnabled(), values.formOfMeasure);
   const section = { values, field, isEditable, onChange: change };
   return (
