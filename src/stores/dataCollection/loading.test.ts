@@ -171,7 +171,7 @@ describe('an open target', () => {
   it('does not open without its data, or when the session does not list it', async () => {
     vi.spyOn(databaseService, 'getObservationsForTarget').mockRejectedValueOnce(new Error('busy'));
     await open('mia-trials');
-    expect(store().targetLoadFailed).toBe(true);
+    expect(store()).toMatchObject({ targetLoadFailed: true, currentTarget: null });
     await open('mia-count');
     expect(store().targetLoadFailed).toBe(false);
     await open('mia-future');

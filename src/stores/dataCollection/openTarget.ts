@@ -78,7 +78,8 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
     setListRowSummary(store, targetId, data.rowSummary);
   } catch (error) {
     log.warn('error loading target:', errorText(error));
-    if (isLatest()) store.setState({ targetLoadFailed: true, isTargetDetailLoading: false });
+    // A target that is shown without its data looks as if nothing had been recorded.
+    if (isLatest()) store.setState({ ...NO_OPEN_TARGET, targetLoadFailed: true });
   }
 }
 

@@ -47,6 +47,7 @@ type CollectedState = Pick<
   | 'sessionStatus'
   | 'currentTarget'
   | 'currentTargetEncounterAssignmentId'
+  | 'isTargetDetailLoading'
   | 'currentComponents'
   | 'currentTrials'
   | 'isEditMode'
@@ -85,8 +86,10 @@ export function describeCollection(
           isStartDatePast,
         });
   const isLiveMode = cardMode === 'default' && !isReadOnly && disabledReason === null && isSessionOwner;
+  // Edits begin with copies of what was recorded.
   const isEditOffered =
     target !== null &&
+    !state.isTargetDetailLoading &&
     isObservationEditOffered({
       sessionStatus: status,
       isSessionOwner,

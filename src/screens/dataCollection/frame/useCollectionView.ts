@@ -17,6 +17,7 @@ export function useCollectionView(params: DataCollectionParams): CollectionView 
       sessionStatus: store.sessionStatus,
       currentTarget: store.currentTarget,
       currentTargetEncounterAssignmentId: store.currentTargetEncounterAssignmentId,
+      isTargetDetailLoading: store.isTargetDetailLoading,
       currentComponents: store.currentComponents,
       currentTrials: store.currentTrials,
       isEditMode: store.isEditMode,
