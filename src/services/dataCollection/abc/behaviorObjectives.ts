@@ -17,10 +17,10 @@ import {
 } from '../../../config/measures';
 import { databaseService } from '../../../database/databaseService';
 import type { SqlRunner } from '../../../database/types';
-import { OBJECTIVE_PLACE_SQL, objectiveFomCodeSql } from '../../../queries/objectives';
 import { listCareTeamPractitionerIdsForCarePlan } from '../../../queries/careTeams';
 import { TARGET_PROVIDER_COUNT_SQL, targetDetailSql } from '../../../queries/clinicalSql';
 import { insertTarget } from '../../../queries/insertTarget';
+import { OBJECTIVE_PLACE_SQL, objectiveFomCodeSql } from '../../../queries/objectives';
 import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../../queries/signedInUser';
 import { isTrueLike } from '../../../shared/lenientBoolean';
