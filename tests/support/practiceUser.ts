@@ -51,14 +51,16 @@ export async function leaveFor(page: Page, milliseconds: number): Promise<void> 
 /** A row is named by its label alone; what else it says follows as its description. */
 const OTHER_RULES = { 'label-content-name-mismatch': { enabled: false } };
 
-/** No serious fault for people who use a keyboard or a screen reader, or who need contrast. */
 export async function expectAccessible(page: Page): Promise<void> {
+  expect(await findAccessFaults(page)).toEqual([]);
+}
+
+/** The serious faults for people who use a keyboard or a screen reader, or who need contrast. */
+export async function findAccessFaults(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);
   const found = (await page.evaluate(`axe.run({ rules: ${JSON.stringify(OTHER_RULES)} })`)) as AxeResults;
   const serious = found.violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-  expect(
-    serious.map(
-      ({ id, nodes }) => `${id}: ${nodes.map(({ html, failureSummary }) => html + failureSummary)}`,
-    ),
-  ).toEqual([]);
+  return serious.map(
+    ({ id, nodes }) => `${id}: ${nodes.map(({ html, failureSummary }) => html + failureSummary)}`,
+  );
 }
