@@ -3,6 +3,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
+import { LONG_LIST_WINDOW } from '../../components/lists/longList';
 import { spacing, typography } from '../../components/theme/themeTokens';
 import { useStudentsStore } from '../../stores/useStudentsStore';
 import type { LearnerDetailsTab } from './details/LearnerDetailsTab';
@@ -61,6 +62,7 @@ export function LearnerListPane(props: LearnerListPaneProps) {
         isDisabled={isDisabled}
       />
       <FlatList
+        windowSize={LONG_LIST_WINDOW}
         data={shown}
         keyExtractor={({ id }) => id}
         keyboardShouldPersistTaps="handled"

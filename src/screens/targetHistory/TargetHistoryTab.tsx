@@ -8,6 +8,7 @@ import { TargetScoreChart, type TargetScoreChartProps } from '../../components/c
 import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
 import { usePalette } from '../../components/hooks/usePalette';
+import { LONG_LIST_WINDOW } from '../../components/lists/longList';
 import { spacing } from '../../components/theme/themeTokens';
 import type { HistoryItem } from '../../queries/historyItem';
 import { summarizeHistoryItems } from '../../queries/targetHistory';
@@ -60,6 +61,7 @@ export function TargetHistoryTab(props: TargetHistoryTabProps) {
   const markRead = useEventCallback((item: HistoryItem) => onMarkBtCommentRead?.(item));
   return (
     <FlatList
+      windowSize={LONG_LIST_WINDOW}
       data={historyItems}
       keyExtractor={({ id }) => id}
       initialNumToRender={15}

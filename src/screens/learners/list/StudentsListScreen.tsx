@@ -14,6 +14,7 @@ import { useDebouncedValue } from '../../../components/hooks/useDebouncedValue';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
+import { LONG_LIST_WINDOW } from '../../../components/lists/longList';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../components/theme/layoutConstants';
 import { colors, spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
@@ -66,6 +67,8 @@ export function StudentsListScreen() {
       <View style={[styles.body, isDesktop && styles.column]}>
         {error ? <LoadError text={error} /> : null}
         <FlatList
+          windowSize={LONG_LIST_WINDOW}
+          testID="learner-list"
           data={students}
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => <LearnerRow learner={item} onPress={open} />}

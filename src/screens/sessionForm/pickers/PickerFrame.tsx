@@ -6,6 +6,7 @@ import { SafeAreaView } from 'react-native-safe-area-context';
 import { SearchField } from '../../../components/controls/SearchField';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { WarningInfoIcon } from '../../../components/icons/WarningInfoIcon';
+import { LONG_LIST_WINDOW } from '../../../components/lists/longList';
 import { PickerSheet } from '../../../components/modals/PickerSheet';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { PickerListStatus, type PickerListStatusProps } from './PickerListStatus';
@@ -72,6 +73,7 @@ export function PickerFrame<Item>(props: PickerFrameProps<Item>) {
         ) : null}
         {shown.length > 0 ? (
           <FlatList
+            windowSize={LONG_LIST_WINDOW}
             data={shown}
             keyExtractor={props.keyOf}
             keyboardShouldPersistTaps="handled"
