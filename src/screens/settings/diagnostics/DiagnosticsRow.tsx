@@ -3,11 +3,14 @@ import { SelectableText } from '../../../components/controls/SelectableText';
 import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
+import { useToast } from '../../../components/toasts/toastContext';
+import { getClipboard } from '../../../shared/openExternalUrl';
 import type { DiagnosticFact } from './readDiagnostics';
 
-/** One fact. A shareable one goes to the system's share sheet as it is shown. */
+/** One fact. A shareable one goes to the system's share sheet as it is shown, or to the clipboard where there is none. */
 export function DiagnosticsRow({ label, value, isShareable = false }: DiagnosticFact) {
   const palette = usePalette();
+  const { showToast } = useToast();
   const content = (
     <>
       <Text style={[typography.subhead, { color: palette.textSecondary }]}>
@@ -18,12 +21,18 @@ export function DiagnosticsRow({ label, value, isShareable = false }: Diagnostic
       </SelectableText>
     </>
   );
+  const handOver = async () => {
+    const clipboard = 'share' in navigator ? null : getClipboard();
+    if (!clipboard) return share(label, value);
+    clipboard.setString(value);
+    showToast({ message: 'Copied to clipboard', variant: 'success' });
+  };
   if (!isShareable) return <View style={styles.row}>{content}</View>;
   return (
     <Touchable
       accessibilityRole="button"
       accessibilityLabel={`${label}, tap to copy`}
-      onPress={() => void share(label, value)}
+      onPress={() => void handOver()}
       style={styles.row}
     >
       {content}
