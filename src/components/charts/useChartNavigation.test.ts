@@ -73,6 +73,9 @@ function openChart(report?: [start: string, end: string]) {
     };
   };
   const resize = (width: number) => {
+    // The page itself scrolls back what no longer fills the view.
+    const rightEnd = chart.result.current.layout.canvasWidth - width;
+    if (shown().x > rightEnd) chart.result.current.onScroll(rightEnd);
     viewportWidth = width;
     settle();
   };

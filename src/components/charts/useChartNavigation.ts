@@ -92,15 +92,16 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
 
   // New data at the right end stay in sight, and in a window of another width the same days.
   const previous = useRef({ canvasWidth, rangeIdx, viewportWidth, timeAt });
-  // Before the page cuts the position to a narrower canvas.
   useLayoutEffect(() => {
     const before = previous.current;
     previous.current = { canvasWidth, rangeIdx, viewportWidth, timeAt };
     if (!isPlaced.current || rangeIdx !== before.rangeIdx || anchor.current !== null) return;
     const isResized = viewportWidth !== before.viewportWidth;
-    const wasAtEnd = position.current >= before.canvasWidth - before.viewportWidth - 1;
-    if (wasAtEnd && initialScrollX === null) {
-      if (isResized || canvasWidth > before.canvasWidth) onNextFrame(showNewest);
+    const hasGrown = canvasWidth > before.canvasWidth && initialScrollX === null;
+    // A wider page has already drawn the old canvas back to its right end.
+    const widest = Math.max(viewportWidth, before.viewportWidth);
+    if (position.current >= before.canvasWidth - widest - 1) {
+      if (isResized || hasGrown) onNextFrame(showNewest);
     } else if (isResized) {
       const lastShownMs = before.timeAt(position.current + before.viewportWidth);
       onNextFrame(() => scrollTo(Math.max((lastShownMs - canvasStartMs) * pxPerMs - viewportWidth, 0)));

@@ -10,6 +10,7 @@ const target = (fields: Partial<ActivityReportTarget> = {}): ActivityReportTarge
   targetName: 'Names colors',
   formOfMeasure: 'DTT',
   observationCount: 0,
+  ratePeriod: null,
   graphObservationCount: 0,
   averageScore: null,
   lifecycleStatus: 'Active',
