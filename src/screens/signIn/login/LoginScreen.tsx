@@ -1,7 +1,7 @@
 // The first screen of a signed-out user. The store signs in, and what it then holds decides which screen follows: this one
 // never navigates.
 import { useEffect } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
 import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
@@ -20,6 +20,11 @@ import { LoginWaveform } from './LoginWaveform';
 import { useBiometricChoice } from './useBiometricChoice';
 import { useProviderSignIn } from './useProviderSignIn';
 
+/** Of the form without its help and the band below it, about. */
+const COLLAPSED_HEIGHT = 480;
+/** Of the free height, so that a tall window isn't all empty below the form. */
+const UPPER_PART = 0.4;
+
 export function LoginScreen() {
   const isLoading = useAuthStore((state) => state.isLoading);
   const biometryType = useAuthStore((state) => state.biometryType);
@@ -30,13 +35,16 @@ export function LoginScreen() {
   const { start, isBusy, wasAttempted } = useProviderSignIn(wantsBiometrics);
   useAutomaticBiometricSignIn();
 
+  const { height } = useWindowDimensions();
+  const paddingTop = Math.max(spacing.xxxl, UPPER_PART * (height - COLLAPSED_HEIGHT));
+
   const isBlocked = isLoading || isBusy;
   const biometry = biometryLabel(biometryType);
   return (
     <KeyboardAvoidingContainer style={[styles.screen, { backgroundColor: palette.background }]}>
       <SafeAreaView style={styles.screen}>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
-          <View testID="login-form" style={[TABLET_FORM_STYLE, styles.form]}>
+          <View testID="login-form" style={[TABLET_FORM_STYLE, styles.form, { paddingTop }]}>
             <Text
               testID="login-title"
               accessibilityRole="header"
@@ -110,7 +118,7 @@ function useAutomaticBiometricSignIn(): void {
 const styles = StyleSheet.create({
   screen: { flex: 1 },
   scroll: { flexGrow: 1, justifyContent: 'space-between' },
-  form: { paddingHorizontal: spacing.lg, paddingTop: spacing.xxxl },
+  form: { paddingHorizontal: spacing.lg },
   title: { ...typography.heroTitle, textAlign: 'center' },
   subtitle: { ...typography.body, textAlign: 'center', marginTop: spacing.sm, marginBottom: spacing.lg },
   actions: { gap: spacing.smd },
