@@ -52,11 +52,20 @@ const removeRequest = (id: string) => useHomeDashboardStore.getState().removeCar
 export function CaregiverSignatureReviewScreen() {
   const navigation = useNavigation();
   const { row } = useRoute<RouteProp<HomeParams, 'CaregiverSignatureReview'>>().params;
-  const { encounterServiceId, noteVersion } = row;
+  const { encounterServiceId } = row;
   const { textSecondary } = usePalette();
   const { showToast } = useToast();
   const isConnected = useConnectivity();
   const [isSaved, setIsSaved] = useState(false);
+  const { document, message, retry } = useSignatureQueueDocument({
+    encounterServiceId,
+    isConnected,
+    fetchRequests,
+    removeRequest,
+    messages: MESSAGES,
+  });
+  // The list may be older than the note: what was drawn for its last version signs no other.
+  const { noteVersion } = document.status === 'ready' ? document.item : row;
   const signatureKey = `caregiver-review:${encounterServiceId}:${noteVersion}`;
   const signature = useSignatureDrawing(signatureKey);
   const { drawing, signedAtIso } = signature;
@@ -67,13 +76,6 @@ export function CaregiverSignatureReviewScreen() {
     isSigned,
     featureFlagService.isEnabled('enableSessionNoteSignatures'),
   );
-  const { document, message, retry } = useSignatureQueueDocument({
-    encounterServiceId,
-    isConnected,
-    fetchRequests,
-    removeRequest,
-    messages: MESSAGES,
-  });
   const isReady = document.status === 'ready';
   useBusyHold(isSigned && !isSaved);
 
@@ -96,7 +98,7 @@ export function CaregiverSignatureReviewScreen() {
         encounterAssignmentId: encounterServiceId,
         contactId: signers.selected?.id ?? null,
         signerName: signers.selected?.name ?? null,
-        noteVersion: document.item.noteVersion,
+        noteVersion,
         savedAtIso: signedAtIso,
         capture,
       });

@@ -56,15 +56,13 @@ const removeRequest = (id: string) => useHomeDashboardStore.getState().removeSup
 
 export function SupervisorSignatureReviewScreen() {
   const { row } = useRoute<RouteProp<HomeParams, 'SupervisorSignatureReview'>>().params;
-  const { encounterServiceId, noteVersion } = row;
+  const { encounterServiceId } = row;
   const { showToast } = useToast();
   const isConnected = useConnectivity();
   const firstName = useAuthStore((state) => state.userFirstName);
   const [step, setStep] = useState<keyof typeof STEPS>('review');
   const [documentHeight, setDocumentHeight] = useState<number | null>(null);
   const leave = useLeaveGuard(step === 'sign', () => setStep('review'));
-  const signature = useSignatureDrawing(`supervisor-review:${encounterServiceId}:${noteVersion}`);
-  const { drawing, signedAtIso } = signature;
   const { document, message, retry } = useSignatureQueueDocument({
     encounterServiceId,
     isConnected,
@@ -72,6 +70,10 @@ export function SupervisorSignatureReviewScreen() {
     removeRequest,
     messages: MESSAGES,
   });
+  // The list may be older than the note: what was drawn for its last version signs no other.
+  const { noteVersion } = document.status === 'ready' ? document.item : row;
+  const signature = useSignatureDrawing(`supervisor-review:${encounterServiceId}:${noteVersion}`);
+  const { drawing, signedAtIso } = signature;
 
   const { isSaving, run } = useSignatureSave({
     log,
@@ -83,7 +85,7 @@ export function SupervisorSignatureReviewScreen() {
         ...drawing,
         encounterAssignmentId: encounterServiceId,
         supervisorId: document.item.supervisorId,
-        noteVersion: document.item.noteVersion,
+        noteVersion,
         savedAtIso: signedAtIso,
       });
       signature.forget();

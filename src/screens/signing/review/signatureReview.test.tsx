@@ -124,6 +124,18 @@ describe('the supervisor', () => {
     expect(push).toHaveBeenCalledOnce();
   });
 
+  it('signs a newer version of the note with no drawing that was made for the last one', async () => {
+    supervisorQueue.mockResolvedValue([{ ...listed(), noteVersion: '7' }]);
+    open('SupervisorSignatureReview');
+    await press('Co-sign Note');
+    await drawStroke('Supervising BCBA signature pad');
+    cleanup();
+    supervisorQueue.mockResolvedValue([listed()]);
+    open('SupervisorSignatureReview');
+    await press('Co-sign Note');
+    await screen.findByText('Draw your signature above.');
+  });
+
   it('keeps the drawing when nothing could be saved', async () => {
     open('SupervisorSignatureReview');
     await press('Co-sign Note');
