@@ -1,6 +1,7 @@
 // The goals that hold a learner's targets: care plans of the intent "Plan". Screens pass one id that may name a care
 // plan, a library target, a target or a concept; each operation tries them in this order.
 import { databaseService } from '../database/databaseService';
+import type { SqlRunner } from '../database/types';
 import {
   isPlanIntentSql,
   TARGET_ACHIEVEMENT_STATUS_SQL,
@@ -121,15 +122,20 @@ export function renameCarePlanItem(id: string, name: string): Promise<void> {
   });
 }
 
-/** Removes that one row. A goal that has targets stays: they would no longer belong to a learner. */
+/** A goal or behaviour that has targets must stay: they would no longer belong to a learner. */
+export async function requireNoTargets(db: SqlRunner, carePlanId: string): Promise<void> {
+  const [linked] = await db.executeSql(
+    `SELECT 1 FROM msemr_careplangoal cpg JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
+     WHERE cpg.msemr_careplan_id = ? LIMIT 1`,
+    [carePlanId],
+  );
+  if (linked) throw new Error(`The care plan ${carePlanId} has targets`);
+}
+
+/** Removes that one row, unless it has targets. */
 export function deleteCarePlanItem(id: string): Promise<void> {
   return inTransaction(async (tx) => {
-    const [linked] = await tx.executeSql(
-      `SELECT 1 FROM msemr_careplangoal cpg JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
-       WHERE cpg.msemr_careplan_id = ? LIMIT 1`,
-      [id],
-    );
-    if (linked) throw new Error(`deleteCarePlanItem: the goal ${id} has targets`);
+    await requireNoTargets(tx, id);
     for (const [table] of NAMED_ITEMS) {
       const [known] = await tx.executeSql(`SELECT 1 FROM ${table} WHERE id = ?`, [id]);
       if (known) return deleteRow(tx, table, id);

@@ -3,6 +3,7 @@
 import { databaseService } from '../../../database/databaseService';
 import type { SqlRunner } from '../../../database/types';
 import { getEpisodeOfCareIdForPatient } from '../../../queries/authorizations';
+import { requireNoTargets } from '../../../queries/carePlanGoals';
 import { behaviorCodeSystemSql, isPlanIntentSql } from '../../../queries/clinicalSql';
 import { conceptLabelSql } from '../../../queries/codeSystems';
 import {
@@ -186,6 +187,7 @@ export async function setBehaviorCategory(
 /** Its objectives and their data stay. */
 export async function deleteBehaviorPlan(carePlanId: string): Promise<void> {
   await inTransaction(async (tx) => {
+    await requireNoTargets(tx, carePlanId);
     await deleteRowsOf(tx, CATEGORY, 'msemr_careplan_id', [carePlanId]);
     await deleteRow(tx, PLAN, carePlanId);
   });

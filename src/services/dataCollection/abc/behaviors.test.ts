@@ -91,6 +91,9 @@ describe('a behaviour plan', () => {
       categoryCodeableConceptId: codeableConceptId,
     });
     expect(await clinical.queued()).toEqual(['update msemr_careplan', 'update msemr_careplancategory']);
+    // Its objectives and their data would be left without a learner.
+    await expect(deleteBehaviorPlan(planId)).rejects.toThrow('has targets');
+    await clinical.rows('DELETE FROM msemr_careplangoal WHERE msemr_careplan_id = ?', planId);
     await clinical.clearQueue();
     await deleteBehaviorPlan(planId);
     expect(await clinical.queued()).toEqual(['delete msemr_careplancategory', 'delete msemr_careplan']);
