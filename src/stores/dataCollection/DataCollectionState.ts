@@ -115,12 +115,12 @@ export interface TaskAnalysisActions {
 export interface QuickEntryActions {
   addInlineCountObservation(targetId: string): void;
   undoInlineCountObservation(targetId: string): void;
-  /** False while the account closes: the caller keeps its stopwatch. */
+  /** False when it could not be recorded, as while the account closes: the caller keeps its stopwatch. */
   addInlineDurationObservation(targetId: string, durationMs: number): boolean;
   undoInlineDurationObservation(targetId: string): void;
   addInlineDttObservation(targetId: string, isCorrect: boolean): void;
   undoInlineDttObservation(targetId: string): void;
-  /** False while the account closes: the caller keeps its counter. */
+  /** False when it could not be recorded, as while the account closes: the caller keeps its counter. */
   addInlineRateOpObservation(targetId: string, count: number, durationMs: number): boolean;
   undoInlineRateOpObservation(targetId: string): void;
   /** Stores that the behaviour did not occur. Never rejects. */

@@ -15,24 +15,22 @@ import { admitDataCollectionCommand, dataOwner, refuseIfAccountClosing } from '.
 const log = logger.child('DataCollectionStore');
 
 export function createQuickEntryActions(store: DataCollectionStore): QuickEntryActions {
-  /** False while the account closes. */
-  const unlessClosing = (action: () => unknown): boolean => {
-    if (refuseIfAccountClosing()) return false;
-    action();
-    return true;
+  const undoLast = (targetId: string) => {
+    if (!refuseIfAccountClosing()) undoDataPoint(store, targetId);
   };
-  const undoLast = (targetId: string) => void unlessClosing(() => undoDataPoint(store, targetId));
   const confirmZeroBehaviors = (targetId: string) =>
     admitDataCollectionCommand(undefined, () => confirmZero(store, targetId));
   return {
-    addInlineCountObservation: (targetId) =>
-      void unlessClosing(() => recordDataPoint(store, targetId, { value: 1 })),
+    addInlineCountObservation(targetId) {
+      if (!refuseIfAccountClosing()) recordDataPoint(store, targetId, { value: 1 });
+    },
     addInlineDurationObservation: (targetId, durationMs) =>
-      unlessClosing(() => recordDuration(store, targetId, durationMs)),
-    addInlineDttObservation: (targetId, isCorrect) =>
-      void unlessClosing(() => recordDataPoint(store, targetId, { isCorrect })),
+      !refuseIfAccountClosing() && recordDuration(store, targetId, durationMs),
+    addInlineDttObservation(targetId, isCorrect) {
+      if (!refuseIfAccountClosing()) recordDataPoint(store, targetId, { isCorrect });
+    },
     addInlineRateOpObservation: (targetId, value, durationMs) =>
-      unlessClosing(() => recordDataPoint(store, targetId, { value, durationMs })),
+      !refuseIfAccountClosing() && recordDataPoint(store, targetId, { value, durationMs }),
     undoInlineCountObservation: undoLast,
     undoInlineDurationObservation: undoLast,
     undoInlineDttObservation: undoLast,

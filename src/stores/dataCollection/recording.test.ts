@@ -326,6 +326,11 @@ describe('nothing is recorded', () => {
     expect(store().currentComponents).toEqual([]);
   });
 
+  it('on a row that has left the list, and the caller keeps its stopwatch', () => {
+    expect(store().addInlineDurationObservation('gone', 4_000)).toBe(false);
+    expect(store().addInlineRateOpObservation('gone', 1, 60_000)).toBe(false);
+  });
+
   it('for another target or session than the open one, and before the session has its ids', async () => {
     const id = await open('mia-count');
     store().addCountObservation(clinical.id('mia-trials'));

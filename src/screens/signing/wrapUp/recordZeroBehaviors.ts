@@ -20,14 +20,14 @@ export async function recordZeroBehaviors(
   for (const row of rows) {
     if (recorded.has(row.id)) continue;
     if (row.value === 0) confirmations.push(store.confirmZeroBehaviors(row.id));
-    else if (!recordValue(row)) throw accountIsClosing();
+    else if (!recordValue(row)) throw isCommandAdmissionClosed() ? accountIsClosing() : hasLeft(row);
     recorded.add(row.id);
   }
   await Promise.all(confirmations);
   await store.awaitPendingWrites();
 }
 
-/** False when refused. */
+/** False when it could not be recorded. */
 function recordValue({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehaviorRow): boolean {
   const store = useDataCollectionStore.getState();
   if (isDurationMeasure(formOfMeasureDetail)) {
@@ -36,8 +36,11 @@ function recordValue({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehavio
   if (formOfMeasureDetail === 'rate_observation_period') {
     return store.addInlineRateOpObservation(id, value, PERIOD_MS[ratePeriod]);
   }
+  if (!store.listItems.some((item) => item.id === id)) return false;
   for (let count = 0; count < value; count += 1) store.addInlineCountObservation(id);
   return true;
 }
 
 const accountIsClosing = () => new Error('The account is closing; nothing was saved.');
+const hasLeft = ({ id }: ZeroBehaviorRow) =>
+  new Error(`The session no longer lists the behaviour ${id}; its value was not saved.`);
