@@ -3,12 +3,7 @@
 import { APP_VERSION, BUILD_NUMBER, versionLabel } from '../../../config/buildInfo';
 import { escapeHtml } from '../../../shared/displayText';
 import { getRuntimePlatform } from '../../platform/getRuntimePlatform';
-import {
-  INCOMPLETE_COPY_TEXT,
-  KEPT_COPY_REASON_TEXTS,
-  type KeptCopyReason,
-  NO_USABLE_KEY_TEXT,
-} from '../keptCopyReasons';
+import { INCOMPLETE_COPY_TEXT, keptCopyReasonText, NO_USABLE_KEY_TEXT } from '../keptCopyReasons';
 
 /** The server puts the download address in its place. */
 const DOWNLOAD_ADDRESS_PLACEHOLDER = '__AzureBlobStorageDatabaseUrl__';
@@ -58,7 +53,7 @@ export function supportEmailBody(report: SupportCopyReport): string {
     labelled('Platform:', getRuntimePlatform()),
     reason && labelled('Reason:', reasonLabel(report)),
     isIncomplete && bold(INCOMPLETE_COPY_TEXT),
-    keptReasons.length > 0 && labelled('Kept this launch:', keptReasons.map(reasonText).join('; ')),
+    keptReasons.length > 0 && labelled('Kept this launch:', keptReasons.map(keptCopyReasonText).join('; ')),
     labelled('Sent at:', report.sentAt),
     labelled('Copy:', report.blobName),
     sidecarCopies.length > 0 &&
@@ -96,11 +91,10 @@ function describeFailedPush({ tableName, error, item }: FailedPush): string {
 }
 
 function reasonLabel({ reason = '', isIncomplete }: SupportCopyReport): string {
-  const text = reasonText(reason) + (isIncomplete ? ` - ${INCOMPLETE_COPY_TEXT}` : '');
+  const text = keptCopyReasonText(reason) + (isIncomplete ? ` - ${INCOMPLETE_COPY_TEXT}` : '');
   return `${text} [${reason}]`;
 }
 
-const reasonText = (reason: string) => KEPT_COPY_REASON_TEXTS[reason as KeptCopyReason] ?? reason;
 const bold = (label: string) => `<b>${escapeHtml(label)}</b>`;
 const labelled = (label: string, text: string) => `${bold(label)} ${escapeHtml(text)}`;
 const bulletList = (items: readonly string[]) =>
