@@ -8,6 +8,7 @@ import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } fr
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { ToastProvider } from '../../components/toasts/ToastProvider';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { databaseService } from '../../database/databaseService';
 import type { DataCollectionParams } from '../../navigation/routes';
 import { listUnreadBcbaNotes } from '../../queries/targetComments';
 import { featureFlagService } from '../../services/flags/featureFlagService';
@@ -168,6 +169,15 @@ describe('while the session runs', () => {
     fireEvent.click(button('Got it'));
     const unread = () => listUnreadBcbaNotes(clinical.id('mia-count'), clinical.id('clinician'));
     await waitFor(async () => expect(await unread()).toEqual([]));
+  });
+
+  it('tells when the data of the next target can not be read, and never shows it as empty', async () => {
+    await open('mia-count');
+    const read = vi.spyOn(databaseService, 'getObservationsForTarget').mockRejectedValue(new Error('busy'));
+    await press(/^Open Names colors/);
+    await screen.findByText('Failed to load target.');
+    expect(screen.queryByRole('button', { name: 'Record correct trial' })).toBeNull();
+    read.mockRestore();
   });
 
   it('loads a session that the store does not hold yet', async () => {

@@ -17,8 +17,8 @@ export function useTargetLoading(route: DataCollectionParams): void {
     void useDataCollectionStore.getState().loadTargetDetail(targetId);
     return () => {
       const { currentTarget, clearCurrentTarget } = useDataCollectionStore.getState();
-      // The screen that took this one's place may have opened its own target already.
-      if (!currentTarget || currentTarget.id === targetId) clearCurrentTarget();
+      // The screen that took this one's place may have opened its own target already, or failed to.
+      if (currentTarget?.id === targetId) clearCurrentTarget();
     };
   }, [encounterAssignmentId, targetId]);
 
