@@ -19,12 +19,24 @@ interface ShownStopwatch extends ActiveStopwatch {
 const log = logger.child('SessionDetailsScreen');
 
 export class SessionEndFlow {
+  private isEnding = false;
   private isCheckingAbc = false;
 
   constructor(private readonly screen: FlowScreen) {}
 
+  /** A second press asks nothing twice, and ends no session anew. */
+  async end(): Promise<void> {
+    if (this.isEnding) return;
+    this.isEnding = true;
+    try {
+      await this.passGates(false);
+    } finally {
+      this.isEnding = false;
+    }
+  }
+
   /** `dropsTimers`: the clinician has agreed to lose the time of stopwatches that can't be stopped. */
-  async end(dropsTimers = false): Promise<void> {
+  private async passGates(dropsTimers: boolean): Promise<void> {
     // The end may be asked for on a target's own screen, whose stopwatch still runs.
     await this.screen.stopwatches.restore(() => false);
     const session = this.screen.getSession();
@@ -54,14 +66,14 @@ export class SessionEndFlow {
     const { isLoading, isUnavailable } = readSessionTargetList(this.screen.sessionId);
     // While the list isn't known, nothing tells that a target has left it.
     if (isLoading || isUnavailable || running.some(({ isListed }) => isListed)) showRunningTimers(running);
-    else if (await askToDropTimers(running)) await this.end(true);
+    else if (await askToDropTimers(running)) await this.passGates(true);
   }
 
   private async confirm(dropsTimers: boolean): Promise<void> {
     const { sessionId, navigation } = this.screen;
     // The list may have brought a target back, whose time can then be saved.
     if (dropsTimers && this.runningStopwatches().some(({ isListed }) => isListed)) {
-      await this.end();
+      await this.passGates(false);
       return;
     }
     const decision = await askEarlyEnd(sessionId, { isAbandoned: () => !this.screen.isHere() });

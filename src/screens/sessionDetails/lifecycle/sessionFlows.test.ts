@@ -65,7 +65,15 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 describe('the end of a session', () => {
-  it('is asked about once, and not again when its end was shortened', async () => {
+  it('is asked about once, however often it is pressed', async () => {
+    const presses = [ends.end(), ends.end()];
+    await alerts.press('End Session');
+    await Promise.all(presses);
+    expect(endSession).toHaveBeenCalledOnce();
+    expect(alerts.count()).toBe(0);
+  });
+
+  it('is confirmed, but not again when its end was shortened', async () => {
     const end = ends.end();
     await alerts.press('End Session');
     await end;

@@ -52,9 +52,22 @@ const ONLY_ZEROS_TEXT =
 const log = logger.child('SessionDetailsScreen');
 
 export class SubmitFlow {
+  private isRunning = false;
+
   constructor(private readonly screen: SubmitScreen) {}
 
+  /** A second press asks nothing twice. */
   async submit(): Promise<void> {
+    if (this.isRunning) return;
+    this.isRunning = true;
+    try {
+      await this.passGates();
+    } finally {
+      this.isRunning = false;
+    }
+  }
+
+  private async passGates(): Promise<void> {
     const session = this.screen.getSession();
     if (!session || isStoppedAtOnce(session)) return;
     const timing = await sessionTimingGate(session.id);
