@@ -38,7 +38,8 @@ test('data of a day at school are entered by hand, and stand in the history', as
   await expectAccessible(page);
   await press('Save');
   await press(/^Percent correct, .*1\/2 \(50%\)/);
-  await page.getByText('Recorded at school').waitFor();
+  await page.getByRole('button', { name: 'Edit data point' }).waitFor();
+  await page.getByText('Recorded at school').last().waitFor();
   await expectAccessible(page);
   await press('Back');
 });
