@@ -49,6 +49,13 @@ const PROMPT_LEVELS = [
   { name: 'No', row: 'prompt-no', correct: false },
 ];
 
+/** What analysts choose from when they write a prompting workflow. */
+const LIBRARY_PROMPTS = [
+  { key: 'visual', name: 'Visual cue', description: 'A picture beside the task', correct: true },
+  { key: 'model', name: 'Model', description: 'The whole step is shown once', correct: false },
+  { key: 'hand', name: 'Hand over hand', description: 'The learner’s hand is led', correct: false },
+];
+
 export function addPractice(seed: SeedBuilder, users: readonly PracticeUser[]): void {
   const { key, name } = seed.organisation.profile;
   seed.add('organization', 'org', { weekstartdaycode: '1' });
@@ -96,6 +103,13 @@ export function addPractice(seed: SeedBuilder, users: readonly PracticeUser[]): 
       kvt_sequence: index + 1,
       kvt_scoreascorrect: level.correct,
       kvt_response_id: `@${level.row}`,
+    });
+  }
+  for (const { key: prompt, name: kvt_name, description, correct } of LIBRARY_PROMPTS) {
+    seed.add('kvt_promptleveldefinition', `library-prompt-${prompt}`, {
+      kvt_name,
+      kvt_description: description,
+      kvt_scoreascorrect: correct,
     });
   }
   for (const [schemaname, value, type = 'string'] of [['kvt_AgencyName', name] as const, ...VARIABLES]) {
