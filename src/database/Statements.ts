@@ -39,9 +39,11 @@ export class Statements {
     if (workerDb) return (await workerDb.executeSql<Row>(sql, params))[0].rows._array;
     if (!db) throw new Error(NOT_INITIALIZED_MESSAGE);
     if (!isWrite) return db.query<Row>(sql, params);
-    db.run(sql, params);
+    // Only a text without values may hold several statements.
+    const returned = params.length > 0 ? db.query<Row>(sql, params) : [];
+    if (params.length === 0) db.run(sql);
     this.persistence.schedulePersist();
-    return [];
+    return returned;
   }
 
   /** The callback's result is dropped. Its statements see each other's effects, and so do reads made meanwhile. */

@@ -41,21 +41,29 @@ export interface Settlement extends SettleOptions {
   id: string;
 }
 
-interface NewVersion extends Pick<PendingChange, 'tableName' | 'recordId'> {
+type QueuedRecord = Pick<PendingChange, 'tableName' | 'recordId'>;
+
+interface NewVersion extends QueuedRecord {
   version?: string | null;
   beforeWrite?: BeforeWrite;
 }
 
-type SettledRow = Omit<PendingChange, 'createdAt' | 'attempts' | 'baseValues' | 'deletedFromSessionId'>;
+type QueueRow = Omit<PendingChange, 'createdAt' | 'attempts' | 'baseValues' | 'deletedFromSessionId'>;
+
+const QUEUE_ROW = 'id, tableName, recordId, operation, dirtyFields, revision, inFlightRevision, sentValues';
 
 export async function claimRows(
   db: SqlRunner,
   claims: readonly GatheredCall<Claim, ClaimedChange | null>[],
 ): Promise<void> {
-  const rows = await readRows(db, claims);
-  const found = claims.flatMap((call) => {
-    const row = rows.get(call.item.id);
-    if (!isAdmitted(call, call.item.beforeWrite)) return [];
+  const admitted = claims.filter((call) => isAdmitted(call, call.item.beforeWrite));
+  const rows = await db.executeSql<QueueRow>(
+    `UPDATE __pending_changes SET inFlightRevision = revision WHERE id ${IN_ID_LIST} RETURNING ${QUEUE_ROW}`,
+    [idList(admitted.map(({ item }) => item.id))],
+  );
+  const claimed = new Map(rows.map((row) => [row.id, row]));
+  const found = admitted.flatMap((call) => {
+    const row = claimed.get(call.item.id);
     if (!row) call.resolve(null);
     return row ? [{ ...call, item: row }] : [];
   });
@@ -63,13 +71,7 @@ export async function claimRows(
     found,
     ({ tableName }) => tableName,
     async (table, calls) => {
-      // The lock is held: no change gets between the two.
-      const [records] = await Promise.all([
-        readRecords(db, table, calls),
-        db.executeSql(`UPDATE __pending_changes SET inFlightRevision = revision WHERE id ${IN_ID_LIST}`, [
-          idList(calls.map(({ item }) => item.id)),
-        ]),
-      ]);
+      const records = await readRecords(db, table, calls);
       for (const { item, resolve } of calls) {
         const { operation, dirtyFields, revision, sentValues, recordId } = item;
         resolve({ operation, dirtyFields, revision, sentValues, record: records.get(recordId) ?? null });
@@ -78,22 +80,10 @@ export async function claimRows(
   );
 }
 
-async function readRows(
-  db: SqlRunner,
-  calls: readonly GatheredCall<{ id: string }, unknown>[],
-): Promise<Map<string, SettledRow>> {
-  const rows = await db.executeSql<SettledRow>(
-    `SELECT id, tableName, recordId, operation, dirtyFields, revision, inFlightRevision, sentValues
-     FROM __pending_changes WHERE id ${IN_ID_LIST}`,
-    [idList(calls.map(({ item }) => item.id))],
-  );
-  return new Map(rows.map((row) => [row.id, row]));
-}
-
 async function readRecords(
   db: SqlRunner,
   table: string,
-  calls: readonly GatheredCall<SettledRow, unknown>[],
+  calls: readonly GatheredCall<QueueRow, unknown>[],
 ): Promise<Map<string, SqlRow>> {
   const ids = calls.flatMap(({ item }) => (item.operation === 'delete' ? [] : item.recordId));
   if (ids.length === 0) return new Map();
@@ -157,25 +147,14 @@ export async function settleRows(
   db: SqlRunner,
   calls: readonly GatheredCall<Settlement, void>[],
 ): Promise<void> {
-  const rows = await readRows(db, calls);
-  const done: string[] = [];
+  const admitted = calls.filter((call) => isAdmitted(call, call.item.beforeWrite));
+  const removed = await removeUnchanged(db, admitted);
   const versions: GatheredCall<NewVersion, void>[] = [];
-  for (const call of calls) {
-    const { id, revision, unconditional, rebase } = call.item;
-    const row = rows.get(id);
-    if (!isAdmitted(call, call.item.beforeWrite)) continue;
-    if (!row) {
-      call.resolve();
-      continue;
-    }
-    const acknowledged = revision ?? row.inFlightRevision;
-    if (unconditional || acknowledged === null || row.revision === acknowledged) done.push(id);
-    else await keepOwed(db, row, acknowledged, call.item);
-    const { tableName, recordId } = row;
-    versions.push({ ...call, item: { ...call.item, tableName, recordId, version: rebase?.version } });
+  for (const call of admitted) {
+    const row = removed.get(call.item.id) ?? (await settleChanged(db, call.item));
+    if (row) versions.push({ ...call, item: { ...call.item, ...row, version: call.item.rebase?.version } });
+    else call.resolve();
   }
-  const removal =
-    done.length > 0 && db.executeSql(`DELETE FROM __pending_changes WHERE id ${IN_ID_LIST}`, [idList(done)]);
   await settleByGroup(
     versions,
     ({ tableName }) => tableName,
@@ -184,15 +163,49 @@ export async function settleRows(
         const { recordId, version } = call.item;
         return version && isAdmitted(call, call.item.beforeWrite) ? [[recordId, version] as const] : [];
       });
-      await Promise.all([given.length > 0 && writeVersions(db, table, given), removal]);
+      if (given.length > 0) await writeVersions(db, table, given);
       for (const { resolve } of members) resolve();
     },
   );
 }
 
+/** The ordinary end of a push: no newer change came to the row. Gives the records by the ids of their changes. */
+async function removeUnchanged(
+  db: SqlRunner,
+  calls: readonly GatheredCall<Settlement, void>[],
+): Promise<Map<string, QueuedRecord>> {
+  const revisions = calls.flatMap(({ item: { id, revision } }) =>
+    revision === undefined ? [] : [[id, revision]],
+  );
+  if (revisions.length === 0) return new Map();
+  const rows = await db.executeSql<QueuedRecord & { id: string }>(
+    `DELETE FROM __pending_changes WHERE (id, revision) IN (SELECT key, value FROM json_each(?))
+     RETURNING id, tableName, recordId`,
+    [JSON.stringify(Object.fromEntries(revisions))],
+  );
+  return new Map(rows.map(({ id, tableName, recordId }) => [id, { tableName, recordId }]));
+}
+
+/** Gives the row's record, or nothing when the row is gone. */
+async function settleChanged(db: SqlRunner, settlement: Settlement): Promise<QueuedRecord | null> {
+  const { id, revision, unconditional } = settlement;
+  const [row] = await db.executeSql<QueueRow>(`SELECT ${QUEUE_ROW} FROM __pending_changes WHERE id = ?`, [
+    id,
+  ]);
+  if (!row) return null;
+  const acknowledged = revision ?? row.inFlightRevision;
+  if (unconditional || acknowledged === null || row.revision === acknowledged) {
+    await db.executeSql('DELETE FROM __pending_changes WHERE id = ?', [id]);
+  } else {
+    await keepOwed(db, row, acknowledged, settlement);
+  }
+  const { tableName, recordId } = row;
+  return { tableName, recordId };
+}
+
 async function keepOwed(
   db: SqlRunner,
-  row: SettledRow,
+  row: QueueRow,
   acknowledged: number,
   { delivered, rebase }: SettleOptions,
 ): Promise<void> {
@@ -230,7 +243,7 @@ export async function countFailedAttempt(
 }
 
 function stillOwed(
-  row: SettledRow,
+  row: QueueRow,
   delivered: PendingOperation | undefined,
 ): Pick<PendingChange, 'operation' | 'dirtyFields'> {
   if (delivered === 'insert' && row.operation === 'insert') return { operation: 'update', dirtyFields: null };

@@ -7,7 +7,7 @@ export type SqlValue = DbValue;
 export type SqlRow = DbRow;
 export type SqlCommand = [sql: string, params: SqlValue[]];
 
-/** Runs one statement and gives its rows; a write gives none. */
+/** Runs one statement and gives its rows; a write gives what it is told to return. */
 export interface SqlRunner {
   executeSql<Row = SqlRow>(sql: string, params?: SqlValue[]): Promise<Row[]>;
 }

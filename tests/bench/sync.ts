@@ -20,6 +20,11 @@ export const name = 'The sync engine, against the bare work';
 const KEY = 'bench';
 const CHANGED_ROWS = 10_000;
 const CHANGED_TABLE = 'msemr_observationcomponent';
+/** In the order in which the rows were written, as a device queues them. */
+const QUEUE_CHANGES = `
+  INSERT INTO __pending_changes (id, tableName, recordId, operation, createdAt, dirtyFields)
+  SELECT printf('bench-%08d', rowid), '${CHANGED_TABLE}', id, 'update', datetime('now'), '["msemr_valuestring"]'
+  FROM ${CHANGED_TABLE} ORDER BY rowid LIMIT ${CHANGED_ROWS}`;
 const ROWS_PER_LINE = 250;
 const CHANGES_PER_REQUEST = 200;
 const RATIO_GOAL = 2;
@@ -50,7 +55,7 @@ export async function run() {
       const built = await measure(engine.build);
       server.answerPullsWith(changes[size]);
       const pulled = await measure(engine.pull);
-      await engine.queueChanges(CHANGED_TABLE, CHANGED_ROWS);
+      await engine.queueChanges(QUEUE_CHANGES);
       const pushed = await measure(engine.push);
       await engine.close();
 
@@ -59,6 +64,7 @@ export async function run() {
       const loaded = await bare.withoutIndexes(() => measure(() => pullBare(server, bare.database)));
       server.answerPullsWith(changes[size]);
       const updated = await measure(() => pullBare(server, bare.database));
+      bare.database.exec(QUEUE_CHANGES);
       const sent = await measure(() => pushBare(server, bare.database));
       bare.database.close();
       results.push(
@@ -224,10 +230,14 @@ function prepareInsert(database: Database.Database, table: string, header: reado
 const stored = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null));
 
 async function pushBare(server: ReplayServer, database: Database.Database): Promise<void> {
-  const rows = database.prepare(`SELECT * FROM ${CHANGED_TABLE} LIMIT ${CHANGED_ROWS}`).all() as {
-    id: string;
-  }[];
+  const rows = database
+    .prepare(
+      `SELECT changed.* FROM __pending_changes JOIN ${CHANGED_TABLE} AS changed ON changed.id = recordId
+       ORDER BY __pending_changes.createdAt`,
+    )
+    .all() as { id: string }[];
   const settle = database.prepare(`UPDATE ${CHANGED_TABLE} SET version = ? WHERE id = ?`);
+  const forget = database.prepare('DELETE FROM __pending_changes WHERE tableName = ? AND recordId = ?');
   for (let start = 0; start < rows.length; start += CHANGES_PER_REQUEST) {
     const lines = rows
       .slice(start, start + CHANGES_PER_REQUEST)
@@ -235,7 +245,11 @@ async function pushBare(server: ReplayServer, database: Database.Database): Prom
     const answer = await fetch(`${server.url}/api/v1/push`, { method: 'POST', body: lines.join('\n') });
     const results = (await answer.text()).split('\n').map((line) => JSON.parse(line));
     database.transaction(() => {
-      for (const { id, version } of results) if (id) settle.run(version, id);
+      for (const { id, version } of results) {
+        if (!id) continue;
+        settle.run(version, id);
+        forget.run(CHANGED_TABLE, id);
+      }
     })();
   }
 }

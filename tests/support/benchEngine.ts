@@ -42,14 +42,9 @@ export async function pull(): Promise<void> {
   if (failures.size > 0) throw new Error(`The pull failed: ${[...failures.values()][0]}`);
 }
 
-/** In the order in which the rows were written, as a device queues them. */
-export async function queueChanges(table: string, count: number): Promise<void> {
+export async function queueChanges(sql: string): Promise<void> {
   await databaseService.ensurePendingChangesTable();
-  await databaseService.executeSql(
-    `INSERT INTO __pending_changes (id, tableName, recordId, operation, createdAt, dirtyFields)
-     SELECT printf('bench-%08d', rowid), '${table}', id, 'update', ?, '["msemr_valuestring"]' FROM ${table} ORDER BY rowid LIMIT ${count}`,
-    [new Date().toISOString()],
-  );
+  await databaseService.executeSql(sql);
 }
 
 export async function push(): Promise<void> {

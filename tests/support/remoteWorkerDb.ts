@@ -32,6 +32,7 @@ export function installRemoteWorkerDb(kind: 'process' | 'thread'): RemoteWorkerD
     worker ??= start(entry.file, page.dbDir);
     const { port1, port2 } = new MessageChannel();
     worker.serve(port2);
+    takeInOneByOne(port1);
     const data: DbPortMessage = { type: 'brevan-db-port' };
     const message = Object.assign(new Event('message'), { source: window, data, ports: [port1] });
     setTimeout(() => window.dispatchEvent(message), 0);
@@ -52,6 +53,24 @@ export function installRemoteWorkerDb(kind: 'process' | 'thread'): RemoteWorkerD
       page.dispose();
     },
   };
+}
+
+/** In the window every message is a task of its own. Node would take in all that came during the last one at once. */
+function takeInOneByOne(port: MessagePort): void {
+  const waiting: unknown[] = [];
+  let receive: (event: { data: unknown }) => void = () => undefined;
+  const next = () => {
+    receive({ data: waiting.shift() });
+    if (waiting.length > 0) setImmediate(next);
+  };
+  port.on('message', (data) => {
+    if (waiting.push(data) === 1) setImmediate(next);
+  });
+  Object.defineProperty(port, 'onmessage', {
+    set: (listener: typeof receive) => {
+      receive = listener;
+    },
+  });
 }
 
 function startProcess(file: string, dbDir: string): RunningWorker {

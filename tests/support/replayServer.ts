@@ -10,7 +10,8 @@ const { parentPort } = require('node:worker_threads');
 let recording = null;
 parentPort.on('message', (file) => { recording = file; });
 
-createServer(async (request, response) => {
+// A client that was busy for a while still finds its connection.
+createServer({ keepAliveTimeout: 600_000 }, async (request, response) => {
   const { pathname } = new URL(request.url, 'http://localhost');
   if (pathname === '/api/v1/pull' && recording) {
     response.writeHead(200, { 'Content-Type': 'application/x-ndjson' });

@@ -112,11 +112,11 @@ export class TierPush {
     try {
       await this.stackTiers(wave, sent);
     } catch (error) {
-      closePushWave(wave, false);
+      void closePushWave(wave, false);
       await Promise.all(sent.map(({ settled }) => settled));
       throw error;
     }
-    closePushWave(wave, !signal.aborted);
+    void closePushWave(wave, !signal.aborted);
     await Promise.all(sent.map(({ settled }) => settled));
     let verdict: 'stop' | 'continue' = 'continue';
     for (const tier of sent) if ((await this.processTier(tier)) === 'stop') verdict = 'stop';
@@ -146,7 +146,10 @@ export class TierPush {
       log.info(`pushing tier ${tier.priority} — ${rows.length} change(s) concurrently`);
       const staysInWave = !rows.some(isOf(...SESSION_SHELL_TABLES));
       if (staysInWave && rows.length > BREVAN_PUSH_CHUNK_SIZE) {
-        const settled = pushInParts(rows, this.context, (part) => this.noteDispatched(part));
+        const settled = pushInParts(rows, this.context, {
+          onDispatch: (part) => this.noteDispatched(part),
+          onPushed: (part) => this.notePushed(part),
+        });
         sent.push({ priority: tier.priority, rows, settled });
         return;
       }
@@ -217,23 +220,27 @@ export class TierPush {
   // --- Judging --------------------------------------------------------------------------------------
 
   private async processTier({ priority, rows, settled }: SentTier): Promise<'stop' | 'continue'> {
+    const pushed: PendingChange[] = [];
     const unsent: Attempt[] = [];
     for (const [index, outcome] of (await settled).entries()) {
       const change = rows[index];
       if (!change) continue;
       if (outcome.status === 'rejected') throw outcome.reason;
       const { value: result } = outcome;
-      if (result.pushed) this.notePushed(change);
+      if (result.pushed) pushed.push(change);
       else unsent.push({ change, result });
       for (const { run } of result.postPushCallbacks ?? []) run();
     }
+    this.notePushed(pushed);
     this.countFailures(unsent);
     await this.deferDependentsOfMissing(priority, unsent);
     return this.judgeFailures(priority, unsent);
   }
 
-  private notePushed({ id }: PendingChange): void {
-    this.pushedIds.add(id);
+  private notePushed(rows: readonly PendingChange[]): void {
+    const earlierCount = this.pushedIds.size;
+    for (const { id } of rows) this.pushedIds.add(id);
+    if (this.pushedIds.size === earlierCount) return;
     emitSyncPhase('pushing', this.pushedIds.size / this.lanes.attempted.length);
   }
 

@@ -82,8 +82,8 @@ export function joinPushWave(wave: PushWave): WaveSeat {
   return { wave, arrived, arrive };
 }
 
-/** Without `send`, whoever waits in the wave learns that nothing was sent. */
-export function closePushWave(wave: PushWave, send = true): void {
+/** Ends once every change has its answer. Without `send`, whoever waits in the wave learns that nothing was sent. */
+export async function closePushWave(wave: PushWave, send = true): Promise<void> {
   wave.closed = true;
   const { batch } = wave;
   wave.batch = null;
@@ -94,7 +94,7 @@ export function closePushWave(wave: PushWave, send = true): void {
   } catch {
     isCancelled = true;
   }
-  if (!isCancelled) void sendBatch(batch, wave);
+  if (!isCancelled) await sendBatch(batch, wave);
   else for (const { reject } of batch.waiters) reject(new SyncCancelledBeforeSendError());
 }
 

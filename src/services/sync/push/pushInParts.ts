@@ -1,5 +1,6 @@
 // Sends a tier that doesn't fit into one request, a request at a time: a long queue neither fills the memory nor keeps
-// the interface from its thread. Once a request fails as a whole, the rows after it stay for the next push.
+// the interface from its thread. While the rows of one request are settled, those of the next are read. Once a request
+// fails as a whole, the rows after it stay for the next push.
 
 import type { PendingChange } from '../../../database/types';
 import { chunked } from '../../../shared/chunked';
@@ -14,28 +15,51 @@ type Outcome = PromiseSettledResult<RowPushResult>;
 
 const LEFT: Outcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
 
-/** One outcome for each row, in order, up to the first that ends the push. */
+export interface PartListener {
+  onDispatch: (rows: readonly PendingChange[]) => void;
+  onPushed: (rows: readonly PendingChange[]) => void;
+}
+
+/** One outcome for each row, in order; none for the rows that were not tried after a failure that ends the push. */
 export async function pushInParts(
   rows: readonly PendingChange[],
   context: PushContext,
-  onDispatch: (rows: readonly PendingChange[]) => void,
+  { onDispatch, onPushed }: PartListener,
 ): Promise<Outcome[]> {
-  const outcomes: Outcome[] = [];
+  const parts: Promise<Outcome[]>[] = [];
+  let hasRequestFailed = false;
   for (const part of chunked(rows, BREVAN_PUSH_CHUNK_SIZE)) {
+    const earlier = await parts.at(-2);
+    if (hasRequestFailed || earlier?.some(({ status }) => status === 'rejected')) break;
     if (context.signal.aborted) {
-      return [...outcomes, { status: 'rejected', reason: new SyncCancelledBeforeSendError() }];
+      parts.push(Promise.resolve([{ status: 'rejected', reason: new SyncCancelledBeforeSendError() }]));
+      break;
     }
     const wave = createPushWave(context.beforeWrite);
     const seats = part.map(() => joinPushWave(wave));
     const pushes = part.map((change, index) => pushRow(change, context, seats[index]));
     onDispatch(part);
+    parts.push(settle(part, pushes, onPushed));
     await haveAllArrived(seats, pushes);
-    closePushWave(wave, !context.signal.aborted);
-    const settled = await Promise.allSettled(pushes);
-    outcomes.push(...settled);
-    if (settled.some(({ status }) => status === 'rejected')) return outcomes;
-    if (wave.hasFailed) return [...outcomes, ...rows.slice(outcomes.length).map(() => LEFT)];
+    await closePushWave(wave, !context.signal.aborted);
+    hasRequestFailed = wave.hasFailed;
   }
+  const outcomes = (await Promise.all(parts)).flat();
+  return hasRequestFailed ? [...outcomes, ...rows.slice(outcomes.length).map(() => LEFT)] : outcomes;
+}
+
+async function settle(
+  part: readonly PendingChange[],
+  pushes: readonly Promise<RowPushResult>[],
+  onPushed: PartListener['onPushed'],
+): Promise<Outcome[]> {
+  const outcomes = await Promise.allSettled(pushes);
+  onPushed(
+    part.filter((_, index) => {
+      const outcome = outcomes[index];
+      return outcome?.status === 'fulfilled' && outcome.value.pushed;
+    }),
+  );
   return outcomes;
 }
 

@@ -4,6 +4,7 @@
 import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import type { PendingChange } from '../../../database/types';
+import { sleep } from '../../../shared/waiting';
 import { supportSessionId } from '../../accounts/supportSession';
 import { dataTrace } from '../../logger/dataTrace';
 import { isLevelLogged, logger } from '../../logger/logger';
@@ -48,6 +49,9 @@ export async function pushLocalChanges(
     return NOTHING;
   }
   await checkPushIdentity(signal);
+  // Planning a long queue takes a while; the interface gets its turn before the first rows are sent.
+  await sleep(0);
+  checkGeneration();
 
   const lanes = choosePushLanes(plan);
   const stuckCount = reportFailingRows(lanes);
