@@ -111,6 +111,9 @@ export interface TaskAnalysisActions {
   markTrialIncomplete(trialId: string): void;
 }
 
+/** "impossible": the target is set up in a way that no zero can ever be stored for it. "notStored": another try may do. */
+export type ZeroConfirmationResult = 'stored' | 'impossible' | 'notStored';
+
 /** One data point on a row of the list, without opening its target. */
 export interface QuickEntryActions {
   addInlineCountObservation(targetId: string): void;
@@ -124,7 +127,7 @@ export interface QuickEntryActions {
   addInlineRateOpObservation(targetId: string, count: number, durationMs: number): boolean;
   undoInlineRateOpObservation(targetId: string): void;
   /** Stores that the behaviour did not occur. Never rejects. */
-  confirmZeroBehaviors(targetId: string): Promise<void>;
+  confirmZeroBehaviors(targetId: string): Promise<ZeroConfirmationResult>;
   /** The same for a skill that is counted; nothing for other targets. */
   markNoResponseForTarget(targetId: string): Promise<void>;
 }

@@ -1,12 +1,15 @@
 // Data points on rows of the list, and the statement that a behaviour did not occur.
 
-import { persistConfirmedZero } from '../../services/dataCollection/persistence/confirmZero';
+import {
+  persistConfirmedZero,
+  UnconfirmableZeroError,
+} from '../../services/dataCollection/persistence/confirmZero';
 import { enqueueDataCollectionWrite } from '../../services/dataCollection/persistence/dataCollectionWrites';
 import { confirmedZeroSummary } from '../../services/dataCollection/summaries/totalsFromComponents';
 import { isSkillCountTarget } from '../../services/dataCollection/targetRules';
 import { logger } from '../../services/logger/logger';
 import { isAbcObservationMeasure, warnAbcTargetHasNoValue } from '../../shared/abcMeasureRules';
-import type { DataCollectionStore, QuickEntryActions } from './DataCollectionState';
+import type { DataCollectionStore, QuickEntryActions, ZeroConfirmationResult } from './DataCollectionState';
 import { recordDataPoint, undoDataPoint } from './dataPoints';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
 import { recordDuration, refuseWithoutDurationType } from './recordDuration';
@@ -19,7 +22,7 @@ export function createQuickEntryActions(store: DataCollectionStore): QuickEntryA
     if (!refuseIfAccountClosing()) undoDataPoint(store, targetId);
   };
   const confirmZeroBehaviors = (targetId: string) =>
-    admitDataCollectionCommand(undefined, () => confirmZero(store, targetId));
+    admitDataCollectionCommand<ZeroConfirmationResult>('notStored', () => confirmZero(store, targetId));
   return {
     addInlineCountObservation(targetId) {
       if (!refuseIfAccountClosing()) recordDataPoint(store, targetId, { value: 1 });
@@ -43,24 +46,25 @@ export function createQuickEntryActions(store: DataCollectionStore): QuickEntryA
   };
 }
 
-async function confirmZero(store: DataCollectionStore, targetId: string): Promise<void> {
+async function confirmZero(store: DataCollectionStore, targetId: string): Promise<ZeroConfirmationResult> {
   const owner = dataOwner(store);
   const target = findListRow(store, targetId);
-  if (!owner || !target) return;
+  if (!owner || !target) return 'notStored';
   if (isAbcObservationMeasure(target.formOfMeasureDetail)) {
     warnAbcTargetHasNoValue('confirmZeroBehaviors');
-    return;
+    return 'impossible';
   }
-  if (refuseWithoutDurationType(target)) return;
+  if (refuseWithoutDurationType(target)) return 'impossible';
   try {
     await enqueueDataCollectionWrite(() => persistConfirmedZero(owner, target));
   } catch (error) {
     log.warn('Failed to confirm zero behaviors:', error);
-    return;
+    return error instanceof UnconfirmableZeroError ? 'impossible' : 'notStored';
   }
-  if (store.getState().encounterServiceId !== owner.sessionId) return;
+  if (store.getState().encounterServiceId !== owner.sessionId) return 'stored';
   const summary = confirmedZeroSummary(target);
   setListRowSummary(store, targetId, summary);
   const open = findOpenTarget(store, targetId);
   if (open) store.setState({ currentTarget: { ...open, ...summary } });
+  return 'stored';
 }

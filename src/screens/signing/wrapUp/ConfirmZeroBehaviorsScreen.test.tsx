@@ -95,6 +95,21 @@ it('counts nothing twice when the end has to be tried again', async () => {
   expect(await entries(COUNT)).toHaveLength(2);
 });
 
+it('does not end the session before every confirmed zero is stored', async () => {
+  const alerts = catchAlerts();
+  open({ endsSession: true });
+  await button('Confirm');
+  const refusal = vi.spyOn(databaseService, 'transaction').mockRejectedValue(new Error('disk full'));
+  await press('Confirm');
+  await waitFor(() => expect(alerts.last()?.title).toBe('Issue Saving Session'));
+  expect(endSession).not.toHaveBeenCalled();
+  refusal.mockRestore();
+  await press('Confirm');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(store().listItems.find(({ id }) => id === clinical.id(RATE))).toMatchObject({ confirmedZero: true });
+  expect(endSession).toHaveBeenCalledOnce();
+});
+
 it('goes on by itself when nothing is left to confirm', async () => {
   for (const name of [COUNT, DURATION, RATE]) await store().confirmZeroBehaviors(clinical.id(name));
   open();

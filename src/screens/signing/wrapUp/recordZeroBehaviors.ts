@@ -7,7 +7,8 @@ const MS_PER_SECOND = 1000;
 const PERIOD_MS = { perMinute: 60_000, perHour: 3_600_000 } as const;
 
 /**
- * Rejects when the account closes meanwhile. `recorded` collects the ids of the behaviours that are done: a second attempt
+ * Rejects when something could not be stored, as while the account closes. A behaviour that is set up in a way that no zero
+ * can ever be stored for it holds nothing up. `recorded` collects the ids of the behaviours that are done: a second attempt
  * leaves them out, so that nothing is counted twice.
  */
 export async function recordZeroBehaviors(
@@ -16,15 +17,28 @@ export async function recordZeroBehaviors(
 ): Promise<void> {
   if (isCommandAdmissionClosed()) throw accountIsClosing();
   const store = useDataCollectionStore.getState();
-  const confirmations: Promise<void>[] = [];
+  const confirmZero = async ({ id }: ZeroBehaviorRow) => {
+    if ((await store.confirmZeroBehaviors(id)) === 'notStored') return false;
+    recorded.add(id);
+    return true;
+  };
+  const confirmations: Promise<boolean>[] = [];
   for (const row of rows) {
     if (recorded.has(row.id)) continue;
-    if (row.value === 0) confirmations.push(store.confirmZeroBehaviors(row.id));
-    else if (!recordValue(row)) throw isCommandAdmissionClosed() ? accountIsClosing() : hasLeft(row);
+    if (row.value === 0) {
+      confirmations.push(confirmZero(row));
+      continue;
+    }
+    if (!recordValue(row)) throw isCommandAdmissionClosed() ? accountIsClosing() : hasLeft(row);
     recorded.add(row.id);
   }
-  await Promise.all(confirmations);
+  const areConfirmed = await Promise.all(confirmations);
   await store.awaitPendingWrites();
+  if (areConfirmed.includes(false)) {
+    throw isCommandAdmissionClosed()
+      ? accountIsClosing()
+      : new Error('A confirmed zero could not be stored.');
+  }
 }
 
 /** False when it could not be recorded. */

@@ -12,10 +12,17 @@ interface SessionTime {
   startedOn: string | null;
 }
 
+/** The target is set up in a way that no zero can ever be stored for it. */
+export class UnconfirmableZeroError extends Error {
+  override readonly name = 'UnconfirmableZeroError';
+}
+
 /** A comment and an exclusion of the stored summary stay. */
 export async function persistConfirmedZero(owner: DataOwner, target: TargetListItem): Promise<void> {
   const codeId = summaryCodeOf(target);
-  if (!codeId) throw new Error(`confirmZeroBehaviors: target ${target.id} can hold no value`);
+  if (!codeId) {
+    throw new UnconfirmableZeroError(`confirmZeroBehaviors: target ${target.id} can hold no value`);
+  }
   const [session] = await databaseService.executeSql<SessionTime>(
     'SELECT kvt_duration AS minutes, kvt_periodstart AS startedOn FROM kvt_encounterassignment WHERE id = ?',
     [owner.sessionId],
@@ -55,7 +62,7 @@ function zeroValuesOf(target: TargetListItem, sessionSeconds: number) {
       };
     case 'rate_observation_period':
       if (!target.observationPeriodSeconds) {
-        throw new Error(
+        throw new UnconfirmableZeroError(
           `confirmZeroBehaviors: rate(OP) target ${target.id} has no observation period configured`,
         );
       }
