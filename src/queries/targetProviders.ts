@@ -54,19 +54,29 @@ export async function listTargetProviderIds(
   return [...new Set(members.map(({ providerId }) => providerId))];
 }
 
-/** Creates the care team of a target that has none. */
+/**
+ * Creates the care team of a target that has none. With `shownIds`, the members that the user chose from, only the
+ * user's own changes are written: whoever joined or left the team since stays so.
+ */
 export function updateTargetAssignedProviders(
   targetId: string,
   providerIds: readonly string[],
+  shownIds?: readonly string[],
 ): Promise<void> {
   return inTransaction(async (tx) => {
     const now = sqlNow();
     const careTeamId = await findOrCreateCareTeam(tx, targetId, now);
     const members = await listMembers(tx, targetId);
+    const shown = shownIds && new Set(shownIds.map((id) => id.toLowerCase()));
     const missing = new Map(providerIds.map((id) => [id.toLowerCase(), id]));
     // A member named twice keeps one row.
-    const surplus = members.filter(({ providerId }) => !missing.delete(providerId.toLowerCase()));
-    for (const providerId of missing.values()) await addCareTeamParticipant(tx, careTeamId, providerId, now);
+    const surplus = members.filter(({ providerId }) => {
+      const key = providerId.toLowerCase();
+      return !missing.delete(key) && (!shown || shown.has(key));
+    });
+    for (const [key, providerId] of missing) {
+      if (!shown?.has(key)) await addCareTeamParticipant(tx, careTeamId, providerId, now);
+    }
     for (const { participantId } of surplus) await deleteRow(tx, 'msemr_careteamparticipant', participantId);
   });
 }

@@ -179,6 +179,17 @@ it('makes the care team hold exactly the given people, and creates it where ther
   ]);
 });
 
+it('writes only what the user changed of a care team that changed meanwhile', async () => {
+  const [clinician, supervisor] = [clinical.id('clinician'), clinical.id('supervisor')];
+  await updateTargetAssignedProviders(target(), ['joined-meanwhile', clinician]);
+  await updateTargetAssignedProviders(
+    target(),
+    ['left-meanwhile', supervisor],
+    ['left-meanwhile', clinician],
+  );
+  expect((await listTargetProviderIds(target())).sort()).toEqual(['joined-meanwhile', supervisor].sort());
+});
+
 it("goes through the target's own prompt levels and ends with Independent", async () => {
   const level = (id: string, name: string, sequence: number) =>
     clinical.put('kvt_promptlevel', { id, kvt_target_id: target(), kvt_name: name, kvt_sequence: sequence });

@@ -50,7 +50,7 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
     }
     await saveObjectiveSettings(objectiveId, saved.formOfMeasure, edits);
     if (haveProvidersChanged(edits, saved)) {
-      await updateTargetAssignedProviders(objectiveId, assignedProviderIds);
+      await updateTargetAssignedProviders(objectiveId, assignedProviderIds, saved.assignedProviderIds);
     }
   };
   const save = async () => {

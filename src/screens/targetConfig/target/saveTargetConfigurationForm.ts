@@ -24,7 +24,7 @@ export async function saveTargetConfigurationForm(saved: SavedTarget, edits: Tar
     const owner = { kind: 'target', id: form.id } as const;
     await saveTargetSettings(owner, settings, new Date().toISOString());
   }
-  if (providerIds) await updateTargetAssignedProviders(form.id, providerIds);
+  if (providerIds) await updateTargetAssignedProviders(form.id, providerIds, form.providerIds);
   if (progression) {
     const owner = { kind: 'target', targetId: form.id } as const;
     await withReason(savePhaseProgressionConfig(owner, progression));
