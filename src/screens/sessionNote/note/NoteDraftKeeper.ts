@@ -10,7 +10,7 @@ import type { SessionNoteDraft } from '../../../services/session/notes/drafts/se
 import { settleWithin } from '../../../shared/waiting';
 import { addInlineEntry } from '../checklist/checklistEdits';
 import type { NoteState } from './NoteState';
-import { toNoteDraft } from './noteDraft';
+import { toNoteDraft, type UnshownAnswers } from './noteDraft';
 import { openDrafts } from './openDrafts';
 import { sessionNoteLog as log } from './sessionNoteLog';
 
@@ -56,6 +56,7 @@ export class NoteDraftKeeper {
   private isEdited = false;
   /** A stored draft came too late to be shown: the next edit takes its place. */
   private isWithheld = false;
+  private unshown: UnshownAnswers | null = null;
   /** Rises whenever what is read no longer counts. */
   private readGeneration = 0;
   private lateRead: Promise<SessionNoteDraft | null> | null = null;
@@ -107,16 +108,18 @@ export class NoteDraftKeeper {
     this.isArmed = false;
     this.isEdited = false;
     this.isWithheld = false;
+    this.unshown = null;
     this.readGeneration += 1;
     this.lateRead = null;
     clearTimeout(this.armingTimer);
     clearTimeout(this.saveTimer);
   }
 
-  /** A saved note is drafted only once it is edited. */
-  open({ isSaved }: { readonly isSaved: boolean }): void {
+  /** A saved note is drafted only once it is edited. `unshown`: what the draft holds beside the form. */
+  open({ isSaved, unshown = null }: { isSaved: boolean; unshown?: UnshownAnswers | null }): void {
     openDrafts.add(this);
     this.isSaved = isSaved;
+    this.unshown = unshown;
     if (this.lateRead) void this.awaitLateRead(this.lateRead);
     else this.isOpen = true;
   }
@@ -166,7 +169,8 @@ export class NoteDraftKeeper {
     clearTimeout(this.saveTimer);
     this.isSaved = true;
     const { accountKey, askedAt } = this.owner;
-    const draft = toNoteDraft(this.store.getState(), { encounterAssignmentId: this.sessionId, accountKey });
+    const owner = { encounterAssignmentId: this.sessionId, accountKey };
+    const draft = toNoteDraft(this.store.getState(), owner, this.unshown);
     try {
       await sessionNotePersister.saveDraft(draft, askedAt);
     } catch (error) {

@@ -6,6 +6,7 @@ import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/accountMarks';
 import { shellCollaborator } from '../../../services/platform/shellCollaborators';
+import { NdtAutoPopulationService } from '../../../services/session/NdtAutoPopulationService';
 import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
 import type { SessionNoteDraft } from '../../../services/session/notes/drafts/sessionNoteDrafts';
 import { syncService } from '../../../services/sync/syncService';
@@ -94,6 +95,23 @@ describe('a note that is being written', () => {
     expect(save).not.toHaveBeenCalled();
     vi.advanceTimersByTime(1);
     expect(save).toHaveBeenCalledWith(expect.objectContaining({ barriersText: 'Noise' }), expect.anything());
+  });
+
+  it('keeps its draft and what is typed when the rest of the form can not be read', async () => {
+    const left = await openNote();
+    const checked = left.state.checklistItems.map((item, index) => ({ ...item, checked: index === 1 }));
+    left.edit({ barriersText: 'Noise', checklistItems: checked });
+    left.leave(false);
+
+    vi.spyOn(NdtAutoPopulationService, 'loadAutoPopulatedItems').mockRejectedValueOnce(new Error('no data'));
+    const failed = await openNote();
+    expect(failed.state).toMatchObject({ barriersText: 'Noise', checklistItems: [] });
+    failed.edit({ settingEvents: 'Slept badly' });
+    failed.leave(false);
+
+    const { state } = await openNote();
+    expect(state).toMatchObject({ barriersText: 'Noise', settingEvents: 'Slept badly' });
+    expect(state.checklistItems.map((item) => item.checked)).toEqual(checked.map((item) => item.checked));
   });
 
   describe('and whose draft is read late', () => {

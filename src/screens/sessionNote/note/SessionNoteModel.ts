@@ -6,9 +6,10 @@ import type { SessionNoteDraft } from '../../../services/session/notes/drafts/se
 import { loadConfiguredNoteTemplate } from '../../../services/session/notes/template/sessionNoteSectionConfigService';
 import { addInlineEntry } from '../checklist/checklistEdits';
 import { decideNoteView, type NoteInputs } from './decideNoteView';
-import { readNoteForm, readNoteView } from './loadNote';
+import { readNoteForm, readNoteView, restoreDraftAlone } from './loadNote';
 import { type DraftRead, NoteDraftKeeper } from './NoteDraftKeeper';
 import { INITIAL_NOTE, isSavedNote, type NoteAnswers, type NoteState } from './NoteState';
+import { findUnshownAnswers } from './noteDraft';
 import { sessionNoteLog as log } from './sessionNoteLog';
 
 export type NoteChange = Partial<NoteState> | ((state: NoteState) => Partial<NoteState>);
@@ -95,12 +96,23 @@ export class SessionNoteModel {
     );
     if (outcome === 'cancelled') return;
 
+    if (outcome === 'failed') this.goOnWithout(read.draft);
     this.store.setState({ isLoading: false });
-    if (outcome === 'form') this.drafts.arm();
-    // A stored draft that a failed load didn't show stays as it is.
-    if (outcome === 'form' || (outcome === 'failed' && !read.draft)) {
-      this.drafts.open({ isSaved: isSavedNote(this.state) });
-    }
+    if (outcome !== 'form') return;
+    this.drafts.arm();
+    this.drafts.open({ isSaved: isSavedNote(this.state) });
+  }
+
+  /** After a failed load. What is stored stays, and what is typed from now on joins it. */
+  private goOnWithout(draft: SessionNoteDraft | null): void {
+    if (!draft) {
+      this.drafts.open({ isSaved: true });
+    } else if (this.state.mode === 'noteForm') {
+      const sources = { ...this.inputs, sessionId: this.sessionId, draft };
+      this.store.setState(restoreDraftAlone(sources, this.state));
+      this.drafts.open({ isSaved: true, unshown: findUnshownAnswers(draft, this.state) });
+    } else return;
+    this.drafts.arm();
   }
 
   private async readNote(draft: SessionNoteDraft | null, isCurrent: () => boolean): Promise<LoadOutcome> {

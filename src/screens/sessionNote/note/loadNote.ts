@@ -84,6 +84,16 @@ export async function readNoteForm(sources: NoteSources, view: NoteView): Promis
   return { ...techniques, ...moveOlderAnswers(answers, view) };
 }
 
+/** What the draft alone can give, when the contents of the form can't be read: everything that was typed. */
+export function restoreDraftAlone(sources: NoteSources, state: NoteState): Partial<NoteState> {
+  const { session, draft } = sources;
+  const { participants, checklistItems } = state;
+  const fresh = { narrativeText: session.narrativeText ?? '', participants, checklistItems };
+  const answers = restoreAnswers(draft, fresh, isConfigurableTemplateType(state.templateType));
+  const addedTechniques = draft?.interventionTechniqueEntries ?? [];
+  return { ...moveOlderAnswers(answers, state), addedTechniques };
+}
+
 async function readParticipants(
   { sessionId, session }: NoteSources,
   { templateType, template, isDirClient }: NoteView,

@@ -21,8 +21,35 @@ export interface NoteDraftOwner {
   readonly accountKey: AccountKey;
 }
 
-export function toNoteDraft(state: NoteState, owner: NoteDraftOwner): SessionNoteDraft {
-  const participants = state.participants.filter(isNamed);
+/** What a stored draft holds of a form whose contents could not be read; it stays in the draft as it is. */
+export interface UnshownAnswers {
+  readonly participants: readonly ParticipantEntry[];
+  readonly checklistItems: readonly DraftChecklistItem[];
+  /** None when the techniques are shown. */
+  readonly techniques?: Pick<
+    SessionNoteDraft,
+    'interventionTechniqueIds' | 'deselectedInterventionTechniqueIds'
+  >;
+}
+
+export function findUnshownAnswers(draft: SessionNoteDraft, state: NoteState): UnshownAnswers {
+  const isShown = new Set([...state.participants, ...state.checklistItems].map(({ id }) => id));
+  const { interventionTechniqueIds, deselectedInterventionTechniqueIds } = draft;
+  return {
+    participants: draft.participantEntries?.filter(({ id }) => !isShown.has(id)) ?? [],
+    checklistItems: draft.checklistState?.filter(({ id }) => !isShown.has(id)) ?? [],
+    ...(state.techniques.length === 0 && {
+      techniques: { interventionTechniqueIds, deselectedInterventionTechniqueIds },
+    }),
+  };
+}
+
+export function toNoteDraft(
+  state: NoteState,
+  owner: NoteDraftOwner,
+  unshown: UnshownAnswers | null = null,
+): SessionNoteDraft {
+  const participants = [...state.participants.filter(isNamed), ...(unshown?.participants ?? [])];
   return {
     ...owner,
     templateType: state.templateType,
@@ -32,11 +59,12 @@ export function toNoteDraft(state: NoteState, owner: NoteDraftOwner): SessionNot
     deselectedInterventionTechniqueIds: state.preselectedTechniqueIds.filter(
       (id) => !state.selectedTechniqueIds.includes(id),
     ),
+    ...unshown?.techniques,
     interventionTechniqueEntries: state.addedTechniques.filter(isNamed),
     participantIds: participants.filter(({ checked }) => checked).map(({ id }) => id),
     participantEntries: participants,
     additionalNotes: state.settingEvents,
-    checklistState: state.checklistItems.map(toDraftItem),
+    checklistState: [...state.checklistItems.map(toDraftItem), ...(unshown?.checklistItems ?? [])],
     additionalActivities: state.additionalActivities,
     lastModified: new Date().toISOString(),
     ...(state.preferences && { preferences: state.preferences }),
