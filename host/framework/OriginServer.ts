@@ -11,8 +11,6 @@ import { ANSWER, BYTES, PORT, SECRET_PATH, START_PATH } from './hostPaths';
 
 export const SECRET_COOKIE = 'host-secret';
 
-/** A name that holds a hash of its content, as in 'index-DOaLUKjK.js'. */
-const HASHED_FILE = /-[\w-]{8}\.\w+$/;
 const MAX_TEXT_BYTES = 64 * 1024;
 
 export interface OriginServerHandlers {
@@ -118,10 +116,9 @@ export class OriginServer {
   private async servePage(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
     const address = fromEngineAddress(`http://${request.headers.host}${request.url}`);
     const answer = await this.handlers.serve(new Request(address, { method: request.method ?? 'GET' }));
-    const headers = Object.fromEntries(answer.headers);
-    // The engine keeps such a file, and what it has compiled of it, for the next start.
-    if (HASHED_FILE.test(address) && answer.ok) headers['cache-control'] = 'max-age=31536000, immutable';
-    response.writeHead(answer.status, headers).end(Buffer.from(await answer.arrayBuffer()));
+    response
+      .writeHead(answer.status, Object.fromEntries(answer.headers))
+      .end(Buffer.from(await answer.arrayBuffer()));
   }
 
   private isOwnPage(request: http.IncomingMessage): boolean {

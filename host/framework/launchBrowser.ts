@@ -3,6 +3,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process';
 import fs from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { BROWSER_MISSING, findBrowser } from './findBrowser.mjs';
@@ -43,6 +44,8 @@ export function launchBrowser(options: LaunchOptions): LaunchedBrowser {
       '--remote-debugging-pipe',
       ...sharedArguments(options.profileDir),
       ...QUIET,
+      // The engine would keep the servers' answers as they came, data of patients and keys among them.
+      `--disk-cache-dir=${os.devNull}`,
       `--host-resolver-rules=${[
         `MAP *.localhost:80 127.0.0.1:${options.originPort}`,
         ...engineSwitches.resolverRules,
