@@ -80,3 +80,8 @@ it('captures a missing place anew, and takes zero for none', async () => {
   await act(async () => location.current.indicator?.onRetry());
   expect(location.current.indicator?.gpsLatitude).toBe(40);
 });
+
+it('takes nothing for missing while the stored place can not be read', async () => {
+  Object.assign(databaseService, { getAssignmentById: vi.fn().mockRejectedValue(new Error('busy')) });
+  expect((await open()).current.indicator).toBeNull();
+});

@@ -183,12 +183,12 @@ export function useStartLocation(session: Session | null, sessionId: string): St
   };
 }
 
-/** Null when none was recorded. */
-async function readStartLatitude(sessionId: string): Promise<number | null> {
+/** Null when none was recorded; undefined when that can't be read: then nothing may take the place of what is stored. */
+async function readStartLatitude(sessionId: string): Promise<number | null | undefined> {
   try {
     return (await databaseService.getAssignmentById(sessionId))?.startLatitude || null;
   } catch (error) {
     log.warn('Failed to load captured EVV location', error);
-    return null;
+    return undefined;
   }
 }
