@@ -95,10 +95,11 @@ it('counts nothing twice when the end has to be tried again', async () => {
   expect(await entries(COUNT)).toHaveLength(2);
 });
 
-it('does not end the session before every confirmed zero is stored', async () => {
+it('does not end the session before everything is stored', async () => {
   const alerts = catchAlerts();
   open({ endsSession: true });
-  await button('Confirm');
+  await give('Total Count', 'Select count', '2');
+  await give('Total Duration', 'minutes', '1');
   const refusal = vi.spyOn(databaseService, 'transaction').mockRejectedValue(new Error('disk full'));
   await press('Confirm');
   await waitFor(() => expect(alerts.last()?.title).toBe('Issue Saving Session'));
@@ -106,6 +107,7 @@ it('does not end the session before every confirmed zero is stored', async () =>
   refusal.mockRestore();
   await press('Confirm');
   await screen.findByText(/"initialTab":"general"/);
+  expect([await entries(COUNT), await entries(DURATION)]).toMatchObject([{ length: 2 }, { length: 1 }]);
   expect(store().listItems.find(({ id }) => id === clinical.id(RATE))).toMatchObject({ confirmedZero: true });
   expect(endSession).toHaveBeenCalledOnce();
 });

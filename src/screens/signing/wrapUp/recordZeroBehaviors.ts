@@ -1,4 +1,7 @@
 // Records what the clinician says of behaviours without data: that they did not occur, or what happened.
+import { loadRecordedTarget } from '../../../services/dataCollection/summaries/loadRecordedTarget';
+import { isTarget, type TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { isUnconfirmedZeroBehavior } from '../../../services/dataCollection/targetRules';
 import { isCommandAdmissionClosed } from '../../../services/platform/commandGate';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { isDurationMeasure, type ZeroBehaviorRow } from './zeroBehaviorRows';
@@ -7,42 +10,49 @@ const MS_PER_SECOND = 1000;
 const PERIOD_MS = { perMinute: 60_000, perHour: 3_600_000 } as const;
 
 /**
- * Rejects when something could not be stored, as while the account closes. A behaviour that is set up in a way that no zero
- * can ever be stored for it holds nothing up. `recorded` collects the ids of the behaviours that are done: a second attempt
- * leaves them out, so that nothing is counted twice.
+ * Rejects unless everything is stored, as while the account closes. Another attempt records only what is missing. A behaviour
+ * that is set up in a way that no zero can ever be stored for it holds nothing up.
  */
-export async function recordZeroBehaviors(
-  rows: readonly ZeroBehaviorRow[],
-  recorded: Set<string>,
-): Promise<void> {
+export async function recordZeroBehaviors(rows: readonly ZeroBehaviorRow[]): Promise<void> {
   if (isCommandAdmissionClosed()) throw accountIsClosing();
   const store = useDataCollectionStore.getState();
-  const confirmZero = async ({ id }: ZeroBehaviorRow) => {
-    if ((await store.confirmZeroBehaviors(id)) === 'notStored') return false;
-    recorded.add(id);
-    return true;
-  };
-  const confirmations: Promise<boolean>[] = [];
+  const confirmations = [];
   for (const row of rows) {
-    if (recorded.has(row.id)) continue;
-    if (row.value === 0) {
-      confirmations.push(confirmZero(row));
-      continue;
-    }
-    if (!recordValue(row)) throw isCommandAdmissionClosed() ? accountIsClosing() : hasLeft(row);
-    recorded.add(row.id);
+    const target = findTarget(row);
+    if (row.value > 0) recordValue(row, target);
+    else if (isUnconfirmedZeroBehavior(target)) confirmations.push(store.confirmZeroBehaviors(row.id));
   }
-  const areConfirmed = await Promise.all(confirmations);
+  const confirmed = await Promise.all(confirmations);
   await store.awaitPendingWrites();
-  if (areConfirmed.includes(false)) {
-    throw isCommandAdmissionClosed()
-      ? accountIsClosing()
-      : new Error('A confirmed zero could not be stored.');
+  const stored = await Promise.all(rows.filter(({ value }) => value > 0).map(isStored));
+  if (!confirmed.includes('notStored') && !stored.includes(false)) return;
+  throw isCommandAdmissionClosed() ? accountIsClosing() : new Error('Not every behaviour could be stored.');
+}
+
+function findTarget({ id }: ZeroBehaviorRow): TargetListItem {
+  const target = useDataCollectionStore
+    .getState()
+    .listItems.filter(isTarget)
+    .find((item) => item.id === id);
+  if (target) return target;
+  throw new Error(`The session no longer lists the behaviour ${id}; its value was not saved.`);
+}
+
+/** Each count is an entry; of other measures the value is a single one. */
+function entriesOf({ formOfMeasureDetail, value }: ZeroBehaviorRow): number {
+  return isDurationMeasure(formOfMeasureDetail) || formOfMeasureDetail === 'rate_observation_period'
+    ? 1
+    : value;
+}
+
+function recordValue(row: ZeroBehaviorRow, { totalTrials }: TargetListItem): void {
+  for (let entry = totalTrials; entry < entriesOf(row); entry += 1) {
+    if (!recordEntry(row)) throw accountIsClosing();
   }
 }
 
 /** False when it could not be recorded. */
-function recordValue({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehaviorRow): boolean {
+function recordEntry({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehaviorRow): boolean {
   const store = useDataCollectionStore.getState();
   if (isDurationMeasure(formOfMeasureDetail)) {
     return store.addInlineDurationObservation(id, value * MS_PER_SECOND);
@@ -50,11 +60,16 @@ function recordValue({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehavio
   if (formOfMeasureDetail === 'rate_observation_period') {
     return store.addInlineRateOpObservation(id, value, PERIOD_MS[ratePeriod]);
   }
-  if (!store.listItems.some((item) => item.id === id)) return false;
-  for (let count = 0; count < value; count += 1) store.addInlineCountObservation(id);
+  store.addInlineCountObservation(id);
   return true;
 }
 
+/** What the list shows may still have to be taken back. */
+async function isStored(row: ZeroBehaviorRow): Promise<boolean> {
+  const { encounterServiceId } = useDataCollectionStore.getState();
+  if (!encounterServiceId) return false;
+  const { summary } = await loadRecordedTarget(encounterServiceId, findTarget(row));
+  return summary.totalTrials >= entriesOf(row);
+}
+
 const accountIsClosing = () => new Error('The account is closing; nothing was saved.');
-const hasLeft = ({ id }: ZeroBehaviorRow) =>
-  new Error(`The session no longer lists the behaviour ${id}; its value was not saved.`);

@@ -39,7 +39,6 @@ export function useZeroBehaviors(
   const [isSaving, setIsSaving] = useState(false);
   /** Set for good once the clinician confirms, or the screen goes on by itself. */
   const isDecided = useRef(false);
-  const recorded = useRef(new Set<string>());
 
   const isOpen = useIsOpen();
   const leave = () => {
@@ -91,7 +90,7 @@ export function useZeroBehaviors(
     isDecided.current = true;
     setIsSaving(true);
     try {
-      await recordZeroBehaviors(rows, recorded.current);
+      await recordZeroBehaviors(rows);
       await endWhenAsked();
       leave();
     } catch (error) {
