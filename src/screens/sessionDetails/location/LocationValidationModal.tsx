@@ -34,8 +34,8 @@ export interface LocationValidationModalProps {
   readonly isLoading?: boolean;
   readonly onConfirm: (location: VisitLocation) => void;
   readonly onClose: (location: VisitLocation | null) => void;
-  /** Settles when a new position was taken. */
-  readonly onRetry: () => Promise<void>;
+  /** Settles when a new position was taken. Without it the place can only be looked at. */
+  readonly onRetry?: () => Promise<void>;
 }
 
 type WaitingPhase = keyof typeof WAITING_TEXTS;
@@ -66,7 +66,7 @@ export function LocationValidationModal(props: LocationValidationModalProps) {
   const retry = async () => {
     setIsRetrying(true);
     try {
-      await props.onRetry();
+      await props.onRetry?.();
     } catch (error) {
       log.warn('Location retry failed', error, BREADCRUMB_ONLY);
     } finally {
@@ -85,13 +85,16 @@ export function LocationValidationModal(props: LocationValidationModalProps) {
             <HeaderButton
               label="Retry location"
               icon={isRetrying ? 'hourglass' : 'refresh'}
-              disabled={isRetrying || (isLoading && phase !== 'verySlow')}
+              disabled={!props.onRetry || isRetrying || (isLoading && phase !== 'verySlow')}
               onPress={() => void retry()}
             />
             <HeaderButton label="Close" icon="close" onPress={close} />
           </View>
           <ScrollView contentContainerStyle={styles.body}>
-            <MapBox {...{ location, isLoading, isProvisional, address, palette }} />
+            <MapBox
+              {...{ location, isLoading, isProvisional, address, palette }}
+              canRetry={props.onRetry !== undefined}
+            />
             <AddressLine {...{ location, isFetching, address, palette }} />
             {location ? (
               <Coordinates location={location} palette={palette} />
@@ -161,10 +164,11 @@ interface PlaceProps {
 interface MapBoxProps extends PlaceProps {
   readonly isLoading: boolean;
   readonly isProvisional: boolean;
+  readonly canRetry: boolean;
 }
 
-function MapBox({ location, isLoading, isProvisional, address, palette }: MapBoxProps) {
-  const lacksNumber = !isLoading && !isProvisional && address !== null && !address.houseNumber;
+function MapBox({ location, isLoading, isProvisional, canRetry, address, palette }: MapBoxProps) {
+  const lacksNumber = canRetry && !isLoading && !isProvisional && address !== null && !address.houseNumber;
   const color = palette.warningTextOnTint;
   return (
     <Pressable

@@ -33,8 +33,8 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-const open = async () => {
-  const { result } = renderHook(() => useStartLocation(running, 'own'));
+const open = async (session = running) => {
+  const { result } = renderHook(() => useStartLocation(session, 'own'));
   await act(async () => {});
   return result;
 };
@@ -84,4 +84,17 @@ it('captures a missing place anew, and takes zero for none', async () => {
 it('takes nothing for missing while the stored place can not be read', async () => {
   Object.assign(databaseService, { getAssignmentById: vi.fn().mockRejectedValue(new Error('busy')) });
   expect((await open()).current.indicator).toBeNull();
+});
+
+it.each([
+  ['in-progress', true],
+  ['submitted', false],
+] as const)('a session that is %s can have its place captured anew: %s', async (status, canRetry) => {
+  Object.assign(databaseService, {
+    getAssignmentById: async () => ({ startLatitude: 40, startLongitude: -74 }),
+  });
+  const location = await open({ ...running, status, actualStartTime: '2026-03-02T14:00:00Z' });
+  await act(async () => location.current.indicator?.onView());
+  expect(location.current.dialog?.location).toEqual({ latitude: 40, longitude: -74 });
+  expect(location.current.dialog?.onRetry !== undefined).toBe(canRetry);
 });

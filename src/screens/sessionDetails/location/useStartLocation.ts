@@ -166,9 +166,12 @@ export function useStartLocation(session: Session | null, sessionId: string): St
         if (location) isHandled.current = true;
         setShown(null);
       },
-      async onRetry() {
-        setShown({ location: await capture(), isProvisional: false });
-      },
+      // Where the clinician is after the session says nothing of where it started.
+      ...(isInProgress && {
+        async onRetry() {
+          setShown({ location: await capture(), isProvisional: false });
+        },
+      }),
     },
     indicator:
       wantsLatitude && startLatitude !== undefined
