@@ -99,7 +99,12 @@ export function LearnerDetails({ patient, reloadPatient, tab, showTab }: Learner
       />
       {tab === 'carePlan' ? <CarePlanTab plan={plan} /> : null}
       {tab === 'sessions' ? (
-        <StudentSessionsTab {...{ patientId, episodeOfCareId }} patientName={name} {...sessions} />
+        <StudentSessionsTab
+          key={patientId}
+          {...{ patientId, episodeOfCareId }}
+          patientName={name}
+          {...sessions}
+        />
       ) : null}
       {tab === 'profile' ? (
         <ClientProfileTab

@@ -11,6 +11,8 @@ import { apiClient } from '../../../services/api/apiClient';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { PaperDataService } from '../../../services/reports/PaperDataService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import type { SessionsState } from '../../../stores/sessions/SessionsState';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { StudentDetailsScreen } from './StudentDetailsScreen';
 
 const screens = setUpClinicalScreens('supervisor');
@@ -77,6 +79,23 @@ describe('the screen of a learner', () => {
     fireEvent.click(screen.getByRole('tab', { name: 'Sessions tab for Leo Park' }));
     fireEvent.click(await screen.findByRole('button', { name: 'New Session' }));
     await screen.findByText(/^SessionScheduling .*"lockPatientName":"Leo Park"/);
+  });
+
+  it('drops the sessions of one learner before those of the next are read', async () => {
+    setWindowWidth(1600);
+    const { fetchSessionsForPatient } = useSessionsStore.getState();
+    const ofMia: SessionsState['fetchSessionsForPatient'] = (patientId, ...period) =>
+      patientId === clinical.id('mia')
+        ? fetchSessionsForPatient(patientId, ...period)
+        : new Promise(() => {});
+    useSessionsStore.setState({ fetchSessionsForPatient: ofMia });
+    open({ detailsTab: 'sessions' });
+    const sessions = () => screen.queryAllByTestId('session-card');
+    await waitFor(() => expect(sessions()).not.toEqual([]));
+    fireEvent.click(screen.getByRole('button', { name: 'Leo Park' }));
+    await screen.findByRole('heading', { name: 'Leo Park' });
+    expect(sessions()).toEqual([]);
+    useSessionsStore.setState({ fetchSessionsForPatient });
   });
 });
 
