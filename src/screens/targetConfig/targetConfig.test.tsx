@@ -129,21 +129,21 @@ it('only renames the steps on which data were recorded', async () => {
 
 it('adds prompts from the library, orders and removes them', async () => {
   const targetId = clinical.id('mia-trials');
-  for (const name of ['Picture', 'Model', 'Touch']) {
+  for (const name of ['Picture', 'Mirror', 'Touch']) {
     await clinical.put('kvt_promptleveldefinition', { id: name, kvt_name: name, statecode: 'Active' });
   }
   renderRoute('PromptLibrary', { targetId }, PromptLibraryScreen);
-  for (const name of ['Picture', 'Model', 'Touch']) {
+  for (const name of ['Picture', 'Mirror', 'Touch']) {
     fireEvent.click(await screen.findByRole('checkbox', { name }));
   }
   await press('Save');
   await isStored();
-  expect(await levelsOf(targetId)).toEqual([{ name: 'Model' }, { name: 'Picture' }, { name: 'Touch' }]);
+  expect(await levelsOf(targetId)).toEqual([{ name: 'Mirror' }, { name: 'Picture' }, { name: 'Touch' }]);
 
   cleanup();
   renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
   // The most help comes first: the reverse of the stored order.
-  await press('Remove Model');
+  await press('Remove Mirror');
   fireEvent.click(screen.getAllByRole('button', { name: 'Move down' })[0] as HTMLElement);
   await press('Save');
   await waitFor(async () =>
