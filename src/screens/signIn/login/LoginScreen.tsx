@@ -3,12 +3,14 @@
 import { useEffect } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
+import { InfoBanner } from '../../../components/banners/InfoBanner';
 import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
 import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { TABLET_FORM_STYLE } from '../../../components/theme/layoutConstants';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { biometryIconName, biometryLabel } from '../../../services/auth/biometryTexts';
+import { isDesktopWindow } from '../../../services/platform/isDesktopWindow';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { LoginNetworkBadge } from '../network/LoginNetworkBadge';
 import { OutlinedButton } from '../OutlinedButton';
@@ -24,6 +26,9 @@ import { useProviderSignIn } from './useProviderSignIn';
 const COLLAPSED_HEIGHT = 480;
 /** Of the free height, so that a tall window isn't all empty below the form. */
 const UPPER_PART = 0.4;
+
+const BROWSER_TEXT =
+  'A browser can’t keep your learners’ data safely. To work with it, sign in with the Vima desktop app.';
 
 export function LoginScreen() {
   const isLoading = useAuthStore((state) => state.isLoading);
@@ -55,6 +60,9 @@ export function LoginScreen() {
             <Text testID="login-subtitle" style={[styles.subtitle, { color: palette.textSecondary }]}>
               Sign in with the work email your organization has on file for you.
             </Text>
+            {isDesktopWindow() ? null : (
+              <InfoBanner message={BROWSER_TEXT} theme={palette} style={styles.notice} />
+            )}
             <LoginErrorArea isAnnounced={!wasAttempted} />
             <View style={styles.actions}>
               <PrimaryActionButton
@@ -121,5 +129,6 @@ const styles = StyleSheet.create({
   form: { paddingHorizontal: spacing.lg },
   title: { ...typography.heroTitle, textAlign: 'center' },
   subtitle: { ...typography.body, textAlign: 'center', marginTop: spacing.sm, marginBottom: spacing.lg },
+  notice: { marginBottom: spacing.md },
   actions: { gap: spacing.smd },
 });
