@@ -13,6 +13,7 @@ import type { DataCollectionStore, QuickEntryActions, ZeroConfirmationResult } f
 import { recordDataPoint, undoDataPoint } from './dataPoints';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
 import { recordDuration, refuseWithoutDurationType } from './recordDuration';
+import { reportObservationSaveFailure } from './reportObservationSaveFailure';
 import { admitDataCollectionCommand, dataOwner, refuseIfAccountClosing } from './writeGuard';
 
 const log = logger.child('DataCollectionStore');
@@ -59,7 +60,9 @@ async function confirmZero(store: DataCollectionStore, targetId: string): Promis
     await enqueueDataCollectionWrite(() => persistConfirmedZero(owner, target));
   } catch (error) {
     log.warn('Failed to confirm zero behaviors:', error);
-    return error instanceof UnconfirmableZeroError ? 'impossible' : 'notStored';
+    if (error instanceof UnconfirmableZeroError) return 'impossible';
+    reportObservationSaveFailure(error);
+    return 'notStored';
   }
   if (store.getState().encounterServiceId !== owner.sessionId) return 'stored';
   const summary = confirmedZeroSummary(target);

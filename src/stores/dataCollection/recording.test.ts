@@ -308,8 +308,16 @@ describe('a confirmed zero', () => {
     expect(await summary('mia-count')).toBeUndefined();
   });
 
+  it('that the database refuses is told to the user, and not shown', async () => {
+    vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+    const name = 'mia-throwing-frequency';
+    expect(await store().confirmZeroBehaviors(clinical.id(name))).toBe('notStored');
+    expect(row(name).confirmedZero).toBeFalsy();
+    expect(session.saveError()).toContain('Failed to save observation');
+  });
+
   it('is not taken for targets without a value', async () => {
-    await store().confirmZeroBehaviors(clinical.id('mia-throwing-abc'));
+    expect(await store().confirmZeroBehaviors(clinical.id('mia-throwing-abc'))).toBe('impossible');
     await store().markNoResponseForTarget(clinical.id('mia-trials'));
     expect(await clinical.queued()).toEqual([]);
   });
