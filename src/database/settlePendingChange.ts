@@ -109,9 +109,9 @@ export async function recordSentValues(
   if (admitted.length === 0) return;
   const byId = admitted.map(({ item }) => [item.id, item.sentValues]);
   await db.executeSql(
-    `UPDATE __pending_changes SET sentValues = sent.value
-     FROM json_each(?) AS sent WHERE __pending_changes.id = sent.key`,
-    [JSON.stringify(Object.fromEntries(byId))],
+    `UPDATE __pending_changes SET sentValues = sent.value ->> 1
+     FROM json_each(?) AS sent WHERE __pending_changes.id = sent.value ->> 0`,
+    [JSON.stringify(byId)],
   );
   for (const { resolve } of admitted) resolve();
 }
@@ -179,9 +179,9 @@ async function removeUnchanged(
   );
   if (revisions.length === 0) return new Map();
   const rows = await db.executeSql<QueuedRecord & { id: string }>(
-    `DELETE FROM __pending_changes WHERE (id, revision) IN (SELECT key, value FROM json_each(?))
+    `DELETE FROM __pending_changes WHERE (id, revision) IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))
      RETURNING id, tableName, recordId`,
-    [JSON.stringify(Object.fromEntries(revisions))],
+    [JSON.stringify(revisions)],
   );
   return new Map(rows.map(({ id, tableName, recordId }) => [id, { tableName, recordId }]));
 }

@@ -9,7 +9,8 @@ export async function writeVersions(
 ): Promise<void> {
   const table = quoteIdentifier(tableName);
   await db.executeSql(
-    `UPDATE ${table} SET version = given.value FROM json_each(?) AS given WHERE ${table}.id = given.key`,
-    [JSON.stringify(Object.fromEntries(versions))],
+    `UPDATE ${table} SET version = given.value ->> 1 FROM json_each(?) AS given
+     WHERE ${table}.id = given.value ->> 0`,
+    [JSON.stringify([...versions])],
   );
 }

@@ -1,11 +1,17 @@
 // Sends a tier that doesn't fit into one request, a request at a time: a long queue neither fills the memory nor keeps
-// the interface from its thread. While the rows of one request are settled, those of the next are read. Once a request
-// fails as a whole, the rows after it stay for the next push.
+// the interface from its thread. While one request is on the wire, the next is made ready. Once a request fails as a
+// whole, the rows after it stay for the next push.
 
 import type { PendingChange } from '../../../database/types';
 import { chunked } from '../../../shared/chunked';
 import { SyncCancelledBeforeSendError } from '../status/SyncCancelledBeforeSendError';
-import { closePushWave, createPushWave, joinPushWave, type WaveSeat } from './brevanPushBatches';
+import {
+  closePushWave,
+  createPushWave,
+  joinPushWave,
+  type PushWave,
+  type WaveSeat,
+} from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import type { PushContext } from './PushContext';
 import { pushRow } from './pushRow';
@@ -13,12 +19,12 @@ import type { RowPushResult } from './pushTypes';
 
 type Outcome = PromiseSettledResult<RowPushResult>;
 
-const LEFT: Outcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
-
 export interface PartListener {
   onDispatch: (rows: readonly PendingChange[]) => void;
   onPushed: (rows: readonly PendingChange[]) => void;
 }
+
+const LEFT: Outcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
 
 /** One outcome for each row, in order; none for the rows that were not tried after a failure that ends the push. */
 export async function pushInParts(
@@ -26,27 +32,43 @@ export async function pushInParts(
   context: PushContext,
   { onDispatch, onPushed }: PartListener,
 ): Promise<Outcome[]> {
+  const { signal, beforeWrite } = context;
   const parts: Promise<Outcome[]>[] = [];
-  let hasRequestFailed = false;
+  let request: { wave: PushWave; answered: Promise<void> } | null = null;
+  const hasRequestFailed = async () => {
+    await request?.answered;
+    return request?.wave.hasFailed ?? false;
+  };
   for (const part of chunked(rows, BREVAN_PUSH_CHUNK_SIZE)) {
     const earlier = await parts.at(-2);
-    if (hasRequestFailed || earlier?.some(({ status }) => status === 'rejected')) break;
-    if (context.signal.aborted) {
+    if (earlier?.some(({ status }) => status === 'rejected')) break;
+    if (signal.aborted) {
       parts.push(Promise.resolve([{ status: 'rejected', reason: new SyncCancelledBeforeSendError() }]));
       break;
     }
-    const wave = createPushWave(context.beforeWrite);
+    const wave = createPushWave(beforeWrite);
     const seats = part.map(() => joinPushWave(wave));
     const pushes = part.map((change, index) => pushRow(change, context, seats[index]));
     onDispatch(part);
     parts.push(settle(part, pushes, onPushed));
     await haveAllArrived(seats, pushes);
-    await closePushWave(wave, !context.signal.aborted);
-    hasRequestFailed = wave.hasFailed;
+    if (await hasRequestFailed()) {
+      void closePushWave(wave, false);
+      break;
+    }
+    request = { wave, answered: closePushWave(wave, !signal.aborted) };
   }
+  const isLeft = await hasRequestFailed();
   const outcomes = (await Promise.all(parts)).flat();
-  return hasRequestFailed ? [...outcomes, ...rows.slice(outcomes.length).map(() => LEFT)] : outcomes;
+  if (!isLeft) return outcomes;
+  return rows.map((_, index) => {
+    const outcome = outcomes[index];
+    return !outcome || (!signal.aborted && wasNotSent(outcome)) ? LEFT : outcome;
+  });
 }
+
+const wasNotSent = (outcome: Outcome): boolean =>
+  outcome.status === 'rejected' && outcome.reason instanceof SyncCancelledBeforeSendError;
 
 async function settle(
   part: readonly PendingChange[],
