@@ -31,6 +31,8 @@ test.each([
   ['Completed', 'another id', undefined, 'mastered'],
   ['Completed', ACHIEVEMENT_STATUS_SUSTAINING_ID, undefined, 'maintenance'],
   ['Completed', ACHIEVEMENT_STATUS_GENERALIZING_ID, undefined, 'generalization'],
+  // Some rows hold their ids in upper case.
+  ['Completed', ACHIEVEMENT_STATUS_GENERALIZING_ID.toUpperCase(), undefined, 'generalization'],
   ['Proposed', null, false, 'future-unconfigured'],
   ['Proposed', null, true, 'future'],
   ['Proposed', null, undefined, 'future'],

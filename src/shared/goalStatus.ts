@@ -11,6 +11,7 @@ import {
   MAINTENANCE_DTT_OBSERVATION_CATEGORY_ID,
   RAW_LIFECYCLE_STATUS,
 } from '../config/clinicalIds';
+import { idsEqual } from './measures';
 
 /** The statuses that a user can choose. */
 export type ChosenGoalStatus =
@@ -72,8 +73,8 @@ export const GOAL_STATUS_MENU_ORDER: readonly ChosenGoalStatus[] = [
 /** The phase of a completed target. */
 export function goalStatusFromAchievement(achievementStatusId: Text): GoalStatus {
   if (!achievementStatusId) return 'future-unconfigured';
-  if (achievementStatusId === ACHIEVEMENT_STATUS_SUSTAINING_ID) return 'maintenance';
-  return achievementStatusId === ACHIEVEMENT_STATUS_GENERALIZING_ID ? 'generalization' : 'mastered';
+  if (idsEqual(achievementStatusId, ACHIEVEMENT_STATUS_SUSTAINING_ID)) return 'maintenance';
+  return idsEqual(achievementStatusId, ACHIEVEMENT_STATUS_GENERALIZING_ID) ? 'generalization' : 'mastered';
 }
 
 /** The phase of a stored pair. A text that is no raw status, a `GoalStatus` among them, comes back as it is. */

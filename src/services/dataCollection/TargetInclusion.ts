@@ -4,6 +4,7 @@ import {
   ACHIEVEMENT_STATUS_SUSTAINING_ID,
   RAW_LIFECYCLE_STATUS,
 } from '../../config/clinicalIds';
+import { idsEqual } from '../../shared/measures';
 
 export type TargetHiddenReason = 'unassigned' | 'unconfigured' | 'created-after' | 'status' | 'no-data';
 
@@ -39,8 +40,8 @@ export function isCollectableLifecycleStatus(
   if (status === RAW_LIFECYCLE_STATUS.Accepted || status === RAW_LIFECYCLE_STATUS.Active) return true;
   return (
     status === RAW_LIFECYCLE_STATUS.Completed &&
-    (achievementStatusId === ACHIEVEMENT_STATUS_SUSTAINING_ID ||
-      achievementStatusId === ACHIEVEMENT_STATUS_GENERALIZING_ID)
+    (idsEqual(achievementStatusId, ACHIEVEMENT_STATUS_SUSTAINING_ID) ||
+      idsEqual(achievementStatusId, ACHIEVEMENT_STATUS_GENERALIZING_ID))
   );
 }
 
