@@ -53,6 +53,31 @@ it('adds targets through own copies, none of them twice when the first attempt b
   ]);
 });
 
+it('adds what is ticked after a save that broke off at its end', async () => {
+  const goal = clinical.id('mia-communication');
+  await clinical.rows(
+    `UPDATE msemr_goal SET kvt_Instantiatescanonical_id = 'listed'
+     WHERE id IN (SELECT kvtemr_goal_id FROM msemr_careplangoal WHERE msemr_careplan_id = ?)`,
+    goal,
+  );
+  renderRoute(
+    'TargetDefinitionLibrary',
+    { carePlanId: clinical.id('mia'), goalDefinitionId: clinical.id('goal-naming'), goalId: 'listed' },
+    TargetDefinitionLibrary,
+  );
+  fireEvent.click(await entry('Names clothes'));
+  // After the copy and its target.
+  const repair = breakWrite(3);
+  await press('Save selections');
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save targets/));
+  repair();
+  fireEvent.click(await entry('Names furniture'));
+  await press('Save selections');
+  await screen.findByText(new RegExp(`^StudentDetails .*"scrollToGoalId":"${goal}"`));
+  const [furniture] = await clinical.rows("SELECT id FROM msemr_goal WHERE msemr_name = 'Names furniture'");
+  expect(furniture).toBeDefined();
+});
+
 it('takes goals over from the bank, and shows them as taken afterwards', async () => {
   const open = () =>
     renderRoute(

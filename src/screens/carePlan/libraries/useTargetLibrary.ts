@@ -108,9 +108,13 @@ export function useTargetLibrary(params: Params) {
       const knownPlanId = await getCarePlanIdForDefinition(goalId ?? '', learnerId);
       const createdGoal = knownPlanId ? null : await resolveGoal(learnerId);
       const carePlanId = knownPlanId ?? createdGoal?.carePlanId ?? learnerId;
-      await runOnce(() => addTo(carePlanId));
-      if (comingFrom === 'GoalDetails') navigation.pop(2);
-      else returnToLearner(navigation, createdGoal ?? (await resolveGoal(carePlanId)));
+      // Whatever may fail belongs to the run: after a failure the next one adds what is ticked by then.
+      const goal = await runOnce(async () => {
+        await addTo(carePlanId);
+        return comingFrom === 'GoalDetails' ? null : (createdGoal ?? resolveGoal(carePlanId));
+      });
+      if (goal) returnToLearner(navigation, goal);
+      else navigation.pop(2);
     } catch (error) {
       log.error('Failed to add library targets', { error });
       Alert.alert('Error', 'Failed to save targets. Please try again.');
