@@ -87,7 +87,9 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
           showsHorizontalScrollIndicator={false}
           scrollEnabled={selection === null}
           scrollEventThrottle={SCROLL_EVENT_PAUSE_MS}
-          onScroll={({ nativeEvent }) => onScroll(nativeEvent.contentOffset.x)}
+          onScroll={({ nativeEvent: { contentOffset, layoutMeasurement } }) =>
+            onScroll(contentOffset.x, layoutMeasurement.width)
+          }
           onLayout={measureViewport}
           onContentSizeChange={() => setIsContentKnown(true)}
           style={styles.canvas}

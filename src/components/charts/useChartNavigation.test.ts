@@ -38,7 +38,7 @@ function openChart(report?: [start: string, end: string]) {
     });
   let rangeIdx = ONE_MONTH;
   let viewportWidth = VIEWPORT;
-  const scrollTo = vi.fn(({ x }: { x: number }) => chart.result.current.onScroll(x));
+  const scrollTo = vi.fn(({ x }: { x: number }) => chart.result.current.onScroll(x, viewportWidth));
   const onRangeChange = (next: number) => {
     rangeIdx = next;
   };
@@ -74,8 +74,7 @@ function openChart(report?: [start: string, end: string]) {
   };
   const resize = (width: number) => {
     // The page itself scrolls back what no longer fills the view.
-    const rightEnd = chart.result.current.layout.canvasWidth - width;
-    if (shown().x > rightEnd) chart.result.current.onScroll(rightEnd);
+    if (width > viewportWidth) chart.result.current.onScroll(0, width);
     viewportWidth = width;
     settle();
   };

@@ -19,7 +19,8 @@ export interface ChartNavigation {
   readonly scrollView: RefObject<ScrollView | null>;
   /** The year under the plot. */
   readonly year: number;
-  readonly onScroll: (x: number) => void;
+  /** `width` is that of the view. */
+  readonly onScroll: (x: number, width: number) => void;
   /** The user has stopped scrolling. */
   readonly onScrollEnd: (x: number) => void;
   /** By 0.8 views; 1 is towards the newest data. */
@@ -98,9 +99,7 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
     if (!isPlaced.current || rangeIdx !== before.rangeIdx || anchor.current !== null) return;
     const isResized = viewportWidth !== before.viewportWidth;
     const hasGrown = canvasWidth > before.canvasWidth && initialScrollX === null;
-    // A wider page has already drawn the old canvas back to its right end.
-    const widest = Math.max(viewportWidth, before.viewportWidth);
-    if (position.current >= before.canvasWidth - widest - 1) {
+    if (position.current >= before.canvasWidth - before.viewportWidth - 1) {
       if (isResized || hasGrown) onNextFrame(showNewest);
     } else if (isResized) {
       const lastShownMs = before.timeAt(position.current + before.viewportWidth);
@@ -133,8 +132,9 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
     scrollTo(x, true);
     showYearOf(timeAt(x));
   });
-  const onScroll = useEventCallback((x: number) => {
-    position.current = x;
+  const onScroll = useEventCallback((x: number, width: number) => {
+    // A page that grows scrolls back by itself, before the canvas has grown as well.
+    if (Math.round(width) === viewportWidth) position.current = x;
   });
   const onScrollEnd = useEventCallback((x: number) => {
     const isOwn = ownScroll.current !== null && Math.abs(x - ownScroll.current) <= 1;
