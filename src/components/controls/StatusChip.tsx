@@ -1,6 +1,6 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { useChromeScheme } from '../../stores/useAppearanceStore';
+import { useToolbarScheme } from '../headers/toolbarContext';
 import { readableStatusColor } from '../icons/sessionStatusDisplay';
 import { colors } from '../theme/themeTokens';
 import { Spinner } from './Spinner';
@@ -18,7 +18,7 @@ export interface StatusChipProps {
 /** About a tenth of the accent's strength. */
 const FILL_ALPHA = '1A';
 
-/** A coloured status pill. */
+/** A coloured status pill, as it stands in the desktop page toolbar. */
 export function StatusChip({
   label,
   accent,
@@ -27,8 +27,7 @@ export function StatusChip({
   busy = false,
   style,
 }: StatusChipProps) {
-  // Chips stand in the desktop page toolbar.
-  const color = readableStatusColor(accent, colors[useChromeScheme()]);
+  const color = readableStatusColor(accent, colors[useToolbarScheme()]);
   return (
     <View
       role="img"

@@ -49,7 +49,7 @@ export function WebDocumentScreen({ address, label, title = label }: WebDocument
               accessibilityLabel={`${label} web page`}
               onLoadEnd={endLoad}
               onError={fail}
-              style={styles.screen}
+              style={styles.document}
             />
           )}
           {state === 'shown' ? null : (
@@ -124,6 +124,8 @@ function LoadFailure({ label, onRetry }: { readonly label: string; readonly onRe
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
+  /** Documents count on a page's white. */
+  document: { flex: 1, backgroundColor: '#FFFFFF' },
   overlay: { ...StyleSheet.absoluteFillObject, alignItems: 'center', justifyContent: 'center' },
   failure: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: spacing.smd, padding: spacing.lg },
   failureText: { ...typography.body, maxWidth: 420, textAlign: 'center' },

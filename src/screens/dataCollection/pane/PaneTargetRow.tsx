@@ -50,7 +50,7 @@ export const PaneTargetRow = memo(function PaneTargetRow(props: PaneTargetRowPro
           {target.name}
         </Text>
         {target.type === 'behavior' && target.goalName ? (
-          <Text numberOfLines={1} style={[typography.caption2, { color: palette.textTertiaryStronger }]}>
+          <Text numberOfLines={1} style={[typography.caption2, { color: palette.textSecondary }]}>
             {target.goalName}
           </Text>
         ) : null}

@@ -22,14 +22,15 @@ const ON_COLOR = '#FFFFFF';
 
 export function StatusBanner({ status, text, isBusy }: StatusBannerProps) {
   const backgroundColor = readableStatusColor(getSessionStatusColor(status), lightTheme);
-  const look = { backgroundColor, opacity: getSessionStatusOpacity(status) };
   return (
-    <View style={[styles.banner, look]}>
-      {isBusy ? (
-        <Spinner size="small" color={ON_COLOR} />
-      ) : (
-        <Icon name={getSessionStatusIcon(status)} size={18} color={ON_COLOR} />
-      )}
+    <View style={[styles.banner, { backgroundColor }]}>
+      <View style={{ opacity: getSessionStatusOpacity(status) }}>
+        {isBusy ? (
+          <Spinner size="small" color={ON_COLOR} />
+        ) : (
+          <Icon name={getSessionStatusIcon(status)} size={18} color={ON_COLOR} />
+        )}
+      </View>
       <Text style={styles.text}>{text}</Text>
     </View>
   );
