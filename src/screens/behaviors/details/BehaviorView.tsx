@@ -54,7 +54,7 @@ export function BehaviorView({ plan, behavior, patientName }: BehaviorViewProps)
       {canEditCarePlan ? (
         <FloatingAddButton
           accessibilityLabel="Add objectives"
-          bottom={spacing.md}
+          bottom={spacing.lg}
           right={spacing.md}
           onPress={() => navigation.navigate('BehaviorObjectives', { behaviorId })}
         />

@@ -45,5 +45,15 @@ const styles = StyleSheet.create({
     minHeight: 50,
     paddingHorizontal: spacing.md,
   },
-  input: { ...typography.body, flex: 1, minWidth: 0, minHeight: 44, textAlign: 'right' },
+  /** The focus is drawn around it, with some room for the text. */
+  input: {
+    ...typography.body,
+    flex: 1,
+    minWidth: 0,
+    minHeight: 40,
+    marginRight: -spacing.sm,
+    paddingHorizontal: spacing.sm,
+    borderRadius: 8,
+    textAlign: 'right',
+  },
 });
