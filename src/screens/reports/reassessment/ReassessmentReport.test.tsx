@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { renderRoute } from '../../../../tests/support/renderRoute';
+import { type ToastApi, ToastContext } from '../../../components/toasts/toastContext';
 import { ReassessmentReportService } from '../../../services/reports/ReassessmentReportService';
 import { syncService } from '../../../services/sync/syncService';
 import { layoutFor } from './GraphLayoutPicker';
@@ -73,6 +74,25 @@ it("sends a session's own service type when there is no report of that name", as
     serviceType: 862590011,
     forceGraphsReport: false,
   });
+});
+
+it('ends the request and its notice when the screen is left', async () => {
+  const shown = new Set<string>();
+  const toasts: ToastApi = {
+    showToast: ({ message }) => void shown.add(message),
+    hideToast: (message) => void shown.delete(message),
+  };
+  generateReport.mockReturnValue(new Promise(() => {}));
+  renderRoute('ReassessmentReport', { patientId: 'mia', episodeOfCareId: 'episode' }, () => (
+    <ToastContext.Provider value={toasts}>
+      <ReassessmentReportRoute />
+    </ToastContext.Provider>
+  ));
+  fireEvent.click(await screen.findByRole('button', { name: 'Generate Report' }));
+  expect([...shown]).toEqual(['Generating report…']);
+  fireEvent.click(screen.getByRole('button', { name: /back/i }));
+  await vi.waitUntil(() => generateReport.mock.lastCall?.[3]?.signal?.aborted);
+  expect([...shown]).toEqual([]);
 });
 
 it('waits for a connection', async () => {

@@ -12,6 +12,8 @@ import {
   parseReportTemplateError,
 } from '../../../services/logger/reportAnswers';
 
+export const REPORT_FAILED = 'Report generation failed';
+
 const FAILURE_TOAST_MS = 6000;
 const REFUSAL_TOAST_MS = 10_000;
 
@@ -20,7 +22,7 @@ const log = logger.child('ReassessmentReportScreen');
 /** Logs the failure. Only what may go better the next time is offered again. */
 export function reportFailure(error: unknown, tryAgain: () => void): ToastRequest {
   const failed: ToastRequest = {
-    message: 'Report generation failed',
+    message: REPORT_FAILED,
     variant: 'error',
     duration: FAILURE_TOAST_MS,
     action: { label: 'Try Again', onPress: tryAgain },

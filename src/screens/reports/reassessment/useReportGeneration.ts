@@ -9,7 +9,7 @@ import { useToast } from '../../../components/toasts/toastContext';
 import { type GraphLayout, REPORT_EXPORT_TIMEOUT_MS } from '../../../config/constants';
 import { signInAsToContinueMessage } from '../../../services/auth/SignInNeededError';
 import { ReassessmentReportService } from '../../../services/reports/ReassessmentReportService';
-import { reportFailure } from './reportFailure';
+import { REPORT_FAILED, reportFailure } from './reportFailure';
 
 export interface ReportGenerationOptions {
   readonly patientId?: string;
@@ -23,16 +23,23 @@ export interface ReportGenerationOptions {
   readonly onDone: () => void;
 }
 
+const GENERATING = 'Generating report…';
 const READY_TOAST_MS = 6000;
 
 export function useReportGeneration(options: ReportGenerationOptions) {
   const [isBusy, setIsBusy] = useState(false);
   const running = useRef<AbortController | null>(null);
-  const { showToast } = useToast();
+  const { showToast, hideToast } = useToast();
   const isConnected = useConnectivity();
   const deadSession = useDeadSessionState();
   useTimedBusyHold(isBusy, REPORT_EXPORT_TIMEOUT_MS);
-  useEffect(() => () => running.current?.abort(), []);
+  const stop = useEventCallback(() => {
+    running.current?.abort();
+    // Neither a request that has ended nor the offer to repeat it outlives the screen.
+    hideToast(GENERATING);
+    hideToast(REPORT_FAILED);
+  });
+  useEffect(() => stop, [stop]);
 
   const generate = useEventCallback(async () => {
     if (isBusy) return;
@@ -55,7 +62,7 @@ export function useReportGeneration(options: ReportGenerationOptions) {
     const request = new AbortController();
     running.current = request;
     setIsBusy(true);
-    showToast({ message: 'Generating report…', variant: 'loading' });
+    showToast({ message: GENERATING, variant: 'loading' });
     const { start, end, episodeOfCareId, isGraphs, serviceType, graphLayout } = options;
     try {
       await ReassessmentReportService.generateReport(start, end, episodeOfCareId, {
