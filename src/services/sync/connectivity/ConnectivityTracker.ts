@@ -37,54 +37,54 @@ export class ConnectivityTracker {
   private isLinkUp = true;
   private isServerReachable = true;
   private wasOffline = false;
-  private readonly linkListeners = new ListenerList<[isOnline: boolean]>();
+  private readonly connectivityListeners = new ListenerList<[isOnline: boolean]>();
   private readonly reachabilityListeners = new ListenerList<[isReachable: boolean]>();
 
-  private claimGeneration = 0;
+  private linkClaimGeneration = 0;
   /** The probe whose answer counts; answers of older probes are dropped. */
-  private answerGeneration = 0;
-  private reprobeTimer: ReturnType<typeof setTimeout> | null = null;
-  private reprobeCount = 0;
+  private linkAnswerGeneration = 0;
+  private linkDownReprobeTimerId: ReturnType<typeof setTimeout> | null = null;
+  private linkDownReprobeCount = 0;
 
   /** Moves with each decision that the monitor made. */
   private reachabilityEpoch = 0;
   /** The epoch for which a probe runs. */
-  private probedEpoch: number | null = null;
+  private reachabilityProbeEpoch: number | null = null;
 
-  private monitoredUrl: string | null = null;
-  private unsubscribe: (() => void) | null = null;
+  private monitorPingUrl: string | null = null;
+  private monitorSubscription: (() => void) | null = null;
 
   constructor(private readonly follower: LinkFollower) {}
 
   readonly getIsOnline = (): boolean => this.isLinkUp;
   readonly getIsReachable = (): boolean => this.isServerReachable;
   readonly onConnectivityChange = (listener: (isOnline: boolean) => void): (() => void) =>
-    this.linkListeners.add(listener);
+    this.connectivityListeners.add(listener);
   readonly onReachabilityChange = (listener: (isReachable: boolean) => void): (() => void) =>
     this.reachabilityListeners.add(listener);
 
   // --- Following the monitor ------------------------------------------------------------------------
 
   start(): void {
-    this.monitoredUrl = healthUrl();
-    connectivityMonitor.configure({ url: this.monitoredUrl, ...MONITOR_TIMES });
-    const { answerGeneration } = this;
+    this.monitorPingUrl = healthUrl();
+    connectivityMonitor.configure({ url: this.monitorPingUrl, ...MONITOR_TIMES });
+    const { linkAnswerGeneration } = this;
     connectivityMonitor.read().then(
       (state) => {
-        if (this.answerGeneration === answerGeneration) this.take(state);
+        if (this.linkAnswerGeneration === linkAnswerGeneration) this.take(state);
       },
       () => undefined,
     );
-    this.unsubscribe = connectivityMonitor.subscribe((state) => {
+    this.monitorSubscription = connectivityMonitor.subscribe((state) => {
       const wasUp = this.isLinkUp;
-      if (this.take(state)) this.followLink(this.isLinkUp, wasUp);
+      if (this.take(state)) this.handleLinkChange(this.isLinkUp, wasUp);
     });
   }
 
   stop(): void {
     this.supersedeLinkClaims();
-    this.unsubscribe?.();
-    this.unsubscribe = null;
+    this.monitorSubscription?.();
+    this.monitorSubscription = null;
   }
 
   /** For the next account. */
@@ -93,7 +93,7 @@ export class ConnectivityTracker {
     this.isServerReachable = true;
     this.wasOffline = false;
     this.reachabilityEpoch += 1;
-    this.linkListeners.clear();
+    this.connectivityListeners.clear();
     this.reachabilityListeners.clear();
   }
 
@@ -104,12 +104,12 @@ export class ConnectivityTracker {
       return false;
     }
     this.supersedeLinkClaims();
-    this.setLink(isOnlineFromMonitorState(state));
+    this.setIsOnline(isOnlineFromMonitorState(state));
     this.updateReachability(state);
     return true;
   }
 
-  private followLink(isUp: boolean, wasUp: boolean): void {
+  private handleLinkChange(isUp: boolean, wasUp: boolean): void {
     if (!isUp) {
       this.wasOffline = true;
       this.follower.onLinkDown(wasUp);
@@ -120,10 +120,10 @@ export class ConnectivityTracker {
     }
   }
 
-  private setLink(isUp: boolean): void {
+  private setIsOnline(isUp: boolean): void {
     if (isUp === this.isLinkUp) return;
     this.isLinkUp = isUp;
-    this.linkListeners.call(isUp);
+    this.connectivityListeners.call(isUp);
   }
 
   // --- Asking ---------------------------------------------------------------------------------------
@@ -135,9 +135,9 @@ export class ConnectivityTracker {
       return true;
     }
     if (isLinkDownClaim(state)) return this.verifyLinkDownClaim();
-    const { reachabilityEpoch, answerGeneration } = this;
+    const { reachabilityEpoch, linkAnswerGeneration } = this;
     const isReachable = await probeReachable(CONNECTIVITY_PROBE_TIMEOUT_MS);
-    if (reachabilityEpoch !== this.reachabilityEpoch || answerGeneration !== this.answerGeneration) {
+    if (reachabilityEpoch !== this.reachabilityEpoch || linkAnswerGeneration !== this.linkAnswerGeneration) {
       return this.isServerReachable;
     }
     this.commitReachability(isReachable, 'probe');
@@ -148,7 +148,7 @@ export class ConnectivityTracker {
     try {
       const state = await connectivityMonitor.read();
       if (isLinkDownClaim(state)) return await this.verifyLinkDownClaim();
-      if (state.isConnected !== null) this.setLink(true);
+      if (state.isConnected !== null) this.setIsOnline(true);
     } catch (error) {
       log.warn('the connectivity monitor could not be read — using the cached value', error);
     }
@@ -170,14 +170,14 @@ export class ConnectivityTracker {
 
   private async settleLinkDownClaim(): Promise<void> {
     if (this.follower.isPaused()) {
-      if (this.reprobeTimer === null) this.scheduleReprobe();
+      if (this.linkDownReprobeTimerId === null) this.scheduleLinkDownReprobe();
       return;
     }
     const verdict = await this.probeLinkDownClaim();
     if (verdict === 'superseded') return;
     const wasUp = this.isLinkUp;
     this.commitLinkDownVerdict(verdict);
-    this.followLink(verdict, wasUp);
+    this.handleLinkChange(verdict, wasUp);
   }
 
   private async verifyLinkDownClaim(): Promise<boolean> {
@@ -189,42 +189,42 @@ export class ConnectivityTracker {
   }
 
   private async probeLinkDownClaim(): Promise<boolean | 'superseded'> {
-    this.claimGeneration += 1;
-    const generation = this.claimGeneration;
+    this.linkClaimGeneration += 1;
+    const generation = this.linkClaimGeneration;
     const verdict = await probeReachable(CONNECTIVITY_PROBE_TIMEOUT_MS, { ignoreLinkDown: true });
-    if (generation < this.answerGeneration) return 'superseded';
-    this.answerGeneration = generation;
+    if (generation < this.linkAnswerGeneration) return 'superseded';
+    this.linkAnswerGeneration = generation;
     return verdict;
   }
 
   private commitLinkDownVerdict(isUp: boolean): void {
-    this.setLink(isUp);
+    this.setIsOnline(isUp);
     this.commitReachability(isUp, 'probe');
     if (isUp) this.endReprobing();
-    else if (this.reprobeTimer === null) this.scheduleReprobe();
+    else if (this.linkDownReprobeTimerId === null) this.scheduleLinkDownReprobe();
   }
 
-  private scheduleReprobe(): void {
-    if (!this.unsubscribe) return;
+  private scheduleLinkDownReprobe(): void {
+    if (!this.monitorSubscription) return;
     const last = LINK_DOWN_REPROBE_DELAYS_MS.length - 1;
-    const delayMs = LINK_DOWN_REPROBE_DELAYS_MS[Math.min(this.reprobeCount, last)];
-    this.reprobeCount += 1;
-    this.reprobeTimer = setTimeout(() => {
-      this.reprobeTimer = null;
+    const delayMs = LINK_DOWN_REPROBE_DELAYS_MS[Math.min(this.linkDownReprobeCount, last)];
+    this.linkDownReprobeCount += 1;
+    this.linkDownReprobeTimerId = setTimeout(() => {
+      this.linkDownReprobeTimerId = null;
       void this.settleLinkDownClaim();
     }, delayMs);
   }
 
   private endReprobing(): void {
-    if (this.reprobeTimer !== null) clearTimeout(this.reprobeTimer);
-    this.reprobeTimer = null;
-    this.reprobeCount = 0;
+    if (this.linkDownReprobeTimerId !== null) clearTimeout(this.linkDownReprobeTimerId);
+    this.linkDownReprobeTimerId = null;
+    this.linkDownReprobeCount = 0;
   }
 
   /** Whatever probes are on their way are out of date. */
   private supersedeLinkClaims(): void {
-    this.claimGeneration += 1;
-    this.answerGeneration = this.claimGeneration;
+    this.linkClaimGeneration += 1;
+    this.linkAnswerGeneration = this.linkClaimGeneration;
     this.endReprobing();
   }
 
@@ -232,7 +232,7 @@ export class ConnectivityTracker {
 
   /** The monitor tests the server of the open account, or has not been told of any. */
   private get isMonitorCurrent(): boolean {
-    return this.monitoredUrl === null || this.monitoredUrl === healthUrl();
+    return this.monitorPingUrl === null || this.monitorPingUrl === healthUrl();
   }
 
   private updateReachability(state: ConnectivityState): void {
@@ -241,14 +241,14 @@ export class ConnectivityTracker {
   }
 
   private async verifyReachability(): Promise<void> {
-    const { reachabilityEpoch, answerGeneration } = this;
-    if (this.probedEpoch === reachabilityEpoch) return;
-    this.probedEpoch = reachabilityEpoch;
+    const { reachabilityEpoch, linkAnswerGeneration } = this;
+    if (this.reachabilityProbeEpoch === reachabilityEpoch) return;
+    this.reachabilityProbeEpoch = reachabilityEpoch;
     const isReachable = await probeReachable();
-    if (this.reachabilityEpoch === reachabilityEpoch && this.answerGeneration === answerGeneration) {
+    if (this.reachabilityEpoch === reachabilityEpoch && this.linkAnswerGeneration === linkAnswerGeneration) {
       this.commitReachability(isReachable, 'probe');
     }
-    if (this.probedEpoch === reachabilityEpoch) this.probedEpoch = null;
+    if (this.reachabilityProbeEpoch === reachabilityEpoch) this.reachabilityProbeEpoch = null;
   }
 
   private commitReachability(isReachable: boolean, source: 'monitor' | 'probe' = 'monitor'): void {
