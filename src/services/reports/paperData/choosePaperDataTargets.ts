@@ -78,7 +78,7 @@ export async function choosePaperDataForLearner(learnerId: string): Promise<Pape
   const practitionerId = signedInUserId();
   const goalIds = [...skills, ...behaviors].map(({ goalId }) => goalId);
   const assigned = practitionerId
-    ? await filterTargetsAssignedToPractitioner(goalIds, practitionerId).catch(() => null)
+    ? await filterTargetsAssignedToPractitioner(goalIds, practitionerId).catch(withoutAssignments)
     : null;
   const isMine = ({ careTeamId, goalId }: Target) => !assigned || !careTeamId || assigned.has(goalId);
   // A behaviour belongs to whoever has one of its objectives.
@@ -115,9 +115,13 @@ async function loadCareTeamAssignedGoalIds(
   try {
     return (await filterTargetsAssignedToPractitioner(goalIds, practitionerId)) ?? new Set();
   } catch (error) {
-    log.warn('loadCareTeamAssignedGoalIds', error);
-    return null;
+    return withoutAssignments(error);
   }
+}
+
+function withoutAssignments(error: unknown): null {
+  log.warn('loadCareTeamAssignedGoalIds', error);
+  return null;
 }
 
 async function loadSessionDataCollectedGoalIds(
