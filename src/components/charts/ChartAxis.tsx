@@ -2,7 +2,6 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { type ThemePalette, typography } from '../theme/themeTokens';
-import { formatChartTickLabel } from './chartAxis';
 import {
   AXIS_TITLE_GAP,
   AXIS_TITLE_WIDTH,
@@ -10,6 +9,7 @@ import {
   STEPS_ROW_HEIGHT,
   TICK_COLUMN_WIDTH,
 } from './chartConstants';
+import { formatChartTickLabel } from './chartYTicks';
 import { plotY, type ScoreChartLayout } from './computeScoreChartLayout';
 
 export interface ChartAxisProps {

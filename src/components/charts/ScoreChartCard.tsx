@@ -6,7 +6,7 @@ import { borderRadius, spacing, type ThemePalette } from '../theme/themeTokens';
 import { ChartAxis } from './ChartAxis';
 import { MarkerLegend, MasteryLegend } from './ChartLegends';
 import { ChartZoomPill } from './ChartZoomPill';
-import { chartYAxisTitle } from './chartAxis';
+import { chartYAxisTitle } from './chartYTicks';
 import type { ScoreChartLayout } from './computeScoreChartLayout';
 import { PinchZoom } from './PinchZoom';
 import { ScoreChartPlot } from './ScoreChartPlot';

@@ -2,10 +2,10 @@
 import type { HistoryItem } from '../../queries/historyItem';
 import type { ThemePalette } from '../theme/themeTokens';
 import { type ChangeMarker, changeMarkers, phaseLabelsEnd } from './changeMarkers';
-import { chartYTicks, PERCENT_TICKS } from './chartAxis';
 import { isChartMarkerType, PLOT_HEIGHT, PLOT_INSET } from './chartConstants';
 import { chartDayStartMs, isPercentMeasure, isPlottableHistoryItem, type PlottingRules } from './chartScores';
 import { type ChartWindow, chartWindow, type ReportRange } from './chartWindow';
+import { chartYTicks, PERCENT_TICKS } from './chartYTicks';
 import { type DailyScore, dailyScores } from './dailyScores';
 
 export interface ScoreChartLayoutInput extends PlottingRules {

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { historyOf, type SampleEntry } from '../../../tests/support/historySamples';
 import { colors } from '../theme/themeTokens';
-import { chartYTicks } from './chartAxis';
 import { parseChartScore } from './chartScores';
 import { reportRangeOf } from './chartWindow';
+import { chartYTicks } from './chartYTicks';
 import { computeScoreChartLayout, type ScoreChartLayoutInput } from './computeScoreChartLayout';
 import { layoutMarkerPills } from './layoutMarkerPills';
 

@@ -7,12 +7,12 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { borderRadius, lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
 import { logger } from '../../../services/logger/logger';
+import { attachedBytes, type FeedbackDraftApi } from './feedbackDraft';
 import {
   FEEDBACK_ATTACHMENT_CAP_BYTES,
   type FeedbackAttachment,
   pickFeedbackAttachment,
-} from './feedbackAttachments';
-import { attachedBytes, type FeedbackDraftApi } from './feedbackDraft';
+} from './pickFeedbackAttachment';
 
 const THUMBNAIL_SIZE = 72;
 

@@ -10,7 +10,7 @@ import { useFeedbackHost } from '../../../components/modals/feedbackHost';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import * as capture from './captureScreen';
 import { FeedbackHost } from './FeedbackHost';
-import { FEEDBACK_ATTACHMENT_CAP_BYTES } from './feedbackAttachments';
+import { FEEDBACK_ATTACHMENT_CAP_BYTES } from './pickFeedbackAttachment';
 
 const reports = captureErrorReports();
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => {});

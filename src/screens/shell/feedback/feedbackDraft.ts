@@ -1,8 +1,8 @@
 // What the user has typed, chosen and attached so far. The host holds it, so that the sheet can move between modals.
 import { createContext, useContext } from 'react';
 import type { FeedbackScreenshot } from './captureScreen';
-import type { FeedbackAttachment } from './feedbackAttachments';
 import type { FeedbackTypeValue } from './feedbackTypes';
+import type { FeedbackAttachment } from './pickFeedbackAttachment';
 
 export interface FeedbackDraft {
   readonly description: string;

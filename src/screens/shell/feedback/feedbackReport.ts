@@ -25,10 +25,10 @@ import { deviceTimeZone, utcOffsetString } from '../../../shared/formatDates';
 import { generateId } from '../../../shared/ids';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { isScreenCaptureSupported } from './captureScreen';
-import { FEEDBACK_ATTACHMENT_CAP_BYTES } from './feedbackAttachments';
 import type { FeedbackDraft } from './feedbackDraft';
 import type { FeedbackType } from './feedbackTypes';
 import { type FeedbackUpdateNotice, isReleaseBuild } from './feedbackUpdateNotice';
+import { FEEDBACK_ATTACHMENT_CAP_BYTES } from './pickFeedbackAttachment';
 
 const FLUSH_TIMEOUT_MS = 4_000;
 
