@@ -14,7 +14,7 @@ import { featureFlagService } from '../../flags/featureFlagService';
 import { dataTrace } from '../../logger/dataTrace';
 import { logger } from '../../logger/logger';
 import { runEncounterServicesCommand } from '../../platform/commandGate';
-import { sendOwedSessionNoteVersions } from '../../sync/push/sendOwedSessionNoteVersions';
+import { sendNoteVersionsFor } from '../../sync/push/pushHeldWork';
 import {
   hasOwedSessionNoteVersion,
   queueSessionNoteVersionFetch,
@@ -107,7 +107,7 @@ class SessionSubmit {
   private async sendOwedNoteVersion(): Promise<void> {
     if (!(await this.owesNoteVersion())) return;
     this.checkGeneration();
-    await sendOwedSessionNoteVersions({ only: this.id, generation: this.generation });
+    await sendNoteVersionsFor([this.id], this.generation);
     this.checkGeneration();
     if (!(await this.owesNoteVersion())) return;
     throw refusal(

@@ -21,7 +21,7 @@ import {
   INITIAL_SYNC_WINDOW_MONTHS,
   scheduleHistoryBackfill,
 } from '../backfill/backfillCheckpoint';
-import { clearColumnMapCache, getColumnMap } from '../pull/columnMaps';
+import { clearColumnMapCache, getColumnMap, primeColumnMaps } from '../pull/columnMaps';
 import { maxBindParameters } from '../pull/maxBindParameters';
 import { CURRENT_SYNC_SCHEMA_VERSION } from '../pull/purgeOnSyncSchemaChange';
 import { clearClientBuildUnfinished } from './clientBuildMark';
@@ -98,7 +98,7 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
   const schemaMs = performance.now() - startedAt;
 
   onProgress({ fraction: 0, message: 'Syncing your data…' });
-  await maxBindParameters();
+  await Promise.all([maxBindParameters(), primeColumnMaps(SYNCED_TABLES)]);
   const firstRequestAt = Date.now();
   const load = new InitialLoad(signal, assertCurrentDatabase, (fraction) =>
     onProgress({ fraction, message: 'Syncing your data…' }),

@@ -3,7 +3,7 @@
 import type { PushFailureRecord } from './pushTypes';
 
 const MAX_FAILURES = 100;
-export const MAX_FAILURE_TEXT = 4000;
+const MAX_FAILURE_TEXT = 4000;
 
 let failures: PushFailureRecord[] = [];
 
