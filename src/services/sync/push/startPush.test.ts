@@ -22,8 +22,9 @@ it('sends a long queue request by request, and leaves the rest when one fails as
     window.id('session-ready'),
   );
   const observation = await databaseService.getRecordById('msemr_observation', seeded?.id ?? '');
+  const ids = Array.from({ length: 450 }, () => crypto.randomUUID());
   await databaseService.upsertRecords(
-    Array.from({ length: 450 }, () => crypto.randomUUID()).map((recordId) => ({
+    ids.map((recordId) => ({
       table: 'msemr_observation',
       recordId,
       allFields: { ...observation, id: recordId, version: null },
@@ -35,7 +36,11 @@ it('sends a long queue request by request, and leaves the rest when one fails as
   expect(server.control.requests(undefined, '/api/v1/push')).toHaveLength(2);
   expect(new Set(await window.queued())).toEqual(new Set(['insert msemr_observation 0']));
 
+  // Made ready and never sent: what changes now has nothing to wait for.
+  const last = ids.at(-1) ?? '';
+  await databaseService.updateRecord('msemr_observation', last, { kvtemr_valuetext: 'Calm' });
   expect(await window.push()).toEqual(PUSHED_ALL(250));
+  expect(window.remote('msemr_observation', last)).toMatchObject({ kvtemr_valuetext: 'Calm' });
   expect(server.control.problems()).toEqual([]);
   await window.close();
 });
