@@ -14,9 +14,9 @@ import {
 } from '../../../shared/observationNotes';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { isPushHoldActive } from '../push/pushHolds';
 import type { RowAttempt } from '../push/RowAttempt';
 import { missingExclusionEvents } from '../push/refusals/missingExclusionEvents';
+import { replaceValueText } from './replaceValueText';
 import { fieldValue, keyOf } from './rowFields';
 
 export interface RedoneExclusion {
@@ -28,10 +28,10 @@ const log = logger.child('Sync');
 
 /** Null when there is none to redo. */
 export async function redoExclusionOnServerText(
-  { change, context, hold }: RowAttempt,
+  attempt: RowAttempt,
   serverItem: ServerRecord | null,
 ): Promise<RedoneExclusion | null> {
-  const { tableName: table, recordId } = change;
+  const { tableName: table, recordId } = attempt.change;
   if (table !== 'msemr_observation' || !serverItem || keyOf(serverItem, 'kvtemr_valuetext') === undefined) {
     return null;
   }
@@ -55,21 +55,7 @@ export async function redoExclusionOnServerText(
           appendExclusionEvents(theirs.text, missing),
           new Map([...theirs.seenBy, ...deviceOnly]),
         );
-  let isRedone = false;
-  await databaseService.transaction(async (tx) => {
-    context.beforeWrite();
-    if (!isPushHoldActive(hold)) return;
-    await tx.executeSql(
-      'UPDATE msemr_observation SET kvtemr_valuetext = ? WHERE id = ? AND kvtemr_valuetext IS ?',
-      [text, recordId, localText],
-    );
-    const [row] = await tx.executeSql<{ text: string | null }>(
-      'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE id = ?',
-      [recordId],
-    );
-    isRedone = row?.text === text;
-  });
-  if (!isRedone) return null;
+  if (!(await replaceValueText(attempt, localText, text))) return null;
   log.info(`[sync] exclusion on ${table}/${recordId}: redone on the server's current text`, BREADCRUMB_ONLY);
   return { kvtemr_valuetext: text, msemr_status: local.msemr_status ?? null };
 }

@@ -8,7 +8,6 @@ import { getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { parseAccountList } from '../../accounts/accountLists';
 import { supportSessionId } from '../../accounts/supportSession';
-import type { ServerPullRefusal } from '../../api/requestErrors';
 import { auth0Service } from '../../auth/auth0Service';
 import { normalizeEmail } from '../../auth/normalizeEmail';
 import type { SessionCredentials } from '../../auth/SessionCredentials';
@@ -17,9 +16,7 @@ import { withDeadline } from '../../auth/withDeadline';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { secureStorage } from '../../storage/secureStorage';
-
-/** Why a pull could not run: refused by the server, or here because the credentials are another person's. */
-export type PullRefusalKind = ServerPullRefusal | 'wrongIdentity';
+import type { PullRefusalKind } from '../cycle/pullRefusal';
 
 export interface PullRefusal {
   refusal: PullRefusalKind;

@@ -2,6 +2,7 @@
 // without its learner or service. A sweep that was cancelled goes on with the next pull.
 
 import { chunked } from '../../../shared/chunked';
+import { isGuid } from '../../../shared/ids';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { httpStatusOf, rethrowIfCancelled } from '../../api/requestErrors';
 import { logger } from '../../logger/logger';
@@ -18,7 +19,6 @@ import { orphanReferenceQuery, REFERENCE_RECONCILE_TARGETS, type ReferenceTarget
 
 const FETCH_BATCH = 5;
 const SLOW_TARGET_MS = 1000;
-const GUID_PATTERN = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i;
 
 type Span = Parameters<typeof recordFinishedChildSpan>[0];
 
@@ -110,7 +110,7 @@ async function findMissingIds(target: string, query: string): Promise<string[]> 
 }
 
 function isWellFormed(target: string, id: string): boolean {
-  const matches = GUID_PATTERN.test(id);
+  const matches = isGuid(id);
   if (!matches) log.warn(`reconcile: skipping malformed id "${id}" for ${target}`);
   return matches;
 }

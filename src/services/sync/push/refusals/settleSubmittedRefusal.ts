@@ -1,7 +1,6 @@
 // What becomes of a change that the server refused because its session is submitted, for instance from another device.
 
 import { recordCommentDeviceReceipts } from '../../../../database/commentDeviceReceipts';
-import { databaseService } from '../../../../database/databaseService';
 import type { ServerRecord } from '../../../../database/serverRowWriter';
 import type { SqlRow } from '../../../../database/types';
 import { findValueTextKey } from '../../../../queries/observationText';
@@ -13,12 +12,12 @@ import {
 import { dataTrace } from '../../../logger/dataTrace';
 import { logger } from '../../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { replaceValueText } from '../../conflict/replaceValueText';
 import { fieldValue } from '../../conflict/rowFields';
 import { conflictOutcomeTelemetry } from '../../status/conflictOutcomeTelemetry';
 import type { VersionConflictError } from '../../status/VersionConflictError';
 import type { PushMethod } from '../cleanRecordForPush';
 import type { RowPush } from '../PushContext';
-import { isPushHoldActive } from '../pushHolds';
 import { CLINICAL_DROP_TABLES } from '../pushTables';
 import { changedColumnsOf } from '../rowChanges';
 import { type CopyComparison, compareWithServerCopy, undoneExclusion } from './compareWithServerCopy';
@@ -102,8 +101,7 @@ async function moveDeviceOnlyMarkers(
   { copy }: CopyComparison,
   method: PushMethod,
 ): Promise<boolean> {
-  const { change, context, hold } = push;
-  const { tableName: table, recordId } = change;
+  const { tableName: table, recordId } = push.change;
   const server = rowOf(copy);
   const localText = content?.kvtemr_valuetext;
   if (table !== 'msemr_observation' || !server || findValueTextKey(server) === undefined) return false;
@@ -119,21 +117,9 @@ async function moveDeviceOnlyMarkers(
   const withoutMarkers = { ...content, kvtemr_valuetext: text };
   const comparison = await compareWithServerCopy(push, withoutMarkers, server, method);
   if (undoneExclusion(withoutMarkers, comparison) === null) return false;
-  let isMoved = false;
-  await databaseService.transaction(async (tx) => {
-    context.beforeWrite();
-    if (!isPushHoldActive(hold)) return;
-    await tx.executeSql(
-      'UPDATE msemr_observation SET kvtemr_valuetext = ? WHERE id = ? AND kvtemr_valuetext IS ?',
-      [text, recordId, localText],
-    );
-    const [row] = await tx.executeSql<{ text: string | null }>(
-      'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE id = ?',
-      [recordId],
-    );
-    isMoved = row?.text === text;
-    if (isMoved) await recordCommentDeviceReceipts(tx, recordId, deviceOnly, text);
-  });
+  const isMoved = await replaceValueText(push, localText, text, (tx) =>
+    recordCommentDeviceReceipts(tx, recordId, deviceOnly, text),
+  );
   if (isMoved) {
     log.info(
       `[sync] ${table}/${recordId}: device-only read markers moved off a refused exclusion`,
