@@ -1,7 +1,6 @@
 // The root component: what every screen depends on, around the root navigator and the floating feedback button.
 import { useEffect } from 'react';
-import { StatusBar, StyleSheet } from 'react-native';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { StatusBar } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { useIsDesktop } from './components/hooks/layoutHooks';
 import { TAB_BAR_HEIGHT } from './components/theme/layoutConstants';
@@ -22,17 +21,15 @@ export function App(properties: LaunchProperties) {
   readLaunchProperties(properties);
   return (
     <RootErrorBoundary>
-      <GestureHandlerRootView style={styles.window}>
-        <SafeAreaProvider initialMetrics={initialWindowMetrics}>
-          <ToastProvider>
-            <CopyMenuProvider>
-              <FeedbackHost>
-                <Window />
-              </FeedbackHost>
-            </CopyMenuProvider>
-          </ToastProvider>
-        </SafeAreaProvider>
-      </GestureHandlerRootView>
+      <SafeAreaProvider initialMetrics={initialWindowMetrics}>
+        <ToastProvider>
+          <CopyMenuProvider>
+            <FeedbackHost>
+              <Window />
+            </FeedbackHost>
+          </CopyMenuProvider>
+        </ToastProvider>
+      </SafeAreaProvider>
     </RootErrorBoundary>
   );
 }
@@ -61,5 +58,3 @@ function useAppearanceOfUser(): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of user is what it runs for
   useEffect(refreshAppearance, [isAuthenticated, userEmail]);
 }
-
-const styles = StyleSheet.create({ window: { flex: 1 } });

@@ -1,6 +1,6 @@
 // The in-memory SQLite engine: compiled to WebAssembly, loaded once per page from the interface's own files. It
 // holds a whole database in memory and reads and writes images in the standard SQLite file format.
-import initSqlJs, { type Database, type SqlValue as EngineValue, type SqlJsStatic } from 'sql.js';
+import type { Database, SqlValue as EngineValue, SqlJsStatic } from 'sql.js';
 import { errorText } from '../services/logger/errorMessage';
 import { openFailure } from './openFailures';
 import type { SqlRow, SqlRunner, SqlValue } from './types';
@@ -19,11 +19,16 @@ export interface MemoryDatabase {
 let loading: Promise<SqlJsStatic> | null = null;
 
 function loadEngine(): Promise<SqlJsStatic> {
-  loading ??= initSqlJs({ locateFile: locateEngineFile }).catch((error) => {
+  loading ??= startEngine().catch((error) => {
     loading = null;
     throw error;
   });
   return loading;
+}
+
+async function startEngine(): Promise<SqlJsStatic> {
+  const { default: initSqlJs } = await import('sql.js');
+  return initSqlJs({ locateFile: locateEngineFile });
 }
 
 /** Outside a page (tools and tests on Node.js) the compiled module lies beside its script. */

@@ -14,6 +14,7 @@ import { type ClearSnapshot, clearSnapshot, guardedOperation, runStrictClear } f
 import {
   type CachedTokenSubject,
   cacheCensus,
+  holdsUsableSession,
   listCachedTokenSubjects,
   probeCredentialShape,
   removeCachedTokenEntry,
@@ -157,6 +158,8 @@ class Auth0Service {
   /** Whether a session is stored that can go on without asking anybody. Never rejects. */
   async hasValidCredentials(): Promise<boolean> {
     try {
+      // The start asks this, and need not wait for the client to load. A plain browser may be back from a sign-in.
+      if (isDesktopWindow() && (await holdsUsableSession())) return true;
       const client = await this.getClient();
       if (!(await client.isAuthenticated())) return false;
       const { hasRefreshToken, shape } = await probeCredentialShape();

@@ -72,6 +72,13 @@ export async function probeCredentialShape(): Promise<CredentialShape> {
   };
 }
 
+/** Somebody is signed in and their session can go on. False also means that it can't be told from here. */
+export async function holdsUsableSession(): Promise<boolean> {
+  const [userKey] = storedKeys(CACHE_PREFIX).filter((key) => entryKindOf(key) === 'user');
+  if (userKey === undefined || !(await probeCredentialShape()).hasRefreshToken) return false;
+  return (await readEntry(userKey, { countsMisses: false, quarantines: false })).entry !== undefined;
+}
+
 async function probeEntry(key: string): Promise<string> {
   try {
     const entry = await auth0SecureCache.get<StoredEntry>(key);
