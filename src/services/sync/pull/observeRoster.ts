@@ -7,6 +7,7 @@ import { httpStatusOf } from '../../api/requestErrors';
 import { errorReporter } from '../../logger/errorReporter';
 import { logger } from '../../logger/logger';
 import { preferencesStorage } from '../../storage/preferencesStorage';
+import { addPendingRosterRepairs } from './rosterRepairs';
 
 const ROSTER_TIMEOUT_MS = 30_000;
 const ENDPOINT_ABSENT_STATUSES: readonly unknown[] = [404, 501];
@@ -30,6 +31,8 @@ export async function observeRoster(signal: AbortSignal): Promise<RosterDifferen
   if (!episodeIds) return null;
   const key = envKey('sync_roster_v1');
   const difference = compareRosters(await readStoredRoster(key), episodeIds);
+  // First of all: once the roster is stored, nothing else tells that their earlier data is missing.
+  await addPendingRosterRepairs(difference.addedIds);
   try {
     await preferencesStorage.setObjectAsync(key, episodeIds);
   } catch (error) {
