@@ -7,6 +7,7 @@ type Settings = typeof import('./settings.json');
 
 /** The maker's file store and website, which the document screens show. */
 const FRAMED_DOCUMENTS = ['privacyPolicyUrl', 'termsUrl'] as const;
+const SETTINGS_FILE = process.env.VIMA_SETTINGS || 'practice-server/settings.practice.json';
 /** Where a page of the development server reaches the host. */
 const HOST_SOURCES = 'http://host.localhost ws://host.localhost ws:';
 
@@ -25,6 +26,8 @@ export default defineConfig({
   define: {
     __DEV__: JSON.stringify(process.env.NODE_ENV !== 'production'),
     __PUBLIC_ROOT_CERTIFICATES__: JSON.stringify(publicRootCertificates()),
+    // For the development server; a build says which settings it is for.
+    __SETTINGS_OVERRIDES__: readFileSync(SETTINGS_FILE, 'utf8'),
     global: 'globalThis',
   },
   build: {
