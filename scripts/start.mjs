@@ -62,7 +62,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
 async function buildWhatHasChanged() {
   const settings = process.env.VIMA_SETTINGS ?? null;
   const record = existsSync(BUILD_RECORD) ? JSON.parse(readFileSync(BUILD_RECORD, 'utf8')) : null;
-  const changedAt = Math.max(...SOURCES.map(newestChange));
+  const changedAt = Math.max(...SOURCES.concat(settings ?? []).map(newestChange));
   if (record?.settings === settings && record.builtFrom >= changedAt) return;
   console.log('Building …');
   await run('scripts/build.mjs');
