@@ -36,6 +36,8 @@ export default defineConfig({
     target: 'chrome120',
     sourcemap: true,
     assetsInlineLimit: 0,
+    // Everything comes from the disk of the same machine.
+    chunkSizeWarningLimit: 2500,
     rolldownOptions: {
       output: {
         entryFileNames: 'static/js/[name]-[hash].js',
