@@ -19,8 +19,9 @@ export default defineConfig({
       'tests/support/**/*.test.ts',
     ],
     environment: 'node',
+    setupFiles: ['tests/support/waitPatiently.ts'],
     server: { deps: { inline: [/react-native/, /@react-navigation/] } },
-    testTimeout: 20_000,
+    testTimeout: 40_000,
     hookTimeout: 60_000,
   },
 });

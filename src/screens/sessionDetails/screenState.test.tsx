@@ -79,7 +79,7 @@ it.each<[string, Partial<SessionDetailsParams>, Partial<Session>, string]>([
 ])('%s opens on its tab', async (_case, params, values, tab) => {
   route.params = { ...route.params, ...params };
   const { result, rerender } = renderHook((shown: Session | null) => useSessionTabs(shown), {
-    initialProps: null,
+    initialProps: null as Session | null,
   });
   rerender({ ...session, ...values });
   expect(result.current.activeTab).toBe(tab);

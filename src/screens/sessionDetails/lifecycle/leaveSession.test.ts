@@ -21,7 +21,11 @@ const request = (facts: Partial<SessionFacts> = {}, activeTab: LeaveRequest['act
     activeTab,
     leave,
     endSession,
-    screen: { sessionId: 'own', navigation: { navigate }, isHere: () => true } as Partial<FlowScreen>,
+    screen: {
+      sessionId: 'own',
+      navigation: { navigate, replace: vi.fn() },
+      isHere: () => true,
+    } as Partial<FlowScreen>,
     facts: {
       session: { status: 'incomplete', endDate: yesterday } as Session,
       isOwner: true,
