@@ -14,55 +14,76 @@ export const name = 'Start and unlock, with two sizes of caseload';
 const ROUNDS = 3;
 const GOAL = '130 % or less';
 
-interface Times {
-  start: number;
-  unlock: number;
-}
+type Work = 'start to PIN gate' | 'unlock to sessions';
+type Times = Record<Work, number>;
+
+const SIZES = ['normal', 'large'] as const;
+const SERVERS = ['answering', 'silent'] as const;
+const WORKS: readonly Work[] = ['start to PIN gate', 'unlock to sessions'];
 
 export async function run() {
-  const normal = await measureCaseload('normal');
-  const large = await measureCaseload('large');
-  return (['start', 'unlock'] as const).flatMap((step) =>
-    (['answering', 'silent'] as const).map((kind) => ({
-      work: step === 'start' ? 'start to PIN gate' : 'unlock to sessions',
-      server: kind,
-      normal: `${Math.round(normal[kind][step])} ms`,
-      large: `${Math.round(large[kind][step])} ms`,
-      ratio: `${Math.round((100 * large[kind][step]) / normal[kind][step])} %`,
-      goal: GOAL,
-    })),
-  );
-}
-
-async function measureCaseload(size: 'normal' | 'large'): Promise<{ answering: Times; silent: Times }> {
-  const server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', size });
-  const userDataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-'));
+  const caseloads = { normal: await openCaseload('normal'), large: await openCaseload('large') };
   try {
-    const app = await launchDesktopApp({ practiceServer: server, userDataDir });
-    await signInWithPin(app, 'Ada Moss');
-    await app.page.getByTestId('session-card').first().waitFor();
-    await app.close();
-    // The first start after the sign-in still fills the engine's caches.
-    await measureStart(server, userDataDir);
-    const best = { answering: slowest(), silent: slowest() };
+    // In turns, so that whatever else the machine does slows both down.
     for (let round = 0; round < ROUNDS; round += 1) {
-      keepFastest(best.answering, await measureStart(server, userDataDir));
-      const silence = server.control.addRule({ do: { hold: true } });
-      keepFastest(best.silent, await measureStart(server, userDataDir));
-      server.control.removeRule(silence);
+      for (const size of SIZES) await measureRound(caseloads[size]);
     }
-    return best;
+    return WORKS.flatMap((work) =>
+      SERVERS.map((server) => {
+        const [normal, large] = SIZES.map((size) => caseloads[size].best[server][work]) as [number, number];
+        return {
+          work,
+          server,
+          normal: `${Math.round(normal)} ms`,
+          large: `${Math.round(large)} ms`,
+          ratio: `${Math.round((100 * large) / normal)} %`,
+          goal: GOAL,
+        };
+      }),
+    );
   } finally {
-    await server.stop();
-    fs.rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 });
+    for (const size of SIZES) await caseloads[size].close();
   }
 }
 
-const slowest = (): Times => ({ start: Number.POSITIVE_INFINITY, unlock: Number.POSITIVE_INFINITY });
+async function openCaseload(size: (typeof SIZES)[number]) {
+  const server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', size });
+  const userDataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-'));
+  const app = await launchDesktopApp({ practiceServer: server, userDataDir });
+  await signInWithPin(app, 'Ada Moss');
+  await app.page.getByTestId('session-card').first().waitFor();
+  await app.close();
+  // The first start after the sign-in still fetches the history.
+  await measureStart(server, userDataDir);
+  return {
+    server,
+    userDataDir,
+    best: { answering: slowest(), silent: slowest() },
+    async close() {
+      await server.stop();
+      fs.rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+async function measureRound({
+  server,
+  userDataDir,
+  best,
+}: Awaited<ReturnType<typeof openCaseload>>): Promise<void> {
+  keepFastest(best.answering, await measureStart(server, userDataDir));
+  const silence = server.control.addRule({ do: { hold: true } });
+  keepFastest(best.silent, await measureStart(server, userDataDir));
+  server.control.removeRule(silence);
+}
+
+const slowest = (): Times => ({
+  'start to PIN gate': Number.POSITIVE_INFINITY,
+  'unlock to sessions': Number.POSITIVE_INFINITY,
+});
 
 function keepFastest(best: Times, times: Times): void {
-  best.start = Math.min(best.start, times.start);
-  best.unlock = Math.min(best.unlock, times.unlock);
+  for (const work of WORKS) best[work] = Math.min(best[work], times[work]);
 }
 
 async function measureStart(server: PracticeServer, userDataDir: string): Promise<Times> {
@@ -71,7 +92,7 @@ async function measureStart(server: PracticeServer, userDataDir: string): Promis
   const times = await evaluateInWindow(host.debugPort, `(${unlockInPage})('${PIN}')`);
   await host.close();
   const { gateAt, sessionsAt } = times as Awaited<ReturnType<typeof unlockInPage>>;
-  return { start: gateAt - startedAt, unlock: sessionsAt - gateAt };
+  return { 'start to PIN gate': gateAt - startedAt, 'unlock to sessions': sessionsAt - gateAt };
 }
 
 /** Runs in the page; both times are those of the frame that shows it. */
@@ -89,5 +110,6 @@ async function unlockInPage(pin: string): Promise<{ gateAt: number; sessionsAt: 
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, pin);
   field.dispatchEvent(new Event('input', { bubbles: true }));
   await shows('session-card');
+  while (document.querySelector('[data-testid="app-lock-overlay"]')) await new Promise(requestAnimationFrame);
   return { gateAt, sessionsAt: Date.now() };
 }
