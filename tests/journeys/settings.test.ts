@@ -111,7 +111,8 @@ test('staff turn features off, break their sign-in and choose the platform envir
   await expectAccessible(page);
   await page.getByTestId('sign-in-failure-clear-credentials').click();
   await answer('Clear stored credentials?', 'Break sign-in');
-  await page.getByText(/^(Sync completed|Sync incomplete|Sync failed|The sign-in is broken)/).waitFor();
+  // The sync asks for a new sign-in, unless the one of the start still runs.
+  await page.getByText(/^(Your session for kit@.* needs to be renewed|The sign-in is broken)/).waitFor();
 });
 
 test('a switch of the platform environment signs out and is remembered by the host', async () => {
