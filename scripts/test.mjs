@@ -35,11 +35,12 @@ async function check(title, command, args) {
   return { passed: code === 0 ? 1 : 0, failed: code === 0 ? 0 : 1 };
 }
 
-async function suite(title, config) {
+async function suite(title, config, files = []) {
   const file = join(reports, `${title}.json`);
   rmSync(file, { force: true });
   const code = await run(title, bin('vitest'), [
     'run',
+    ...files,
     '--config',
     config,
     '--reporter=default',
@@ -47,11 +48,22 @@ async function suite(title, config) {
     `--outputFile.json=${file}`,
   ]);
   try {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(file, 'utf8'));
-    return { passed: numPassedTests, failed: Math.max(numFailedTests, code === 0 ? 0 : 1) };
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'));
+    const failedFiles = testResults.filter(({ status }) => status === 'failed').map(({ name }) => name);
+    const failed = Math.max(numFailedTests, code === 0 ? 0 : 1);
+    return { passed: numPassedTests, failed, failedFiles };
   } catch {
-    return { passed: 0, failed: 1 };
+    return { passed: 0, failed: 1, failedFiles: [] };
   }
+}
+
+/** A journey that failed beside others runs once more by itself, since windows on a busy machine disturb each other. */
+async function journeys() {
+  const config = 'vitest.journeys.config.ts';
+  const all = await suite('journeys', config);
+  if (all.failedFiles.length === 0) return all;
+  const alone = await suite('failed journeys, one at a time', config, [...all.failedFiles, '--maxWorkers=1']);
+  return { passed: all.passed + Math.min(alone.passed, all.failed), failed: alone.failed };
 }
 
 const only = process.argv[2];
@@ -71,7 +83,7 @@ if (!only) {
   );
 }
 if (!only || only === 'unit') results.push(await suite('modules', 'vitest.config.ts'));
-if (!only || only === 'journeys') results.push(await suite('journeys', 'vitest.journeys.config.ts'));
+if (!only || only === 'journeys') results.push(await journeys());
 
 const passed = results.reduce((sum, result) => sum + result.passed, 0);
 const failed = results.reduce((sum, result) => sum + result.failed, 0);

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
 import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
-import { expectAccessible, signInWithPin } from '../support/practiceUser';
+import { expectAccessible, settled, signInWithPin } from '../support/practiceUser';
 
 let server: PracticeServer;
 let app: DesktopApp;
@@ -65,16 +65,11 @@ test('the list is where it was after a look at a session', async () => {
     });
   await viewTab('month').click();
   await expect.poll(scrollTop).toBeGreaterThan(400);
-  const scrollEnds = page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        document.addEventListener('scrollend', resolve, { capture: true, once: true }),
-      ),
-  );
+  const before = await settled(scrollTop);
   await cards().last().hover();
   await page.mouse.wheel(0, -150);
-  await scrollEnds;
-  const left = await scrollTop();
+  await expect.poll(scrollTop).toBeLessThan(before);
+  const left = await settled(scrollTop);
   await cards().last().click();
   await cards().last().waitFor({ state: 'hidden' });
   await page.getByRole('button', { name: /^(Go back|Back)$/ }).click();
@@ -86,7 +81,7 @@ test('a drag over free time plans a session at that time', async () => {
   await viewTab('agenda').click();
   await page.getByRole('button', { name: 'Next day' }).click();
   const free = page.getByRole('button', { name: /^Drag to create session on/ }).nth(1);
-  const { x = 0, width = 0 } = (await free.boundingBox()) ?? {};
+  const { x = 0, width = 0 } = (await settled(() => free.boundingBox())) ?? {};
   const [across, top] = [x + width / 2, 650];
   await page.mouse.move(across, top);
   await page.mouse.down();

@@ -51,8 +51,20 @@ export async function leaveFor(page: Page, milliseconds: number): Promise<void> 
 /** A row is named by its label alone; what else it says follows as its description. */
 const OTHER_RULES = { 'label-content-name-mismatch': { enabled: false } };
 
+/** While a screen still fades in, its texts are pale: only faults that stay count. */
 export async function expectAccessible(page: Page): Promise<void> {
-  expect(await findAccessFaults(page)).toEqual([]);
+  await expect.poll(() => findAccessFaults(page), { timeout: 10_000, interval: 300 }).toEqual([]);
+}
+
+/** The value once nothing moves any more. */
+export async function settled<Value>(read: () => Promise<Value>): Promise<Value> {
+  let previous = JSON.stringify(await read());
+  for (;;) {
+    await new Promise((resolve) => setTimeout(resolve, 250));
+    const value = await read();
+    if (JSON.stringify(value) === previous) return value;
+    previous = JSON.stringify(value);
+  }
 }
 
 /** The serious faults for people who use a keyboard or a screen reader, or who need contrast. */
