@@ -72,13 +72,15 @@ await installSystemTools();
 mkdirSync(reports, { recursive: true });
 
 const results = [];
+const build = () => check('build', process.execPath, ['scripts/build.mjs']);
+if (only === 'journeys') results.push(await build());
 if (!only) {
   results.push(
     ...(await Promise.all([
       check('format, lint and import rules', bin('biome'), ['check', '.', '--diagnostic-level=error']),
       check('types of the interface', bin('tsc'), ['-p', 'tsconfig.json']),
       check('types of host, practice server and tests', bin('tsc'), ['-p', 'tsconfig.node.json']),
-      check('build', process.execPath, ['scripts/build.mjs']),
+      build(),
     ])),
   );
 }
