@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
 import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
 import { openRoute, type StackName, settle } from '../support/openRoute';
-import { findAccessFaults, type Person, signInWithPin } from '../support/practiceUser';
+import { lastingAccessFaults, type Person, signInWithPin } from '../support/practiceUser';
 import { type SampleRoutes, SIGNED_OUT_ROUTES, sampleRoutes } from '../support/sampleRoutes';
 
 const SCHEMES = ['light', 'dark'] as const;
@@ -57,7 +57,7 @@ async function visit(app: DesktopApp, stack: StackName, routes: object): Promise
     if (shown !== name) faults.push(`${name} went back to ${shown}`);
     for (const colorScheme of SCHEMES) {
       await page.emulateMedia({ colorScheme });
-      faults.push(...(await findAccessFaults(page)).map((fault) => `${name}, ${colorScheme}: ${fault}`));
+      faults.push(...(await lastingAccessFaults(page)).map((fault) => `${name}, ${colorScheme}: ${fault}`));
       if (process.env.VIMA_PICTURES) await takePictures(app, `routes/${stack}/${name}-${colorScheme}`);
     }
   }

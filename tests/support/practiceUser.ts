@@ -51,9 +51,17 @@ export async function leaveFor(page: Page, milliseconds: number): Promise<void> 
 /** A row is named by its label alone; what else it says follows as its description. */
 const OTHER_RULES = { 'label-content-name-mismatch': { enabled: false } };
 
-/** While a screen still fades in, its texts are pale: only faults that stay count. */
 export async function expectAccessible(page: Page): Promise<void> {
-  await expect.poll(() => findAccessFaults(page), { timeout: 10_000, interval: 300 }).toEqual([]);
+  expect(await lastingAccessFaults(page)).toEqual([]);
+}
+
+/** While a screen still fades in, its texts are pale: only faults that stay count. */
+export async function lastingAccessFaults(page: Page): Promise<string[]> {
+  for (let attempt = 1; ; attempt += 1) {
+    const faults = await findAccessFaults(page);
+    if (faults.length === 0 || attempt === 12) return faults;
+    await new Promise((resolve) => setTimeout(resolve, 400));
+  }
 }
 
 /** The value once nothing moves any more. */
@@ -68,7 +76,7 @@ export async function settled<Value>(read: () => Promise<Value>): Promise<Value>
 }
 
 /** The serious faults for people who use a keyboard or a screen reader, or who need contrast. */
-export async function findAccessFaults(page: Page): Promise<string[]> {
+async function findAccessFaults(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);
   const found = (await page.evaluate(`axe.run({ rules: ${JSON.stringify(OTHER_RULES)} })`)) as AxeResults;
   const serious = found.violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');

@@ -1,6 +1,7 @@
 // The one place that decides when the sync engine runs, and through which the interface asks for a sync, hears how it
 // goes and learns whether the server can be reached.
 
+import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { isDatabaseClosedError } from '../../database/openFailures';
 import { registerQueryCallbacks } from '../../queries/queryCallbacks';
 import { settleWithin } from '../../shared/waiting';
@@ -100,9 +101,9 @@ export class SyncService {
     this.stopPeriodicSync();
   }
 
-  /** Starts nothing by itself. */
+  /** Starts nothing by itself, and leaves it off for a test harness that switched syncing off. */
   resume(): void {
-    this.state.isPaused = false;
+    this.state.isPaused = isE2eSyncDisabled();
   }
 
   /** For another account: cancels what runs, and forgets everything but the listeners of the status. */
@@ -113,7 +114,7 @@ export class SyncService {
     feed.reset();
     this.connectivity.reset();
     this.mutationPush.reset();
-    this.state.isPaused = false;
+    this.state.isPaused = isE2eSyncDisabled();
     lock.takeAway();
   }
 
