@@ -3,6 +3,7 @@
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../config/constants';
 import { databaseService } from './databaseService';
+import { noteDelivery } from './deliveryWatch';
 import { IN_ID_LIST, idList } from './idList';
 import type { BeforeWrite } from './settlePendingChange';
 import type { PendingChange, SqlRunner } from './types';
@@ -79,6 +80,7 @@ export async function deleteAcknowledgedPendingChanges(
        (SELECT json_extract(value, '$[0]'), json_extract(value, '$[1]') FROM json_each(?))`,
     [tableName, JSON.stringify(acknowledged.map(({ recordId, revision }) => [recordId, revision]))],
   );
+  for (const { recordId } of acknowledged) noteDelivery(tableName, recordId);
 }
 
 /** For records that the server holds by now: what they still owe is an update of the whole row. */

@@ -2,6 +2,7 @@
 // A record that changed meanwhile keeps its row with what is still owed. All of this runs under the write lock.
 
 import { type GatheredCall, isAdmitted, settleByGroup } from '../shared/gatherCalls';
+import { noteDelivery } from './deliveryWatch';
 import { IN_ID_LIST, idList } from './idList';
 import { parseDirtyFields } from './mergePendingChange';
 import { quoteIdentifier } from './quoteIdentifier';
@@ -152,6 +153,7 @@ export async function settleRows(
   const versions: GatheredCall<NewVersion, void>[] = [];
   for (const call of admitted) {
     const row = removed.get(call.item.id) ?? (await settleChanged(db, call.item));
+    if (row && call.item.delivered) noteDelivery(row.tableName, row.recordId);
     if (row) versions.push({ ...call, item: { ...call.item, ...row, version: call.item.rebase?.version } });
     else call.resolve();
   }

@@ -1,6 +1,7 @@
 // Takes in the lines of one pull: collects each table's rows in batches, writes the batches one after another, and
 // keeps account of what completed and what failed. A table's failure never touches the others.
 
+import type { DeliveryWatch } from '../../../database/deliveryWatch';
 import { errorText } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
@@ -56,6 +57,7 @@ export class PullIntake {
     { states, unprimed }: PrimedTables,
     private readonly options: PullOptions,
     private readonly assertCurrentDatabase: BeforeWriteCheck,
+    private readonly deliveries: DeliveryWatch,
   ) {
     this.states = states;
     this.unprimed = unprimed;
@@ -191,7 +193,12 @@ export class PullIntake {
     if (state.buffer.values.length === 0 || this.isAbandoned) return;
     const rows = state.buffer;
     state.buffer = { columns: rows.columns, values: [] };
-    const planning = planPulledBatch(state, rows, this.options.repairStrandedConfig === true);
+    const planning = planPulledBatch(
+      state,
+      rows,
+      this.deliveries,
+      this.options.repairStrandedConfig === true,
+    );
     planning.catch(() => undefined);
     this.gate.queued();
     this.write(async () => {

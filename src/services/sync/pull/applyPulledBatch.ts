@@ -18,13 +18,13 @@ const log = logger.child('incrementalPull');
 
 export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: BeforeWriteCheck): Promise<void> {
   const { table, columns, rows, inProgressGuard } = plan;
-  let queuedIds: ReadonlySet<string>;
+  let settledIds: ReadonlySet<string>;
   try {
-    queuedIds = await writeBatchWithRetry(plan, beforeWrite);
+    settledIds = await writeBatchWithRetry(plan, beforeWrite);
   } finally {
     syncCallbacks.notePulledRows(table);
   }
-  const wasWritten = (id: string) => !queuedIds.has(id);
+  const wasWritten = (id: string) => !settledIds.has(id);
 
   const keptNullIds = new Map(
     [...plan.keptNullIds]

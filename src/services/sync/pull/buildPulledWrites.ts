@@ -17,12 +17,12 @@ type PulledWrites = Pick<
 
 export async function buildPulledWrites(
   plan: PulledWrites,
-  queuedIds: ReadonlySet<string> = new Set(),
+  settledIds: ReadonlySet<string> = new Set(),
 ): Promise<SqlCommand[]> {
   const { table, rows, deletedIds } = plan;
-  const free = [...rows].filter(([id]) => !queuedIds.has(id));
+  const free = [...rows].filter(([id]) => !settledIds.has(id));
   const writes = buildUpserts(plan, free, await maxBindParameters());
-  const deleted = [...deletedIds].filter((id) => !queuedIds.has(id));
+  const deleted = [...deletedIds].filter((id) => !settledIds.has(id));
   if (deleted.length === 0) return writes;
   const deletion = (name: string): SqlCommand => [
     `DELETE FROM ${quoteIdentifier(name)} WHERE "id" ${IN_ID_LIST}`,

@@ -1,6 +1,7 @@
 // Prepares a pulled batch while the one before it is being written. Which of its records have a queued local change, and
 // are merged instead of written, is only known when its own turn comes.
 
+import type { DeliveryWatch } from '../../../database/deliveryWatch';
 import { isOverwriteWithNullColumn, type ServerRecord } from '../../../database/serverRowWriter';
 import type { SqlCommand } from '../../../database/types';
 import { type ConfigRepairNomination, STRANDED_CONFIG_COLUMNS } from '../repair/strandedConfigRepair';
@@ -21,11 +22,13 @@ export interface PulledBatchPlan extends Pick<TablePullState, 'table' | 'columnM
   inProgressGuard: string | null;
   /** By local column, the rows that the server sent without a value where the local one is kept. */
   keptNullIds: Map<string, string[]>;
+  deliveries: DeliveryWatch;
 }
 
 export async function planPulledBatch(
   { table, columnMap, columnTypes }: TablePullState,
   { columns, values }: PulledRows,
+  deliveries: DeliveryWatch,
   repairStrandedConfig: boolean,
 ): Promise<PulledBatchPlan> {
   const idIndex = columns.indexOf('id');
@@ -48,6 +51,7 @@ export async function planPulledBatch(
   const writes = { table, columnMap, columnTypes, columns, rows, deletedIds, inProgressGuard };
   return {
     ...writes,
+    deliveries,
     statements: await buildPulledWrites(writes),
     configRepairNominations: repairStrandedConfig ? nominate(writes) : [],
     keptNullIds: keptStaleValueSampler.wantsSample(table) ? collectKeptNulls(writes) : new Map(),

@@ -29,18 +29,22 @@ export interface QueuedRow {
   base: SqlRow | null;
 }
 
-/** Gives the records of the batch that have a queued change: nothing else may write them. */
+/**
+ * Gives the records of the batch that nothing else may write: those with a queued change, and those that the server had
+ * not taken a change of yet when it was asked.
+ */
 export async function reconcileQueuedRows(tx: SqlTransaction, plan: PulledBatchPlan): Promise<Set<string>> {
   const ids = [...plan.rows.keys(), ...plan.deletedIds];
   const queued = (await readPendingOperations(plan.table, ids, tx)) ?? new Map();
+  const outdated = new Set(ids.filter((id) => plan.deliveries.wasDelivered(plan.table, id)));
   // A queued delete keeps the local deletion, and a queued change outlives a deletion on the server.
   const mergedIds = [...queued].flatMap(([id, operation]) =>
-    operation !== 'delete' && plan.rows.has(id) ? [id] : [],
+    operation !== 'delete' && plan.rows.has(id) && !outdated.has(id) ? [id] : [],
   );
   const rows = await readQueuedRows(tx, plan, mergedIds);
   notePullStampClashes(plan, rows);
   for (const row of rows) await mergeRow(tx, plan, row);
-  return new Set(queued.keys());
+  return new Set([...queued.keys(), ...outdated]);
 }
 
 async function readQueuedRows(

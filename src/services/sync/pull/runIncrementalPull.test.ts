@@ -86,6 +86,52 @@ describe('a record with a queued change', () => {
   });
 });
 
+it('does not put back what the server took a change of after it was asked', async () => {
+  const table = 'msemr_goal';
+  const [changed, deleted, changedAgain] = [
+    window.id('mia-count'),
+    window.id('mia-trials'),
+    window.id('mia-baseline'),
+  ];
+  await pull({ tables: [table] });
+  const lines = [
+    { t: table, c: ['id', 'kvt_instructions'] },
+    { t: table, v: [changed, deleted, changedAgain].map((id) => [id, 'Old']) },
+    { t: table, done: true },
+  ];
+  const body = lines.map((line) => JSON.stringify(line)).join('\n');
+  const headers = { 'Content-Type': 'application/x-ndjson' };
+  const rule = server.control.addRule({ match: PULL, do: { status: 200, body, headers, hold: true } });
+  server.control.clearRequests();
+  const running = pull({ tables: [table] });
+  await vi.waitFor(() => expect(server.control.requests(undefined, '/api/v1/pull')).toHaveLength(1));
+
+  const { databaseService } = window;
+  for (const id of [changed, changedAgain]) {
+    await databaseService.updateRecord(table, id, { kvt_instructions: 'New' });
+  }
+  await databaseService.enqueueChange(table, deleted, 'delete');
+  await window.rows('DELETE FROM msemr_goal WHERE id = ?', deleted);
+  const { startPush } = await import('../push/startPush');
+  expect(await startPush(new AbortController().signal)).toMatchObject({ total: 3, pushed: 3 });
+  await databaseService.updateRecord(table, changedAgain, { msemr_name: 'Newer' });
+  server.control.removeRule(rule);
+  await running;
+
+  const rows = await window.rows(
+    'SELECT id, kvt_instructions AS text FROM msemr_goal WHERE id IN (?, ?, ?)',
+    changed,
+    deleted,
+    changedAgain,
+  );
+  expect(new Map(rows.map(({ id, text }) => [id, text]))).toEqual(
+    new Map([
+      [changed, 'New'],
+      [changedAgain, 'New'],
+    ]),
+  );
+});
+
 describe('a table that fails', () => {
   const tables = ['msemr_goal', 'contact', 'account'];
 

@@ -3,6 +3,7 @@
 
 import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
+import { watchDeliveries } from '../../../database/deliveryWatch';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
@@ -33,7 +34,8 @@ export async function runIncrementalPull(options: PullOptions): Promise<PullResu
     );
   }
 
-  const intake = new PullIntake(primed, options, assertCurrentDatabase);
+  const deliveries = watchDeliveries();
+  const intake = new PullIntake(primed, options, assertCurrentDatabase, deliveries);
   try {
     const failure = await awaitUnlessCut(
       requestPull(credentials, options, intake),
@@ -47,6 +49,8 @@ export async function runIncrementalPull(options: PullOptions): Promise<PullResu
   } catch (error) {
     await intake.abandon();
     throw isAbort(error) || signal.aborted ? new SyncCancelledError() : error;
+  } finally {
+    deliveries.end();
   }
 }
 

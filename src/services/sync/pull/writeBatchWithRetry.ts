@@ -14,7 +14,7 @@ import { reconcileQueuedRows } from './reconcileQueuedRows';
 
 const log = logger.child('incrementalPull');
 
-/** Gives the records that have a queued change. */
+/** Gives the records that were merged, or left as they are here. */
 export async function writeBatchWithRetry(
   plan: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
@@ -33,14 +33,14 @@ async function writeTogether(
   plan: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
 ): Promise<ReadonlySet<string>> {
-  let queuedIds: ReadonlySet<string> = new Set();
+  let settledIds: ReadonlySet<string> = new Set();
   beforeWrite();
   await databaseService.transaction(async (tx) => {
-    queuedIds = await reconcileQueuedRows(tx, plan);
-    const statements = queuedIds.size > 0 ? await buildPulledWrites(plan, queuedIds) : plan.statements;
+    settledIds = await reconcileQueuedRows(tx, plan);
+    const statements = settledIds.size > 0 ? await buildPulledWrites(plan, settledIds) : plan.statements;
     for (const [sql, values] of statements) await tx.executeSql(sql, values);
   });
-  return queuedIds;
+  return settledIds;
 }
 
 /** Ends early when trying the other rows makes no sense. */
@@ -54,12 +54,12 @@ async function writeEach(
     ...[...plan.rows].map((row) => ({ ...nothing, rows: new Map([row]) })),
     { ...nothing, deletedIds: plan.deletedIds },
   ];
-  const queuedIds = new Set<string>();
+  const settledIds = new Set<string>();
   let isWhole = true;
   for (const part of parts) {
     try {
       const statements = await buildPulledWrites(part);
-      for (const id of await writeTogether({ ...part, statements }, beforeWrite)) queuedIds.add(id);
+      for (const id of await writeTogether({ ...part, statements }, beforeWrite)) settledIds.add(id);
     } catch (error) {
       rethrowIfSyncEnded(error);
       isWhole = false;
@@ -79,5 +79,5 @@ async function writeEach(
     }
   }
   if (!isWhole) throw batchError;
-  return queuedIds;
+  return settledIds;
 }
