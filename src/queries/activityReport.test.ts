@@ -56,6 +56,11 @@ describe('the targets of a report', () => {
   });
 
   it('are in a range those that are taught, changed their phase, or have data', async () => {
+    // An older row holds the hour in seconds.
+    await clinical.rows(
+      'UPDATE kvtemr_goaltarget SET kvtemr_detailinteger = 3600 WHERE id = ?',
+      clinical.id('mia-session-rate-Rate-Period'),
+    );
     const taught = await reported(QUIET);
     expect([taught.has('Names colors'), taught.has('Waves goodbye'), taught.has('Names numbers')]).toEqual([
       true,

@@ -26,6 +26,7 @@ import {
   targetDetailSql,
 } from './clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
+import { ratePeriodCode } from './sessionTargets';
 
 export interface ActivityReportStats {
   readonly totalSessions: number;
@@ -227,7 +228,7 @@ function groupByGoal(rows: readonly (GoalFields & ActivityReportTarget)[]): Acti
   for (const { goalId, goalName, domainName, subDomainName, ...target } of rows) {
     const goal = goals.get(goalId) ?? { goalId, goalName, domainName, subDomainName, targets: [] };
     goals.set(goalId, goal);
-    goal.targets.push(target);
+    goal.targets.push({ ...target, ratePeriod: ratePeriodCode(target.ratePeriod) });
   }
   return [...goals.values()];
 }

@@ -227,7 +227,13 @@ function durationTypeOf(code: number | null): DurationType | null {
 }
 
 /** Some devices have stored the period's length in seconds. */
-export function ratePeriodOf(code: number | null): RatePeriod | null {
+function ratePeriodOf(code: number | null): RatePeriod | null {
   if (code === 1 || code === 3600) return 'perHour';
   return code === 0 || code === 60 ? 'perMinute' : null;
+}
+
+/** For a setting that is shown or edited: 0 per minute, 1 per hour. */
+export function ratePeriodCode(stored: number | null): number | null {
+  const period = ratePeriodOf(stored);
+  return period && Number(period === 'perHour');
 }

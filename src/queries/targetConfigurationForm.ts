@@ -12,7 +12,7 @@ import {
   targetDetailSql,
 } from './clinicalSql';
 import { conceptLabelSql } from './codeSystems';
-import { ratePeriodOf } from './sessionTargets';
+import { ratePeriodCode } from './sessionTargets';
 import { signedInUserId } from './signedInUser';
 import { loadTargetConfig, type TargetConfig } from './targetConfig';
 import { isLiveDefinitionSql } from './targetDefinitions';
@@ -98,12 +98,11 @@ export async function loadTargetConfigurationForm(targetId: string): Promise<Tar
   ]);
   if (!target || !config) return null;
   const taskAnalysis = settings.get(targetId);
-  const ratePeriod = ratePeriodOf(target.ratePeriod);
   return {
     ...target,
     highPriority: target.highPriority === 1,
     isPrompting: target.isPrompting === 1,
-    ratePeriod: ratePeriod && Number(ratePeriod === 'perHour'),
+    ratePeriod: ratePeriodCode(target.ratePeriod),
     sdInstructions: config.sdInstructions ?? '',
     instructions: config.instructions ?? '',
     requiredMaterial: config.requiredMaterial ?? '',

@@ -22,6 +22,7 @@ import { TARGET_PROVIDER_COUNT_SQL, targetDetailSql } from '../../../queries/cli
 import { insertTarget } from '../../../queries/insertTarget';
 import { OBJECTIVE_PLACE_SQL, objectiveFomCodeSql } from '../../../queries/objectives';
 import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { ratePeriodCode } from '../../../queries/sessionTargets';
 import { requireLoggedInUserId } from '../../../queries/signedInUser';
 import { isTrueLike } from '../../../shared/lenientBoolean';
 
@@ -63,9 +64,6 @@ export interface BehaviorGoalDetail {
   readonly isSessionDuration: boolean;
   readonly providerCount: number;
 }
-
-/** Older rows hold the period in seconds. */
-const OLDER_RATE_PERIODS: Readonly<Record<number, number>> = { 60: 0, 3600: 1 };
 
 /** By description in lower case. */
 const OBJECTIVE_MEASURES: Readonly<Record<string, string>> = {
@@ -167,11 +165,10 @@ export async function getBehaviorGoalDetail(goalId: string): Promise<BehaviorGoa
     [goalId],
   );
   if (!row) return null;
-  const { ratePeriod } = row;
   return {
     ...row,
     highPriority: Boolean(row.highPriority),
-    ratePeriod: ratePeriod === null ? null : (OLDER_RATE_PERIODS[ratePeriod] ?? ratePeriod),
+    ratePeriod: ratePeriodCode(row.ratePeriod),
     isSessionDuration: isTrueLike(row.isSessionDuration),
   };
 }
