@@ -3,6 +3,7 @@
 import { SYSTEM_CONTACT_ID } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idInAnyCase } from '../../database/idList';
+import { parseDirtyFields } from '../../database/mergePendingChange';
 import { LIFECYCLE_STATUS_OPTIONS } from '../../database/optionSetMaps';
 import { quoteIdentifier } from '../../database/quoteIdentifier';
 import type { SqlRow, SqlTransaction, SqlValue } from '../../database/types';
@@ -161,8 +162,8 @@ async function hasUnsentEdit(
     `SELECT dirtyFields FROM __pending_changes WHERE tableName = ? AND recordId ${IN_ID_LIST}`,
     [t, idInAnyCase(id)],
   );
-  return queued.some(
-    ({ dirtyFields }) =>
-      dirtyFields === null || (JSON.parse(dirtyFields) as string[]).some((field) => columns.includes(field)),
-  );
+  return queued.some(({ dirtyFields }) => {
+    const edited = parseDirtyFields(dirtyFields);
+    return !edited || edited.some((field) => columns.includes(field));
+  });
 }
