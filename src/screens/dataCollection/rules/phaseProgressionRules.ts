@@ -3,6 +3,8 @@
 import {
   findMasteryRule,
   findOverlappingRules,
+  masteryRuleBasis,
+  masteryRuleCriteria,
   PHASE_ORDER,
   type PhaseProgressionConfig,
   type PhaseRule,
@@ -45,8 +47,9 @@ export function supportsPhaseProgression(
 
 /** Null when no rule of the configuration decides about mastery. */
 export function masteryCriteriaFromProgression(config: OptionalConfig): MasteryCriteria | null {
-  const rule = config?.enabled ? findMasteryRule(config) : null;
-  return rule && { score: rule.score, count: rule.count, basis: rule.basis };
+  const criteria = config && masteryRuleCriteria(config);
+  const basis = config && masteryRuleBasis(config);
+  return criteria && basis ? { ...criteria, basis } : null;
 }
 
 /** Whether the rules set other criteria than those stored with the target. */
