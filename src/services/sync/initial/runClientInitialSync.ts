@@ -31,7 +31,7 @@ import { InitialLoad } from './InitialLoad';
 import { prepareForBuild } from './prepareForBuild';
 import { recordBuildDebts } from './recordBuildDebts';
 
-export const FLAG_REFRESH_WAIT_MS = 5_000;
+const FLAG_REFRESH_WAIT_MS = 5_000;
 
 /** Only the templates of session notes: without them a note has its plain text box. */
 const BUILD_SKIPPABLE_TABLES: ReadonlySet<string> = new Set([

@@ -63,7 +63,7 @@ export async function classifyPullRefusal(
   }
 }
 
-export async function isEmailVerificationPending(
+async function isEmailVerificationPending(
   accessToken: string,
   deadline: number,
   signal: AbortSignal,
@@ -84,7 +84,7 @@ export async function isEmailVerificationPending(
 }
 
 /** The address under which the device holds the account; null unless exactly one entry names one. */
-export async function recordedAccountEmail(
+async function recordedAccountEmail(
   accountKey: string,
   deadline: number,
   signal: AbortSignal,

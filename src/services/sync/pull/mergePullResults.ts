@@ -5,15 +5,15 @@ import type { PullResult } from './pullTypes';
 export function mergePullResults(base: PullResult, next: PullResult): PullResult {
   const completed = new Set([...base.completed, ...next.completed]);
   const failures = new Map([...base.failures, ...next.failures].filter(([table]) => !completed.has(table)));
-  // A cut answer that completed nothing says nothing about the tables that it didn't mention.
-  const isBaseBlank = base.cutBy !== undefined && base.completed.size === 0;
-  const unserved = new Set([...base.unserved, ...(isBaseBlank ? [] : next.unserved)]);
+  // While nothing completes, a table that isn't mentioned may still come.
+  const isBlank = base.cutBy !== undefined && completed.size === 0;
+  const unserved = new Set([...base.unserved, ...(isBlank ? [] : next.unserved)]);
   const serverFailed = new Set(
     [...failures.keys()].filter((table) =>
       [base, next].every((result) => failedAtMostOnServer(result, table)),
     ),
   );
-  const cutBy = next.cutBy ?? (isBaseBlank ? base.cutBy : undefined);
+  const cutBy = next.cutBy ?? (isBlank ? base.cutBy : undefined);
   return {
     rows: sumRows(base.rows, next.rows),
     completed,

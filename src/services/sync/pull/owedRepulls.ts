@@ -105,7 +105,7 @@ function parseOwed(stored: string | null | undefined): OwedRepull[] {
 
 // --- The back-off -------------------------------------------------------------------------------
 
-export function repullBackoffDelay(attempts: number): number {
+function repullBackoffDelay(attempts: number): number {
   if (attempts <= ATTEMPTS_WITHOUT_DELAY) return 0;
   return Math.min(FIRST_DELAY_MS * 2 ** (attempts - ATTEMPTS_WITHOUT_DELAY - 1), LONGEST_DELAY_MS);
 }

@@ -12,7 +12,7 @@ import { oweFullRepullIfNotOwed } from './owedRepulls';
 import { REQUIRED_SCOPE_REVISIONS } from './scopeRevisions';
 
 /** The server removes rows of these without sending a deletion. */
-export const PERIODIC_PRUNE_TABLES: readonly string[] = ['annotation'];
+const PERIODIC_PRUNE_TABLES: readonly string[] = ['annotation'];
 const FULL_REPULL_REFRESH_MS = 6 * 60 * 60_000;
 
 const log = logger.child('Sync');

@@ -61,7 +61,7 @@ export function requestPull(
   return withPullTokenRetry(send, token, signal);
 }
 
-export function pullQuery({ monthsOfData, monthsUpTo, modifiedSince, tables = [] }: PullOptions): string {
+function pullQuery({ monthsOfData, monthsUpTo, modifiedSince, tables = [] }: PullOptions): string {
   const parameters = [`monthsOfData=${monthsOfData ?? DEFAULT_MONTHS_OF_DATA}`, 'includeDeleted=true'];
   if (monthsUpTo !== null && monthsUpTo !== undefined) parameters.push(`monthsOfDataUpTo=${monthsUpTo}`);
   if (modifiedSince) parameters.push(`modifiedSince=${encodeURIComponent(modifiedSince)}`);
@@ -69,7 +69,7 @@ export function pullQuery({ monthsOfData, monthsUpTo, modifiedSince, tables = []
   return parameters.join('&');
 }
 
-export async function withPullTokenRetry(
+async function withPullTokenRetry(
   send: (token: string) => Promise<void>,
   token: string,
   signal: AbortSignal,

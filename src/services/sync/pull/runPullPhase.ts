@@ -8,6 +8,7 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { runChildSpan } from '../../logger/tracing';
 import { preferencesStorage } from '../../storage/preferencesStorage';
+import { throwIfSyncCancelled } from '../status/cancellation';
 import { isCutBySuspension } from '../status/pullCuts';
 import { reportPullFailures } from '../status/reportPullFailures';
 import { lastPullPhase } from './lastPullPhase';
@@ -29,6 +30,8 @@ export async function runPullPhase(
   const startedAt = Date.now();
   const phase = new PullPhase(since, signal, startedAt);
   const result = await phase.pull();
+  // What follows is noted for the open account.
+  throwIfSyncCancelled(signal);
   await oweWhatIsMissing(phase, result);
   storeIncompleteTableCount(result);
 

@@ -65,7 +65,7 @@ async function reconcileEntry(
 }
 
 /** Fails only when it is cancelled. */
-export async function reconcileTarget(
+async function reconcileTarget(
   target: string,
   missingIdQuery: string,
   signal: AbortSignal,
