@@ -8,6 +8,7 @@ import {
 import { createDrain } from '../../../database/createDrain';
 import { databaseService } from '../../../database/databaseService';
 import { supportSessionId } from '../../accounts/supportSession';
+import { verifySlotForCycle } from '../../auth/cycleSubject';
 import { featureFlagService } from '../../flags/featureFlagService';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
@@ -54,7 +55,10 @@ async function drainOnce(generation: number): Promise<void> {
   if (wakeTimer !== null) clearTimeout(wakeTimer);
   wakeTimer = null;
   const checkGeneration = makeConnectionGenerationGuard(generation);
-  for (const upload of await listDueSignatureUploads()) {
+  const due = await listDueSignatureUploads();
+  // To another person the server may deny that it knows the signature, which would give the drawing up for good.
+  if (due.length > 0) await verifySlotForCycle(new AbortController().signal);
+  for (const upload of due) {
     const failure = await tryUpload(upload);
     if (isConnectionGenerationStale(generation)) return;
     if (failure) {

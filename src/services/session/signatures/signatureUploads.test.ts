@@ -138,6 +138,20 @@ describe('a signature', () => {
     ]);
   });
 
+  it('is never uploaded by somebody else', async () => {
+    await sign();
+    await window.push();
+    const { auth0Service } = await import('../../auth/auth0Service');
+    vi.mocked(auth0Service.getSessionCredentials).mockResolvedValue({
+      accessToken: 'a token',
+      email: 'supervisor@practice.example',
+    });
+    server.control.clearRequests();
+    await drain();
+    expect(server.control.requests()).toEqual([]);
+    expect(await waiting()).toMatchObject([{ attempts: 0, refusedAt: null }]);
+  });
+
   it('is never uploaded in a support session', async () => {
     const { setSupportSessionState } = await import('../../accounts/supportSession');
     await sign();
