@@ -14,6 +14,7 @@ import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
 import * as exports from '../../../services/session/notes/fetchSessionNoteExport';
 import { SessionRefreshService } from '../../../services/session/SessionRefreshService';
 import * as uploads from '../../../services/session/signatures/drainSignatureUploads';
+import { resolveSignatureRequirements } from '../../../services/session/signatures/signatureRequirements';
 import { supervisorSignatureService } from '../../../services/session/signatures/supervisorSignatureService';
 import * as pushes from '../../../services/session/submit/pushSessionQueue';
 import { syncService } from '../../../services/sync/syncService';
@@ -32,6 +33,7 @@ vi.mock(import('../../../services/session/submit/pushSessionQueue'), async (orig
   ...(await original()),
   pushSessionQueue: vi.fn(),
 }));
+vi.mock('../../../services/session/signatures/signatureRequirements', { spy: true });
 vi.mock(import('./useSubmitStatements'), () => ({ useSubmitStatements: () => [] }));
 
 configure({ asyncUtilTimeout: 5_000 });
@@ -171,6 +173,21 @@ it('says why a submit was refused, and keeps the signature for the next one', as
   open();
   await press('Submit');
   await waitFor(async () => expect(await signed()).toHaveLength(1));
+});
+
+it('leaves out a caregiver’s drawing that the template no longer asks for', async () => {
+  open();
+  await press('Signatures, Not signed');
+  await press('Caregiver signature, optional');
+  await drawStroke('Caregiver live signature pad');
+  cleanup();
+  vi.mocked(resolveSignatureRequirements).mockResolvedValueOnce([
+    { type: 'service_provider_live', blocksSubmit: true },
+  ]);
+  open();
+  await signAndSubmit();
+  await screen.findByText(/"initialTab":"general"/);
+  expect(await signed()).toEqual([{ name: 'Service Provider Live Signature' }]);
 });
 
 it('opens the pads only over a note that can be read', async () => {

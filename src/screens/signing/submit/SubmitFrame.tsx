@@ -80,6 +80,11 @@ export function SubmitFooter({ blockReason, isSubmitting, isUnderSheet, onSubmit
         <Text nativeID={BLOCK_REASON_ID} style={[styles.reason, { color: textSecondary }]}>
           {blockReason}
         </Text>
+      ) : isUnderSheet ? (
+        // The line stays free: the pad would move away under the pen after the first stroke.
+        <Text aria-hidden style={styles.reason}>
+          {'\u00a0'}
+        </Text>
       ) : null}
     </BottomSafeArea>
   );

@@ -3,6 +3,7 @@
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
+import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import {
@@ -88,8 +89,11 @@ async function submitOnce(options: SessionSubmitOptions): Promise<SignatureDeliv
     );
     return null;
   }
+  const checkAccount = guardCurrentConnectionGeneration();
   await useSessionsStore.getState().submitSession(sessionId, isConnected);
   if (!signatures) return 'delivered';
+  // Another account may be open by now: the signatures belong to none but the session's.
+  checkAccount();
   const capture = signatures.isCaregiverSigned ? signatures.audit.settle() : null;
   const ids = await recordSubmitSignatures(sessionId, drawnSignatures(signatures, capture));
   const outcome = await deliverSignatures(sessionId, ids, options.dateLabel);
@@ -99,22 +103,20 @@ async function submitOnce(options: SessionSubmitOptions): Promise<SignatureDeliv
 }
 
 function drawnSignatures(
-  { pads, provider, caregiver, isProviderSigned, isCaregiverSigned, signers }: SubmitSignatures,
+  { provider, caregiver, isProviderSigned, isCaregiverSigned, signers }: SubmitSignatures,
   capture: ReturnType<SubmitSignatures['audit']['settle']>,
 ): Parameters<typeof recordSubmitSignatures>[1] {
   return {
-    provider:
-      pads.provider && isProviderSigned ? { ...provider.drawing, savedAtIso: provider.signedAtIso } : null,
-    caregiver:
-      pads.caregiver && isCaregiverSigned
-        ? {
-            ...caregiver.drawing,
-            savedAtIso: caregiver.signedAtIso,
-            contactId: signers.selected?.id ?? null,
-            signerName: signers.selected?.name ?? null,
-            capture,
-          }
-        : null,
+    provider: isProviderSigned ? { ...provider.drawing, savedAtIso: provider.signedAtIso } : null,
+    caregiver: isCaregiverSigned
+      ? {
+          ...caregiver.drawing,
+          savedAtIso: caregiver.signedAtIso,
+          contactId: signers.selected?.id ?? null,
+          signerName: signers.selected?.name ?? null,
+          capture,
+        }
+      : null,
   };
 }
 

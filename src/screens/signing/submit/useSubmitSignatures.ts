@@ -1,7 +1,7 @@
 // The signatures that are drawn before a session is submitted: the provider's and a caregiver's.
 import type { SignatureRequirement } from '../../../services/session/signatures/signatureRequirements';
 import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
-import { useSignatureDrawing } from '../capture/useSignatureDrawing';
+import { type SignatureDrawingControls, useSignatureDrawing } from '../capture/useSignatureDrawing';
 import { caregiverSignerState, useCaregiverSigners } from '../review/useCaregiverSigners';
 import { signaturePads } from './signatureRules';
 
@@ -18,8 +18,11 @@ export function useSubmitSignatures(options: SubmitSignaturesOptions) {
   const caregiverKey = `sign-and-submit:${sessionId}:caregiver`;
   const provider = useSignatureDrawing(`sign-and-submit:${sessionId}:service_provider_live`);
   const caregiver = useSignatureDrawing(caregiverKey);
-  const isProviderSigned = provider.paths.length > 0;
-  const isCaregiverSigned = caregiver.paths.length > 0;
+  // A drawing may be left from when the template still asked for it: nobody could name its signer any more.
+  const isSigned = (type: SignatureRequirement['type'], { paths }: SignatureDrawingControls) =>
+    paths.length > 0 && requirements.some((requirement) => requirement.type === type);
+  const isProviderSigned = isSigned('service_provider_live', provider);
+  const isCaregiverSigned = isSigned('caregiver', caregiver);
   const signers = useCaregiverSigners(sessionId, isEnabled && asksForCaregiver);
   return {
     provider,
