@@ -9,7 +9,7 @@ export interface TaskAnalysisStepAnswer {
   readonly stepNumber: number;
   readonly description: string;
   readonly result: TaStepResult;
-  /** ISO-8601, UTC. */
+  /** UTC, as stored: rows from the server name no zone. */
   readonly answeredAt?: string;
   readonly promptLevelId?: string;
   readonly promptLevelName?: string;

@@ -1,5 +1,6 @@
 // Questions about the answers to the steps of a task analysis, and the rules of a baseline probe: it may stop at the
 // first step that the learner doesn't manage, and the steps after it then share the time of that answer.
+import { parseUtcMs } from '../../shared/dates';
 import type { TaStepResult } from '../../shared/scores';
 import type { TargetListItem, TaskAnalysisStep } from './TargetListItem';
 import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from './TaskAnalysisTrial';
@@ -84,7 +85,6 @@ export function trialNumberFromLabel(text: string | null | undefined): number {
   return Number(/trial\s+(\d+)/i.exec(text ?? '')?.[1] ?? 1);
 }
 
-const answerTimeMs = ({ answeredAt }: TaskAnalysisStepAnswer): number =>
-  answeredAt ? Date.parse(answeredAt) || 0 : 0;
+const answerTimeMs = ({ answeredAt }: TaskAnalysisStepAnswer): number => parseUtcMs(answeredAt);
 
 const wholeSecond = (ms: number): number => Math.floor(ms / SECOND_MS) * SECOND_MS;

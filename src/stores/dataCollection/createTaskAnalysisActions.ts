@@ -46,7 +46,9 @@ interface OpenTrial {
 export const createTaskAnalysisActions = (store: DataCollectionStore): TaskAnalysisActions => ({
   startNewTrial(targetId) {
     const { currentTrials } = store.getState();
-    const trial = createTrial(findOpenTarget(store, targetId), currentTrials, 'in-progress');
+    const target = findOpenTarget(store, targetId);
+    if (!target) return;
+    const trial = createTrial(target, currentTrials, 'in-progress');
     const source = currentTrials.findLast(({ status }) => status !== 'incomplete');
     const steps = source ? withHints(trial.steps, source) : trial.steps;
     store.setState({ currentTrials: [{ ...trial, steps }, ...currentTrials] });

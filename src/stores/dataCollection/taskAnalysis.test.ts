@@ -3,6 +3,7 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { TA_NO_ID, TA_PROBE_STOPPED_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
 import { OBSERVATION_CATEGORY_IDS } from '../../services/dataCollection/targetRules';
+import { parseUtcMs } from '../../shared/dates';
 import { useDataCollectionStore } from './useDataCollectionStore';
 
 const session = setUpCollectionSession();
@@ -77,6 +78,22 @@ describe('a trial', () => {
     answer(1, false);
     await settle();
     expect(await answers()).toMatchObject([{ concept: TA_NO_ID }]);
+  });
+
+  it('dates an answer by the clock also after the earlier ones came back from the server', async () => {
+    vi.stubEnv('TZ', 'America/New_York');
+    answer(1, true);
+    await settle();
+    // The server's rows name no zone.
+    await clinical.rows(
+      "UPDATE kvt_goaltargetobservation SET kvt_datetime = replace(substr(kvt_datetime, 1, 19), 'T', ' ')",
+    );
+    await open('mia-steps');
+    answer(2, true);
+    await settle();
+    const latest = Math.max(...(await answers()).map(({ time }) => parseUtcMs(time)));
+    expect(latest - Date.now()).toBeLessThan(2_000);
+    vi.unstubAllEnvs();
   });
 
   it('loses its score on the server too when its last answer is taken back', async () => {
