@@ -10,8 +10,6 @@ import { combineGuids } from '../shared/ids';
 import { sqlLowerIn } from '../shared/sqlText';
 import { deleteRow, inTransaction } from './queuedWrites';
 
-const MAX_DATA_POINTS = 500;
-
 type Fields = Record<string, DbValue>;
 
 export class MissingPerformerError extends Error {
@@ -108,7 +106,7 @@ export function deleteGoalTargetObservation(id: string): Promise<void> {
 
 // --- Reads for one target -----------------------------------------------------------------------
 
-/** The entries of a target in a session, the last one first; what was recorded without entries counts as one. */
+/** All entries of a target in a session, the last one first; what was recorded without entries counts as one. */
 export function getObservationsForTarget(sessionId: string, targetId: string): Promise<TargetDataPoint[]> {
   return databaseService.executeSql<TargetDataPoint>(
     `SELECT * FROM (
@@ -127,7 +125,7 @@ export function getObservationsForTarget(sessionId: string, targetId: string): P
        AND COALESCE(o.msemr_valuerationumeratorvalue, o.kvtemr_valueinteger, o.msemr_valuecodeableconcept_id,
          o.msemr_valuetypequantityvalue) IS NOT NULL
        AND NOT EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)
-     ) ORDER BY kvt_sequence DESC, ${sqlNormalizedDateTimeExpr('msemr_valuedatetime')} DESC LIMIT ${MAX_DATA_POINTS}`,
+     ) ORDER BY kvt_sequence DESC, ${sqlNormalizedDateTimeExpr('msemr_valuedatetime')} DESC`,
     [sessionId, targetId, sessionId, targetId],
   );
 }

@@ -10,7 +10,7 @@ import { isSkillCountTarget } from '../../services/dataCollection/targetRules';
 import { logger } from '../../services/logger/logger';
 import { isAbcObservationMeasure, warnAbcTargetHasNoValue } from '../../shared/abcMeasureRules';
 import type { DataCollectionStore, QuickEntryActions, ZeroConfirmationResult } from './DataCollectionState';
-import { recordDataPoint, undoDataPoint } from './dataPoints';
+import { recordDataPoint, showStoredData, undoDataPoint } from './dataPoints';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
 import { recordDuration, refuseWithoutDurationType } from './recordDuration';
 import { reportObservationSaveFailure } from './reportObservationSaveFailure';
@@ -56,8 +56,9 @@ async function confirmZero(store: DataCollectionStore, targetId: string): Promis
     return 'impossible';
   }
   if (refuseWithoutDurationType(target)) return 'impossible';
+  let isZero: boolean;
   try {
-    await enqueueDataCollectionWrite(() => persistConfirmedZero(owner, target));
+    isZero = await enqueueDataCollectionWrite(() => persistConfirmedZero(owner, target));
   } catch (error) {
     log.warn('Failed to confirm zero behaviors:', error);
     if (error instanceof UnconfirmableZeroError) return 'impossible';
@@ -65,6 +66,10 @@ async function confirmZero(store: DataCollectionStore, targetId: string): Promis
     return 'notStored';
   }
   if (store.getState().encounterServiceId !== owner.sessionId) return 'stored';
+  if (!isZero) {
+    await showStoredData(store, owner.sessionId, targetId);
+    return 'stored';
+  }
   const summary = confirmedZeroSummary(target);
   setListRowSummary(store, targetId, summary);
   const open = findOpenTarget(store, targetId);

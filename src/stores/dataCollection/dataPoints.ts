@@ -74,7 +74,8 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
   }
   if (open && newest) {
     showComponents(store, open, others);
-    trackObservationWrite(store, targetId, () => undoComponentObservationFromDb(newest.id));
+    const undo = () => undoComponentObservationFromDb(newest.id, open);
+    trackObservationWrite(store, targetId, undo, newest.isWholeObservation);
     return;
   }
   const totalTrials = target.totalTrials - 1;
@@ -91,14 +92,14 @@ const findReadTarget = (store: DataCollectionStore, targetId: string): TargetLis
 function trackObservationWrite(
   store: DataCollectionStore,
   targetId: string,
-  write: () => Promise<void>,
+  write: () => Promise<unknown>,
   readsAgain = false,
 ): void {
   const { encounterServiceId } = store.getState();
   const showStored = () => void showStoredData(store, encounterServiceId, targetId);
   enqueueDataCollectionWrite(write).then(
-    () => {
-      if (readsAgain) showStored();
+    (hasChangedOthers) => {
+      if (readsAgain || hasChangedOthers === true) showStored();
     },
     (error) => {
       reportObservationSaveFailure(error);
@@ -168,14 +169,15 @@ function nextScore(
   return Math.floor(seconds / (totalTrials + 1)) * 1_000;
 }
 
-/** Shows what the database holds of the target, once the writes on their way have settled. */
-async function showStoredData(
+/** Shows what the database holds of the target, once the writes on their way have settled. Never rejects. */
+export async function showStoredData(
   store: DataCollectionStore,
   sessionId: string | null,
   targetId: string,
 ): Promise<void> {
   const isLoaded = () => store.getState().encounterServiceId === sessionId;
-  const target = findListRow(store, targetId);
+  // An open target may have left the list.
+  const target = findListRow(store, targetId) ?? findOpenTarget(store, targetId);
   if (!sessionId || !target) return;
   try {
     const { components, summary } = await readSettledData(isLoaded, () =>

@@ -168,6 +168,19 @@ describe('an open target', () => {
     expect(store()).toMatchObject({ currentTarget: null, isTargetDetailLoading: false });
   });
 
+  it('shows every entry, however many there are', async () => {
+    store().addInlineCountObservation(clinical.id('mia-count'));
+    await settle();
+    await clinical.rows(
+      `WITH RECURSIVE numbers(n) AS (SELECT 2 UNION ALL SELECT n + 1 FROM numbers WHERE n < 600)
+       INSERT INTO msemr_observationcomponent (id, msemr_observation_id, kvt_sequence)
+       SELECT 'entry-' || n, ?, n FROM numbers`,
+      session.summaryId('mia-count'),
+    );
+    await open('mia-count');
+    expect(store().currentTarget?.totalTrials).toBe(600);
+  });
+
   it('does not open without its data, or when the session does not list it', async () => {
     vi.spyOn(databaseService, 'getObservationsForTarget').mockRejectedValueOnce(new Error('busy'));
     await open('mia-trials');

@@ -218,6 +218,66 @@ describe('taking a data point back', () => {
   });
 });
 
+describe('a sum that another program stored without entries', () => {
+  it.each([
+    ['mia-count', OBSERVATION_CODE_IDS.Count, { msemr_valuetypequantityvalue: 4 }, 4],
+    [
+      'mia-session-rate',
+      OBSERVATION_CODE_IDS.RatePerHour,
+      { msemr_valueratiodenominatorvalue: 4, msemr_valuetypequantityvalue: 4 },
+      4,
+    ],
+    [
+      'mia-trials',
+      OBSERVATION_CODE_IDS.DTTGoal,
+      { msemr_valuerationumeratorvalue: 3, msemr_valueratiodenominatorvalue: 4 },
+      4,
+    ],
+    [
+      'mia-average-duration',
+      OBSERVATION_CODE_IDS.AverageDuration,
+      { msemr_valuetypequantityvalue: 20, msemr_valuerationumeratorvalue: 2 },
+      2,
+    ],
+  ])('of %s stays when more is recorded and taken back', async (name, code, values, recorded) => {
+    await clinical.put('msemr_observation', {
+      id: session.summaryId(name),
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id(name),
+      msemr_code_id: code,
+      ...values,
+    });
+    const load = () => store().loadTargetsForSession(session.sessionId());
+    await load();
+    const id = await open(name);
+    if (name === 'mia-trials') store().addDttObservation(id, true);
+    else if (name === 'mia-average-duration') store().addDurationObservation(id, 20_000);
+    else store().addCountObservation(id);
+    await load();
+    expect(row(name).totalTrials).toBe(recorded + 1);
+    await open(name);
+    for (const left of [recorded, recorded - 1]) {
+      store().undoLastCountObservation(id);
+      await load();
+      expect(row(name).totalTrials).toBe(left);
+    }
+  });
+
+  it('is not taken back as a whole', async () => {
+    await clinical.put('msemr_observation', {
+      id: session.summaryId('mia-count'),
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id('mia-count'),
+      msemr_code_id: OBSERVATION_CODE_IDS.Count,
+      msemr_valuetypequantityvalue: 4,
+    });
+    const id = await open('mia-count');
+    store().undoLastCountObservation(id);
+    await vi.waitFor(() => expect(row('mia-count').totalTrials).toBe(3));
+    expect(await summary('mia-count')).toMatchObject({ msemr_valuetypequantityvalue: 3 });
+  });
+});
+
 describe('on a row of the list', () => {
   it('data points are recorded and taken back without opening the target', async () => {
     const id = clinical.id('mia-trials');
@@ -296,6 +356,21 @@ describe('a confirmed zero', () => {
       msemr_status: 'entered-in-error',
       msemr_valuetypequantityvalue: 0,
     });
+  });
+
+  it('is not stored over data that a sync has brought', async () => {
+    const name = 'mia-throwing-frequency';
+    const brought = { id: session.summaryId(name), msemr_valuetypequantityvalue: 1 };
+    await clinical.put('msemr_observation', {
+      ...brought,
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id(name),
+      msemr_code_id: OBSERVATION_CODE_IDS.Count,
+    });
+    await clinical.put('msemr_observationcomponent', { id: 'brought', msemr_observation_id: brought.id });
+    expect(await store().confirmZeroBehaviors(clinical.id(name))).toBe('stored');
+    expect(await summary(name)).toMatchObject(brought);
+    expect(row(name)).toMatchObject({ totalTrials: 1, hasObservations: true, confirmedZero: false });
   });
 
   it('is withdrawn from a counted skill by taking back a count', async () => {

@@ -1,6 +1,6 @@
 // Stores that nothing happened: a summary that says zero and has no entries counts as data collected.
 import { databaseService } from '../../../database/databaseService';
-import { inTransaction } from '../../../queries/queuedWrites';
+import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
 import { localDayStartDate } from '../../../shared/dates';
 import { syncService } from '../../sync/syncService';
 import type { TargetListItem } from '../TargetListItem';
@@ -17,8 +17,8 @@ export class UnconfirmableZeroError extends Error {
   override readonly name = 'UnconfirmableZeroError';
 }
 
-/** A comment and an exclusion of the stored summary stay. */
-export async function persistConfirmedZero(owner: DataOwner, target: TargetListItem): Promise<void> {
+/** False, and nothing is stored, when the target has data by now. A comment and an exclusion of the summary stay. */
+export async function persistConfirmedZero(owner: DataOwner, target: TargetListItem): Promise<boolean> {
   const codeId = summaryCodeOf(target);
   if (!codeId) {
     throw new UnconfirmableZeroError(`confirmZeroBehaviors: target ${target.id} can hold no value`);
@@ -29,8 +29,9 @@ export async function persistConfirmedZero(owner: DataOwner, target: TargetListI
   );
   const day = localDayStartDate(session?.startedOn);
   day.setHours(0, 0, 0, 0);
-  await inTransaction((tx) =>
-    upsertSummary(tx, {
+  const isStored = await inTransaction(async (tx) => {
+    if (await hasData(tx, owner.sessionId, target.id)) return false;
+    await upsertSummary(tx, {
       ...owner,
       targetId: target.id,
       categoryId: target.observationCategoryId,
@@ -44,9 +45,22 @@ export async function persistConfirmedZero(owner: DataOwner, target: TargetListI
         msemr_valuetypequantityvalue: 0,
         msemr_valueboolean: isOverSessionValue(target),
       },
-    }),
+    });
+    return true;
+  });
+  if (isStored) syncService.pushAfterMutation();
+  return isStored;
+}
+
+/** Another device may have recorded something that came with a sync. */
+async function hasData(tx: QueuedWriter, sessionId: string, targetId: string): Promise<boolean> {
+  const [data] = await tx.executeSql(
+    `SELECT 1 FROM msemr_observation o
+     WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id = ? AND (o.msemr_valuetypequantityvalue > 0
+       OR EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)) LIMIT 1`,
+    [sessionId, targetId],
   );
-  syncService.pushAfterMutation();
+  return data !== undefined;
 }
 
 function zeroValuesOf(target: TargetListItem, sessionSeconds: number) {

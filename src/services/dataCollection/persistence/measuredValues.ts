@@ -18,6 +18,9 @@ export interface TrialTotals {
   readonly total: number;
 }
 
+/** What an entry says of what happened. */
+export type EntryValues = Pick<ObservationComponent, 'isCorrect' | 'value' | 'durationMs' | 'promptLevelId'>;
+
 export type SummaryStatus = 'preliminary' | 'final';
 
 /** Null when nothing can be stored for the target: it has no measured value, or its duration type is missing. */
@@ -79,7 +82,7 @@ export function summaryValuesOf(
 }
 
 /** Of a count the entry alone says that it happened. */
-export function entryValuesOf(target: MeasuredTarget, entry: ObservationComponent): RowFields {
+export function entryValuesOf(target: MeasuredTarget, entry: EntryValues): RowFields {
   switch (target.formOfMeasureDetail) {
     case 'dtt':
       return { msemr_obscomponentcode_id: entry.isCorrect ? DTT_YES_ID : DTT_NO_ID };
@@ -141,4 +144,4 @@ const rateValues = (target: MeasuredTarget, total: number): RowFields => ({
   msemr_valueboolean: isOverSessionValue(target),
 });
 
-const wholeSecondsOf = ({ durationMs = 0 }: ObservationComponent): number => Math.floor(durationMs / 1_000);
+const wholeSecondsOf = ({ durationMs = 0 }: EntryValues): number => Math.floor(durationMs / 1_000);

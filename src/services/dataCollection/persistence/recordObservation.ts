@@ -11,11 +11,11 @@ import {
   firstSummaryStatus,
   isMeasured,
   type MeasuredTarget,
-  type SummaryStatus,
   summaryCodeOf,
   summaryValuesOf,
   type TrialTotals,
 } from './measuredValues';
+import { splitSum } from './splitSum';
 import { type DataOwner, insertEntry, resolveSessionStartIso, upsertSummary } from './summaryObservation';
 
 export interface ObservationWrite extends DataOwner {
@@ -27,47 +27,50 @@ export interface ObservationWrite extends DataOwner {
 
 const log = logger.child('DataCollectionPersistence');
 
-export async function persistObservationToDbAsync(write: ObservationWrite): Promise<void> {
+/** True when earlier data of the target have become entries too. */
+export async function persistObservationToDbAsync(write: ObservationWrite): Promise<boolean> {
   if (!isMeasured(write.target)) {
     warnAbcTargetHasNoValue('persistObservationToDbAsync');
-    return;
+    return false;
   }
   try {
     const startedAt = await resolveSessionStartIso(write.sessionId);
-    await inTransaction((tx) => writeDataPoint(tx, write, startedAt));
+    const hasSplitSum = await inTransaction((tx) => writeDataPoint(tx, write, startedAt));
+    syncService.pushAfterMutation();
+    return hasSplitSum;
   } catch (error) {
     log.error('persistObservationToDbAsync failed:', error);
     throw error;
   }
-  syncService.pushAfterMutation();
 }
 
-/** A status is given for data that are corrected after the session. */
+/** Gives what `persistObservationToDbAsync` gives. */
 export async function writeDataPoint(
   tx: QueuedWriter,
   { target, component, totals, ...owner }: ObservationWrite,
   startedAt: string | null,
-  status?: SummaryStatus,
-): Promise<void> {
+): Promise<boolean> {
   const codeId = summaryCodeOf(target);
   if (!codeId)
     throw new Error(`No data can be stored for a target measured as ${target.formOfMeasureDetail}`);
+  const summaryId = combineGuids(target.id, owner.sessionId);
+  const hasSplitSum = (await splitSum(tx, summaryId, target)) !== null;
   await upsertSummary(tx, {
     ...owner,
     targetId: target.id,
     categoryId: target.observationCategoryId,
     codeId,
-    status: status ?? firstSummaryStatus(target),
-    rewritesStatus: status !== undefined,
+    status: firstSummaryStatus(target),
     effectiveAt: startedAt ?? component.timestamp,
     values: summaryValuesOf(target, component, totals),
   });
   await insertEntry(tx, 'msemr_observationcomponent', component.id, {
-    msemr_observation_id: combineGuids(target.id, owner.sessionId),
+    msemr_observation_id: summaryId,
     kvt_sequence: component.sequence,
     msemr_valuedatetime: component.timestamp,
     ...entryValuesOf(target, component),
     kvt_addedaftersession: component.addedAfterSession ?? false,
     statuscode: 'Completed',
   });
+  return hasSplitSum;
 }

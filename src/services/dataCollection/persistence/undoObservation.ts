@@ -6,12 +6,17 @@ import { sqlNormalizedDateTimeExpr } from '../../../shared/dates';
 import { sqlLowerIn } from '../../../shared/sqlText';
 import { logger } from '../../logger/logger';
 import { syncService } from '../../sync/syncService';
+import type { MeasuredTarget } from './measuredValues';
+import { splitSum } from './splitSum';
 import { clearOrDeleteSummaryObservation, pruneObservationIfEmpty } from './summaryObservation';
 
 const log = logger.child('DataCollectionPersistence');
 
-export function undoComponentObservationFromDb(componentId: string): Promise<void> {
-  return undo('undoComponentObservationFromDb', (tx) => deleteEntry(tx, componentId));
+/** Of a sum that another program stored only its last entry goes. */
+export function undoComponentObservationFromDb(componentId: string, target: MeasuredTarget): Promise<void> {
+  return undo('undoComponentObservationFromDb', async (tx) =>
+    deleteEntry(tx, (await splitSum(tx, componentId, target)) ?? componentId),
+  );
 }
 
 /** Withdraws the statement that nothing happened. */
@@ -48,7 +53,8 @@ export async function deleteEntry(tx: QueuedWriter, entryId: string): Promise<vo
     [entryId],
   );
   if (!component) {
-    await clearOrDeleteSummaryObservation(tx, entryId);
+    // Its entries, should it have got any since, are not what was taken back.
+    await pruneObservationIfEmpty(tx, entryId);
     return;
   }
   await deleteRow(tx, 'msemr_observationcomponent', entryId);

@@ -1,0 +1,80 @@
+// Other programs may store only the sum of what they recorded for a target in a session. Before the first entry joins such
+// a sum it becomes entries itself: the summary is scored anew from its entries, and the sum would be lost.
+import type { QueuedWriter } from '../../../queries/queuedWrites';
+import { nameBasedGuid } from '../../../shared/nameBasedGuid';
+import { syncService } from '../../sync/syncService';
+import { type EntryValues, entryValuesOf, type MeasuredTarget, summaryCodeOf } from './measuredValues';
+import { insertEntry } from './summaryObservation';
+
+interface Sum {
+  readonly numerator: number | null;
+  readonly denominator: number | null;
+  readonly quantity: number | null;
+  readonly recordedAt: string | null;
+}
+
+/** Before every entry recorded since. */
+const SEQUENCE = 0;
+
+/** The id of its last entry; null when there was no sum, or when its entries may still be on their way from the server. */
+export async function splitSum(
+  tx: QueuedWriter,
+  summaryId: string,
+  target: MeasuredTarget,
+): Promise<string | null> {
+  if (syncService.getStatus() === 'pullingChanges' || syncService.getIncompleteTableCount() > 0) return null;
+  const [sum] = await tx.executeSql<Sum>(
+    `SELECT msemr_valuerationumeratorvalue AS numerator, msemr_valueratiodenominatorvalue AS denominator,
+       msemr_valuetypequantityvalue AS quantity, msemr_effectivetypedatetime AS recordedAt
+     FROM msemr_observation o WHERE id = ? AND COALESCE(msemr_valuetypequantityvalue, 1) <> 0
+       AND lower(msemr_code_id) = ? AND NOT EXISTS (
+         SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`,
+    [summaryId, summaryCodeOf(target)],
+  );
+  const entries = sum ? entriesOf(target, sum) : [];
+  let lastId: string | null = null;
+  for (const [index, values] of entries.entries()) {
+    // Two devices that split the same sum make the same entries.
+    lastId = nameBasedGuid(String(index), summaryId);
+    await insertEntry(tx, 'msemr_observationcomponent', lastId, {
+      msemr_observation_id: summaryId,
+      kvt_sequence: SEQUENCE,
+      msemr_valuedatetime: sum?.recordedAt,
+      ...entryValuesOf(target, values),
+      statuscode: 'Completed',
+    });
+  }
+  return lastId;
+}
+
+function entriesOf(
+  { formOfMeasureDetail: detail }: MeasuredTarget,
+  { numerator, denominator, quantity }: Sum,
+): EntryValues[] {
+  switch (detail) {
+    case 'count':
+      return times(quantity);
+    case 'rate_session_duration':
+      // Once the session has ended, the quantity is the rate.
+      return times(denominator ?? quantity);
+    case 'dtt':
+    case 'dtt_prompting':
+      return times(denominator ?? (numerator === null ? 0 : 1), (index) => ({
+        isCorrect: index < (numerator ?? 0),
+      }));
+    case 'duration_total':
+      return times(quantity === null ? 0 : 1, () => ({ durationMs: (quantity ?? 0) * 1_000 }));
+    case 'duration_average':
+      return times(quantity === null ? 0 : (numerator ?? 1), () => ({ durationMs: (quantity ?? 0) * 1_000 }));
+    case 'rate_observation_period':
+      return times(numerator && denominator ? 1 : 0, () => ({
+        durationMs: (numerator ?? 0) * 1_000,
+        value: denominator ?? 0,
+      }));
+    default:
+      return [];
+  }
+}
+
+const times = (count: number | null, valuesOf: (index: number) => EntryValues = () => ({})): EntryValues[] =>
+  Array.from({ length: Math.round(count ?? 0) }, (_, index) => valuesOf(index));
