@@ -14,6 +14,7 @@ import { linkedProbeStoppedSteps } from '../../services/dataCollection/taskAnaly
 import { generateId } from '../../shared/ids';
 import type { ObservationComponent, TaStepResult } from '../../shared/scores';
 import { type DataCollectionStore, type EditActions, NO_EDITS } from './DataCollectionState';
+import { showStoredData } from './dataPoints';
 import { findOpenTarget, setListRowSummary } from './listRows';
 import { refuseWithoutDurationType } from './recordDuration';
 import { createTrial, withSteps } from './taskAnalysisTrials';
@@ -132,7 +133,14 @@ export function createEditActions(store: DataCollectionStore): EditActions {
         const trials = await enqueueDataCollectionWrite(() =>
           saveObservationEdits({ owner, target: currentTarget, before, after }),
         );
+        // Other edits may have begun meanwhile.
+        if (store.getState().originalEditSnapshot === originalEditSnapshot) store.setState(NO_EDITS);
+        if (store.getState().encounterServiceId !== owner.sessionId) return true;
         showSavedData(store, currentTarget, { components: editComponents, trials });
+        // A sync may have brought other data since the target was opened.
+        if (currentTarget.formOfMeasure !== 'taskAnalysis') {
+          await showStoredData(store, owner.sessionId, currentTarget.id);
+        }
         return true;
       }),
   };
@@ -151,9 +159,7 @@ function showSavedData(
   target: TargetListItem,
   { components, trials }: ObservationData,
 ): void {
-  const currentComponents = components.toSorted((first, second) =>
-    second.timestamp.localeCompare(first.timestamp),
-  );
+  const currentComponents = components.toReversed();
   const currentTrials = trials.toSorted((first, second) => second.trialNumber - first.trialNumber);
   const confirmedZero = components.length + trials.length === 0 && target.confirmedZero === true;
   const totals =
@@ -165,7 +171,6 @@ function showSavedData(
     ? confirmedZeroSummary(target)
     : { ...totals, hasObservations, confirmedZero };
   setListRowSummary(store, target.id, summary);
-  store.setState(NO_EDITS);
   const open = findOpenTarget(store, target.id);
   if (open) store.setState({ currentComponents, currentTrials, currentTarget: { ...open, ...summary } });
 }

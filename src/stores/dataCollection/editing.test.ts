@@ -57,12 +57,37 @@ describe('correcting trials', () => {
     ]);
   });
 
+  it('shows nothing of them in a session that was opened while they were saved', async () => {
+    store().removeEditComponent(idAt(0));
+    const saved = store().saveEdits();
+    await store().loadTargetsForSession(clinical.id('session-ready'));
+    expect(await saved).toBe(true);
+    expect(store().isEditMode).toBe(false);
+    expect(row('mia-trials')).toMatchObject({ totalTrials: 5, correctTrials: 4 });
+  });
+
   it('removes the summary with the last trial', async () => {
     for (const { id } of store().editComponents) store().removeEditComponent(id);
     expect(await store().saveEdits()).toBe(true);
     expect(await summary('mia-trials')).toBeUndefined();
     expect(row('mia-trials')).toMatchObject({ totalTrials: 0, hasObservations: false });
   });
+});
+
+it('counts what a sync brought while counts were corrected', async () => {
+  const id = await open('mia-count');
+  store().addCountObservation(id);
+  await settle();
+  store().enterEditMode();
+  await clinical.put('msemr_observationcomponent', {
+    id: 'brought',
+    msemr_observation_id: session.summaryId('mia-count'),
+  });
+  store().addEditCountComponent();
+  expect(await store().saveEdits()).toBe(true);
+  expect(await summary('mia-count')).toMatchObject({ msemr_valuetypequantityvalue: 3 });
+  expect(row('mia-count').totalTrials).toBe(3);
+  expect(store().currentComponents).toHaveLength(3);
 });
 
 it('corrects a trial that an older device stored as an observation of its own', async () => {

@@ -95,6 +95,8 @@ async function updateSummary({ owner, target, after }: ObservationEdits): Promis
   const entries = after.components.filter(({ isWholeObservation }) => !isWholeObservation);
   if (entries.length === 0) return;
   switch (target.formOfMeasure) {
+    case 'count':
+      return observationUpdateCommands.updateCountObservationDetails(sessionId, [targetId]);
     case 'dtt':
       return observationUpdateCommands.updateDttObservationDetails(sessionId, scored);
     case 'prompt':
