@@ -1,5 +1,6 @@
 // The writes of collected data that are still on their way to the database. Loads, the end of a session, a lock and a
 // closing window wait for them; closing the account does so through the command gate.
+import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { createSerialQueue } from '../../../shared/createSerialQueue';
 import { trackCommand } from '../../platform/commandGate';
 
@@ -19,9 +20,18 @@ export function trackDataCollectionWrite<T>(write: Promise<T>): Promise<T> {
   return write;
 }
 
-/** Starts the write after all that were enqueued before it: what undoes a data point must find it stored. */
+/**
+ * Starts the write after all that were enqueued before it: what undoes a data point must find it stored. One that still
+ * waits when its account closes fails: it must not land in the next account.
+ */
 export function enqueueDataCollectionWrite<T>(write: () => Promise<T>): Promise<T> {
-  return trackDataCollectionWrite(inOrder(write));
+  const assertSameConnection = guardCurrentConnectionGeneration();
+  return trackDataCollectionWrite(
+    inOrder(() => {
+      assertSameConnection();
+      return write();
+    }),
+  );
 }
 
 /** Waits in rounds, as new writes may start meanwhile; no new round starts after a time. Never rejects. */
