@@ -9,6 +9,7 @@ import { databaseService } from '../../../database/databaseService';
 import { IN_ID_LIST, idList } from '../../../database/idList';
 import { sqlUtcDateTimeExpr } from '../../../shared/dates';
 import { isTrueLike } from '../../../shared/lenientBoolean';
+import { idsEqual } from '../../../shared/measures';
 import {
   mergeActivePromptLevel,
   orderPromptLevels,
@@ -114,7 +115,7 @@ function promptingFields(target: TargetListItem, workflow: PromptWorkflow): Prom
   const fading = detailOf(GOALTARGET_MEASURE_PROMPT_FADING);
   const strategy = detailOf(GOALTARGET_MEASURE_PROMPT_STRATEGY);
   const active = workflow.activeLevels.get(target.id);
-  const isPromptAcrossSessions = fading?.codeId === PROMPT_FADING_ACROSS_SESSIONS_ID;
+  const isPromptAcrossSessions = idsEqual(fading?.codeId, PROMPT_FADING_ACROSS_SESSIONS_ID);
 
   const levelsOf = (targetId: string | null) =>
     workflow.levels.filter((level) => level.targetId === targetId).flatMap(toPromptLevel);
