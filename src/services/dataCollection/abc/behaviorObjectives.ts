@@ -95,24 +95,22 @@ export async function ensureBehaviorObjective(
   if (!shouldCreate) return;
   const fomId = OBJECTIVE_MEASURES[description.toLowerCase()];
   if (!fomId) throw new Error(`Unknown objective description: ${description}`);
-  if (await hasObjectiveNamed(behaviorId, description)) return;
-  const objective: NewBehaviorObjective = {
-    behaviorId,
-    name: description,
-    fomId,
-    changedById: requireLoggedInUserId(),
-    providerIds: await listCareTeamPractitionerIdsForCarePlan(behaviorId),
-    now: new Date().toISOString(),
-    generateIdFn,
-  };
-  await inTransaction((tx) => createBehaviorObjective(tx, objective));
+  const providerIds = await listCareTeamPractitionerIdsForCarePlan(behaviorId);
+  await inTransaction(async (tx) => {
+    if (await hasObjectiveNamed(behaviorId, description, tx)) return;
+    await createBehaviorObjective(tx, {
+      behaviorId,
+      name: description,
+      fomId,
+      changedById: requireLoggedInUserId(),
+      providerIds,
+      now: new Date().toISOString(),
+      generateIdFn,
+    });
+  });
 }
 
-export async function hasObjectiveNamed(
-  carePlanId: string,
-  name: string,
-  db: SqlRunner = databaseService,
-): Promise<boolean> {
+export async function hasObjectiveNamed(carePlanId: string, name: string, db: SqlRunner): Promise<boolean> {
   const names = await listBehaviorObjectiveNames(carePlanId, db);
   const wanted = name.trim().toLowerCase();
   return [...names].some((known) => known.toLowerCase() === wanted);

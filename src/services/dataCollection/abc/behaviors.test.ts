@@ -130,6 +130,12 @@ describe('an objective', () => {
       'Unknown objective description: Reduce noise',
     );
     expect(await listBehaviorObjectiveNames(planId)).toContain('Reduce Rate');
+
+    const newPlan = await addBehaviorToCarePlan(clinical.id('mia'), 'no concept', 'Bites', generateId, null);
+    const add = () => ensureBehaviorObjective(newPlan, 'Reduce Rate', true, generateId);
+    await Promise.all([add(), add()]);
+    const queued = await clinical.queued();
+    expect(queued.filter((change) => change === 'insert msemr_goal')).toHaveLength(1);
   });
 
   it('tells how it is measured', async () => {
