@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { SessionDetailsParams } from '../../navigation/routes';
 import type { Session } from '../../services/session/list/Session';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
+import { useNoteTabHost } from './useNoteTabHost';
 import { useSessionRecord } from './useSessionRecord';
 import { useSessionTabs } from './useSessionTabs';
 
@@ -69,6 +70,27 @@ it('stays where a session was never found, and shows one that the list lacks', a
   fetchSessionById.mockResolvedValue(session);
   await act(async () => useSessionsStore.setState({ sessions: [] }));
   expect(result.current.session).toBe(session);
+});
+
+it('reads a session that the list lacks again when its note was saved', async () => {
+  fetchSessionById.mockResolvedValue(session);
+  const { result } = renderHook(() => useSessionRecord('own', leave));
+  await pass(0);
+  fetchSessionById.mockResolvedValue({ ...session, narrativeText: 'Went well.' });
+  await act(async () => useSessionsStore.getState().setSessionNarrative('own', 'Went well.'));
+  expect(result.current.session?.narrativeText).toBe('Went well.');
+});
+
+it('offers what comes after the note as soon as the session has it', () => {
+  const tabs = { tabs: [], activeTab: 'general', showTab: vi.fn() } as const;
+  const { result, rerender } = renderHook((shown: Session) => useNoteTabHost(shown, tabs), {
+    initialProps: session,
+  });
+  act(() => result.current.tabProps.onNarrativeSaved?.());
+  expect(result.current.isJustSaved).toBe(true);
+  rerender({ ...session, narrativeText: 'Went well.' });
+  act(() => result.current.tabProps.onNarrativeSaved?.());
+  expect(result.current.isJustSaved).toBe(false);
 });
 
 it.each<[string, Partial<SessionDetailsParams>, Partial<Session>, string]>([

@@ -12,7 +12,7 @@ export interface NoteTabHost {
   readonly isNarrativeShown: boolean;
   readonly reviewAction: ReviewAction | null;
   readonly editNarrative: () => void;
-  /** The note was just saved: what comes next isn't known before the session has taken it in. */
+  /** The note was just saved, and the session hasn't taken it in yet: what comes next isn't known. */
   readonly isJustSaved: boolean;
   readonly tabProps: Pick<
     SessionNoteTabProps,
@@ -49,7 +49,7 @@ export function useNoteTabHost(session: Session, { activeTab, showTab }: Session
     isNarrativeShown,
     reviewAction,
     editNarrative: useCallback(() => editNarrativeRef.current?.(), []),
-    isJustSaved: savedFor === session && activeTab === 'general',
+    isJustSaved: savedFor === session && !session.narrativeText && activeTab === 'general',
     tabProps,
   };
 }

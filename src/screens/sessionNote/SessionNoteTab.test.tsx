@@ -93,6 +93,26 @@ it('asks before typed text is discarded, and finds it in the next review', async
   await screen.findByDisplayValue('Half a sentence');
 });
 
+it('finds what was typed over a saved narrative again', async () => {
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
+  if (!session) throw new Error('The session is missing');
+  const editNarrativeRef: { current: (() => void) | null } = { current: null };
+  const openEdit = async () => {
+    await waitFor(() => expect(editNarrativeRef.current).not.toBeNull());
+    editNarrativeRef.current?.();
+    return screen.findByLabelText<HTMLTextAreaElement>('Session narrative text');
+  };
+  const { unmount } = render(tab(session, { editNarrativeRef }));
+  expect((await openEdit()).value).toBe(session.narrativeText);
+  type('Session narrative text', 'Half a sentence');
+  unmount();
+  render(tab(session, { editNarrativeRef }));
+  expect((await openEdit()).value).toBe('Half a sentence');
+  cleanup();
+  render(tab({ ...session, narrativeText: 'Saved elsewhere.' }, { editNarrativeRef }));
+  expect((await openEdit()).value).toBe('Saved elsewhere.');
+});
+
 it('turns to another session without taking anything along', async () => {
   const supervision = await unwrittenSession('session-supervision');
   const treatment = await unwrittenSession('session-today-1300');

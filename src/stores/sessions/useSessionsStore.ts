@@ -25,7 +25,7 @@ import {
   type SessionsStore,
 } from './SessionsState';
 import { createSession, submitSession, updateSession } from './saveSession';
-import { changeSession, forgetSessions, sessionsMemory } from './sessionsMemory';
+import { changeSession, findSession, forgetSessions, sessionsMemory } from './sessionsMemory';
 import { startSession } from './startSession';
 import {
   cancelSession,
@@ -49,6 +49,8 @@ const createListActions = (store: SessionsStore): SessionListActions => ({
   setSessionNarrative(id, narrativeText, narrativeJson) {
     for (const { savedNotes } of sessionsMemory.runningLoads) savedNotes.add(id);
     changeSession(store, id, { narrativeText, narrativeJson }, 'mirror');
+    // A screen that shows a session which the list lacks reads it again whenever the list changes.
+    if (!findSession(store, id)) store.setState({ sessions: [...store.getState().sessions] });
   },
   reset() {
     forgetSessions();

@@ -34,6 +34,7 @@ const DRAFTED_KEYS = [
   'additionalActivities',
   'selectedTechniqueIds',
   'addedTechniques',
+  'inlineEntry',
 ] as const satisfies readonly (keyof NoteState)[];
 
 export type DraftRead =
@@ -49,11 +50,12 @@ export class NoteDraftKeeper {
   readonly owner = { accountKey: getAccountKey(), askedAt: currentWipeGeneration() };
   /** A form is shown and has settled. */
   isArmed = false;
+  /** Somebody has touched the note since it was loaded. */
+  isEdited = false;
 
   /** Whether the draft may be written. */
   private isOpen = false;
   private isSaved = false;
-  private isEdited = false;
   /** A stored draft came too late to be shown: the next edit takes its place. */
   private isWithheld = false;
   private unshown: UnshownAnswers | null = null;
@@ -130,9 +132,10 @@ export class NoteDraftKeeper {
     }, ARMING_DELAY_MS);
   }
 
+  /** What is typed from now on counts more than a stored draft that the form doesn't show. */
   markEdited(): void {
     this.isEdited = true;
-    if (this.isWithheld) this.isOpen = true;
+    if (this.isWithheld || this.lateRead) this.isOpen = true;
   }
 
   /** Ends when nothing is left to save, also of what is typed meanwhile. */
@@ -146,8 +149,6 @@ export class NoteDraftKeeper {
 
   /** `isSwitched`: the tab shows another session's note now. */
   leave(isSwitched: boolean): void {
-    const state = this.store.getState();
-    if (state.inlineEntry) this.store.setState(addInlineEntry(state, state.inlineEntry));
     if (this.isOpen && !this.isSaved) {
       const failure = isSwitched ? 'Saving the note left on a switch failed:' : 'Save-on-unmount failed:';
       const departure = this.save(failure).finally(() => {
@@ -170,7 +171,10 @@ export class NoteDraftKeeper {
     this.isSaved = true;
     const { accountKey, askedAt } = this.owner;
     const owner = { encounterAssignmentId: this.sessionId, accountKey };
-    const draft = toNoteDraft(this.store.getState(), owner, this.unshown);
+    const state = this.store.getState();
+    // What stands in an open row is written as if it had been entered.
+    const entered = state.inlineEntry ? { ...state, ...addInlineEntry(state, state.inlineEntry) } : state;
+    const draft = toNoteDraft(entered, owner, this.unshown);
     try {
       await sessionNotePersister.saveDraft(draft, askedAt);
     } catch (error) {

@@ -79,8 +79,12 @@ describe('a note that is being written', () => {
   it('is saved before the window closes', async () => {
     const note = await openNote();
     note.edit({ barriersText: 'Noise' });
+    note.edit({ inlineEntry: { parentId: 'additionalActivity', text: 'Called the sch' } });
     await shellCollaborator('sessionNotes')?.saveDrafts();
-    expect(await sessionNotePersister.restoreDraft(note.sessionId)).toMatchObject({ barriersText: 'Noise' });
+    expect(await sessionNotePersister.restoreDraft(note.sessionId)).toMatchObject({
+      barriersText: 'Noise',
+      additionalActivities: [{ label: 'Called the sch' }],
+    });
   });
 
   it('is saved two seconds after the last change', async () => {
@@ -143,11 +147,16 @@ describe('a note that is being written', () => {
       );
     });
 
-    it('keeps what was typed meanwhile', async () => {
+    it.each([
+      ['before the note is left', true],
+      ['never', false],
+    ])('keeps what was typed meanwhile; the answer comes %s', async (_case, isAnswered) => {
       const note = await openWithoutDraft();
       note.edit({ barriersText: 'Typed' });
-      answer(draft);
-      await vi.waitUntil(() => !note.drafts.isReadPending);
+      if (isAnswered) {
+        answer(draft);
+        await vi.waitUntil(() => !note.drafts.isReadPending);
+      }
       note.leave(false);
       expect((await openNote()).state.barriersText).toBe('Typed');
     });
@@ -196,6 +205,45 @@ it('shows what was saved, whatever an older draft on this device says', async ()
   });
   const note = await openNote();
   expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: saved });
+});
+
+describe('a narrative that was saved on another device', () => {
+  const inputs = { hasCollectedObservations: false, isOwner: true, hasTemplates: false };
+
+  async function openAnd(prepare: (note: SessionNoteModel) => void, isWritten = false) {
+    if (!isWritten) await removeNarrative();
+    const note = await openNote();
+    prepare(note);
+    const shown = { ...note.session, narrativeText: 'From elsewhere.' };
+    await note.changeInputs({ ...inputs, session: shown });
+    return note;
+  }
+
+  it('takes the place of a form that nobody has touched', async () => {
+    const note = await openAnd(() => {});
+    expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: 'From elsewhere.' });
+  });
+
+  it('leaves a form that is being written', async () => {
+    const note = await openAnd(({ edit }) => edit({ barriersText: 'Noise' }));
+    expect(note.state).toMatchObject({ mode: 'noteForm', barriersText: 'Noise' });
+  });
+
+  it('is shown once the sheet over the older one is closed', async () => {
+    const sheet = { boxes: [], purpose: 'edit', typedDraft: [] } as const;
+    const note = await openAnd(({ show }) => show({ sheet, responses: { goal: 'older' } }), true);
+    expect(note.state.narrativeText).not.toBe('From elsewhere.');
+    note.show({ sheet: null });
+    await note.catchUp();
+    expect(note.state).toMatchObject({ narrativeText: 'From elsewhere.', responses: {} });
+  });
+
+  it('can not be changed here once the session is submitted', async () => {
+    const note = await openNote();
+    expect(note.state.mode).toBe('narrativeView');
+    await note.changeInputs({ ...inputs, session: { ...note.session, status: 'submitted' } });
+    expect(note.state.mode).toBe('readOnly');
+  });
 });
 
 it('follows a session whose day comes or that is canceled while no form is shown', async () => {

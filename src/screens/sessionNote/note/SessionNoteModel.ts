@@ -4,6 +4,7 @@ import { createStore } from 'zustand/vanilla';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import type { SessionNoteDraft } from '../../../services/session/notes/drafts/sessionNoteDrafts';
 import { loadConfiguredNoteTemplate } from '../../../services/session/notes/template/sessionNoteSectionConfigService';
+import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
 import { addInlineEntry } from '../checklist/checklistEdits';
 import { decideNoteView, type NoteInputs } from './decideNoteView';
 import { readNoteForm, readNoteView, restoreDraftAlone } from './loadNote';
@@ -18,6 +19,9 @@ export type SavedAnswers = Pick<NoteAnswers, 'narrativeText'> & Partial<Pick<Not
 
 type LoadOutcome = 'form' | 'noForm' | 'failed' | 'cancelled';
 
+/** Nothing can be written any more. */
+const CLOSING_STATUSES: readonly SessionStatus[] = ['submitted', 'canceled'];
+
 export const hasNoForm = ({ mode }: Pick<NoteState, 'mode'>): boolean =>
   mode === 'empty' || mode === 'canceled';
 
@@ -28,6 +32,8 @@ export class SessionNoteModel {
   private loads = 0;
   private loading: Promise<void> = Promise.resolve();
   private isTemplateCheckOwed = false;
+  /** Somebody else has changed the note, or the session was closed: what is shown is out of date. */
+  private isOutdated = false;
 
   constructor(
     readonly sessionId: string,
@@ -66,6 +72,7 @@ export class SessionNoteModel {
 
   /** To be called when the narrative was saved. The draft holds the same then. */
   async acceptSaved(saved: SavedAnswers): Promise<void> {
+    this.isOutdated = false;
     this.edit({ ...saved, mode: 'narrativeView' });
     await this.drafts.flush();
   }
@@ -84,6 +91,7 @@ export class SessionNoteModel {
     const isCurrent = () => load === this.loads;
     this.drafts.close();
     this.isTemplateCheckOwed = false;
+    this.isOutdated = false;
     this.store.setState({ isLoading: true });
     log.warn('note load: started', { reload: load > 1 }, BREADCRUMB_ONLY);
 
@@ -141,6 +149,7 @@ export class SessionNoteModel {
   /** With everything written so far. */
   private async reload(): Promise<void> {
     const { loads } = this;
+    this.commitInlineEntry();
     await this.drafts.flush();
     if (loads === this.loads) await this.load();
   }
@@ -153,8 +162,10 @@ export class SessionNoteModel {
     this.inputs = inputs;
     const { session } = inputs;
     const isSameText = session.narrativeText === previous.session.narrativeText;
-    if (!isSameText && session.narrativeText && isSavedNote(this.state) && !this.state.sheet) {
-      this.show({ narrativeText: session.narrativeText });
+    const isSameStatus = session.status === previous.session.status;
+    const isOtherText = Boolean(session.narrativeText) && session.narrativeText !== this.state.narrativeText;
+    if ((!isSameText && isOtherText) || (!isSameStatus && CLOSING_STATUSES.includes(session.status))) {
+      this.isOutdated = true;
     }
     if (
       inputs.hasTemplates !== previous.hasTemplates ||
@@ -163,7 +174,7 @@ export class SessionNoteModel {
       await this.reload();
     } else if (
       !isSameText ||
-      session.status !== previous.session.status ||
+      !isSameStatus ||
       inputs.hasCollectedObservations !== previous.hasCollectedObservations ||
       inputs.isOwner !== previous.isOwner
     ) {
@@ -171,15 +182,24 @@ export class SessionNoteModel {
     }
   }
 
-  /** A form that has settled stays, whatever becomes of the session. */
+  /** A form that somebody writes in stays, whatever becomes of the session. */
   private async reconsiderView(inputs: NoteInputs): Promise<void> {
     const { loads } = this;
     await this.loading;
+    if (loads !== this.loads) return;
+    await this.catchUp();
     if (loads !== this.loads || this.drafts.isArmed) return;
     const mode = await decideNoteView(this.sessionId, inputs, this.state.templateType);
     if (loads !== this.loads || inputs !== this.inputs) return;
     if (hasNoForm({ mode })) this.show({ mode });
     else if (this.state.mode === 'empty') await this.load();
+  }
+
+  /** To be called when the sheet has closed: what happened meanwhile is shown, unless it would cost what was written here. */
+  async catchUp(): Promise<void> {
+    const { sheet, isLoading, mode } = this.state;
+    const isWritten = mode === 'noteForm' && this.drafts.isEdited;
+    if (this.isOutdated && !sheet && !isLoading && !isWritten) await this.load();
   }
 
   /** To be called when a sync has landed: it may have brought the template that the note lacks. */

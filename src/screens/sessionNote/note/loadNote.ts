@@ -81,6 +81,7 @@ export async function readNoteForm(sources: NoteSources, view: NoteView): Promis
   ]);
   const fresh = { narrativeText: session.narrativeText ?? '', participants, checklistItems };
   const answers = restoreAnswers(draft, fresh, isConfigurableTemplateType(view.templateType));
+  if (isSavedNote(view)) return { ...techniques, ...answers, narrativeText: fresh.narrativeText };
   return { ...techniques, ...moveOlderAnswers(answers, view) };
 }
 

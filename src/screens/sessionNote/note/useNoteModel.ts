@@ -31,6 +31,10 @@ export function useNoteModel(props: SessionNoteTabProps, shownId: RefObject<stri
 
   useEffect(() => void note.changeInputs(inputs), [note, inputs]);
 
+  useEffect(() => {
+    if (!isSheetOpen) void note.catchUp();
+  }, [note, isSheetOpen]);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: a sync may have brought the template, a sheet delayed the look
   useEffect(() => void note.lookForTemplate(), [note, lastSync, isSheetOpen]);
 

@@ -1,8 +1,17 @@
-// Keeps what is typed over the boxes of a review on the device, so that it survives closing the sheet and leaving the app.
+// Keeps what is typed in the narrative sheet on the device, so that it survives closing the sheet and leaving the app.
 import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
-import type { ReviewDraftEntry } from '../../../services/session/notes/drafts/sessionNoteDrafts';
+import type {
+  EditedAnswer,
+  EditedText,
+  ReviewDraftEntry,
+} from '../../../services/session/notes/drafts/sessionNoteDrafts';
+import {
+  type NoteResponse,
+  type NoteResponses,
+  setResponse,
+} from '../../../services/session/notes/fields/noteResponses';
 import type { SessionNoteModel } from '../note/SessionNoteModel';
-import type { NarrativeBox } from './NarrativeSheet';
+import type { NarrativeBox, NarrativeSheet } from './NarrativeSheet';
 
 const SAVE_DELAY_MS = 1_000;
 
@@ -44,21 +53,43 @@ export class ReviewTextDraft {
   }
 }
 
-/** The boxes whose text isn't the one they were made with. */
-export function typedEntries(boxes: readonly NarrativeBox[], texts: readonly string[]): ReviewDraftEntry[] {
-  return boxes.flatMap(({ title, text: built }, index) => {
-    const text = texts[index] ?? built;
-    return text === built ? [] : { index, title, built, text };
-  });
+/** What is typed over the boxes of a sheet, and the answers of its sections. */
+export interface SheetContent {
+  readonly texts: readonly string[];
+  readonly responses: NoteResponses;
 }
 
-/** The boxes with what was typed over them in an earlier review. */
-export function restoreTypedTexts(
-  boxes: readonly NarrativeBox[],
-  typed: readonly ReviewDraftEntry[],
-): string[] {
-  return boxes.map(({ title, text, unanswered }, index) => {
-    const entry = unanswered ? undefined : typed.find((candidate) => candidate.index === index);
-    return entry?.title === title ? entry.text : text;
+/** What differs from what the sheet was opened with. */
+export function typedEntries(
+  { boxes, configured }: NarrativeSheet,
+  { texts, responses }: SheetContent,
+): ReviewDraftEntry[] {
+  const opened = configured?.responses ?? {};
+  const editedTexts = boxes.flatMap(({ title, text: built }, index): EditedText[] => {
+    const text = texts[index] ?? built;
+    return text === built ? [] : [{ index, title, built, text }];
   });
+  const editedAnswers = Object.keys({ ...opened, ...responses }).flatMap((key): EditedAnswer[] => {
+    const [built, answer] = [opened[key], responses[key]];
+    return isSameAnswer(built, answer) ? [] : [{ key, built, answer }];
+  });
+  return [...editedTexts, ...editedAnswers];
 }
+
+/** The sheet with what was typed in it earlier. */
+export function restoreTyped({ boxes, configured, typedDraft }: NarrativeSheet): SheetContent {
+  const typedTexts = typedDraft.filter((entry) => 'index' in entry);
+  const typedAnswers = typedDraft.filter((entry) => 'key' in entry);
+  const typedOver = ({ title, unanswered }: NarrativeBox, index: number) =>
+    unanswered ? undefined : typedTexts.find((entry) => entry.index === index && entry.title === title);
+  const opened = configured?.responses ?? {};
+  return {
+    texts: boxes.map((box, index) => typedOver(box, index)?.text ?? box.text),
+    responses: typedAnswers
+      .filter(({ key, built }) => isSameAnswer(opened[key], built))
+      .reduce((responses, { key, answer }) => setResponse(responses, key, answer), opened),
+  };
+}
+
+const isSameAnswer = (first: NoteResponse | undefined, second: NoteResponse | undefined): boolean =>
+  JSON.stringify(first) === JSON.stringify(second);

@@ -11,9 +11,10 @@ import { noteSections } from '../note/noteSections';
 import { sessionDataItems } from '../note/sessionDataItems';
 import { readSavedParts } from '../saved/readSavedParts';
 import { missingAnswers } from './missingAnswers';
-import type { PreparedNarrative } from './NarrativeSheet';
+import type { NarrativeSheet, PreparedNarrative } from './NarrativeSheet';
 import { prepareEdit } from './prepareEdit';
 import { prepareReview } from './prepareReview';
+import { restoreTyped, typedEntries } from './ReviewTextDraft';
 import { savedOutline } from './savedOutline';
 import { printNarrative, workingBox } from './workingNarrative';
 
@@ -145,6 +146,21 @@ it('opens an older note, whose outline names only titles, where its answers prin
   expect(edited.boxes).toMatchObject([{ title: 'Session Summary' }]);
   expect(edited.configured?.responses).toEqual(state.responses);
   expect(save(edited).text).toBe(older.text);
+});
+
+it('finds what was typed in a sheet again, but not over what has changed since', () => {
+  const { boxes, configured } = prepareReview(state, sectionsOf(TEMPLATE), items);
+  const sheet: NarrativeSheet = { boxes, configured, purpose: 'edit', typedDraft: [] };
+  const typed = {
+    texts: ['Ada and Mia'],
+    responses: { Mood: 'tired', Progress: 'More words.', Next: 'Shapes' },
+  };
+  const typedDraft = JSON.parse(JSON.stringify(typedEntries(sheet, typed)));
+  expect(restoreTyped({ ...sheet, typedDraft })).toEqual(typed);
+
+  const changed = { ...state.responses, Mood: 'sad' };
+  const newer = { ...sheet, typedDraft, configured: configured && { ...configured, responses: changed } };
+  expect(restoreTyped(newer).responses).toEqual({ ...changed, Next: 'Shapes' });
 });
 
 it('records what was typed behind a label as the new value', () => {

@@ -5,6 +5,7 @@ import { isTargetCommentsInNarrativeEnabled } from '../../../services/flags/comb
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
+import type { ReviewDraftEntry } from '../../../services/session/notes/drafts/sessionNoteDrafts';
 import { missingRequiredNoteFields } from '../../../services/session/notes/narrative/missingRequiredNoteFields';
 import { outlineForTemplate } from '../../../services/session/notes/outline/NoteOutline';
 import { parseNoteOutline } from '../../../services/session/notes/outline/storedNoteOutline';
@@ -12,42 +13,49 @@ import { isConfigurableTemplateType } from '../../../services/session/notes/temp
 import { REQUIRED_FIELDS_TITLE, requiredFieldsMessage } from '../fields/requiredFields';
 import type { ShownNote } from '../note/NoteContext';
 import { isConfiguredNote, isPlainNote } from '../note/NoteState';
+import type { SessionNoteModel } from '../note/SessionNoteModel';
 import { sessionDataItems } from '../note/sessionDataItems';
 import { sessionNoteLog as log } from '../note/sessionNoteLog';
 import { missingAnswers } from './missingAnswers';
+import type { PreparedNarrative } from './NarrativeSheet';
 import { prepareEdit } from './prepareEdit';
 import { prepareReview } from './prepareReview';
 
 export async function openReview(shown: ShownNote): Promise<void> {
-  const { note, sections } = shown;
+  const { note, sections, collected } = shown;
   note.commitInlineEntry();
-  const { state } = note;
   const missing = missingForReview(shown);
   if (missing.length > 0) {
     Alert.alert(REQUIRED_FIELDS_TITLE, requiredFieldsMessage(missing, 'reviewing'), [{ text: 'OK' }]);
     return;
   }
-  const prepared = prepareReview(state, sections, await itemsWithComments(shown));
-  const typed = (await sessionNotePersister.restoreReviewDraft(note.sessionId)) ?? [];
+  const { comments, typed } = await readBesideNote(note);
+  const { state } = note;
+  if (state.sheet) return;
+  const prepared = prepareReview(state, sections, sessionDataItems(state, collected, comments));
   log.warn('review: opened', { typedBoxes: typed.length }, BREADCRUMB_ONLY);
   // A plain note is written in the form: older words of a review don't count once it says something else.
-  const typedDraft = isPlainNote(state) ? typed.filter(({ built }) => built === state.narrativeText) : typed;
+  const typedDraft = isPlainNote(state) ? typedOverThese(prepared, typed) : typed;
   note.show({ sheet: { ...prepared, purpose: 'review', typedDraft } });
 }
 
 export async function openEdit(shown: ShownNote): Promise<void> {
-  const { note, sections } = shown;
+  const { note, sections, collected } = shown;
+  const { comments, typed } = await readBesideNote(note);
   const { session, state } = note;
+  if (state.sheet) return;
   const outline = parseNoteOutline(session.narrativeJson);
   const saved = {
     text: state.narrativeText || (session.narrativeText ?? ''),
     outline: outline && outlineForTemplate(outline, state.template?.templateId),
     sections,
     responses: state.responses,
-    items: await itemsWithComments(shown),
+    items: sessionDataItems(state, collected, comments),
   };
   const hasSections = note.hasTemplates && isConfigurableTemplateType(state.templateType);
-  note.show({ sheet: { ...prepareEdit(saved, hasSections), purpose: 'edit', typedDraft: [] } });
+  const prepared = prepareEdit(saved, hasSections);
+  // The narrative may have been saved on another device since.
+  note.show({ sheet: { ...prepared, purpose: 'edit', typedDraft: typedOverThese(prepared, typed) } });
 }
 
 function missingForReview({ note: { state }, sections }: ShownNote): string[] {
@@ -56,15 +64,23 @@ function missingForReview({ note: { state }, sections }: ShownNote): string[] {
   return isChecked ? missingRequiredNoteFields(state) : [];
 }
 
-/** With the comments that were marked for the narrative. */
-async function itemsWithComments({ note, collected }: ShownNote) {
-  const { sessionId, state } = note;
+/** The comments that were marked for the narrative, and what was typed in an earlier sheet and not saved. */
+async function readBesideNote({ sessionId, state }: SessionNoteModel) {
   const hasComments = isTargetCommentsInNarrativeEnabled() && state.templateType === 'directTreatment';
-  const comments = hasComments
-    ? await listSessionDataPointComments(sessionId).catch((error) => {
-        log.warn('Failed to load included target comments for narrative:', error);
-        return [];
-      })
-    : [];
-  return sessionDataItems(state, collected, comments);
+  const [comments, typed] = await Promise.all([
+    hasComments ? readComments(sessionId) : [],
+    sessionNotePersister.restoreReviewDraft(sessionId),
+  ]);
+  return { comments, typed: typed ?? [] };
 }
+
+const readComments = (sessionId: string): Promise<string[]> =>
+  listSessionDataPointComments(sessionId).catch((error) => {
+    log.warn('Failed to load included target comments for narrative:', error);
+    return [];
+  });
+
+const typedOverThese = (
+  { boxes }: PreparedNarrative,
+  typed: readonly ReviewDraftEntry[],
+): ReviewDraftEntry[] => typed.filter((entry) => 'key' in entry || boxes[entry.index]?.text === entry.built);

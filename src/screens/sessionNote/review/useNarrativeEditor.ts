@@ -15,7 +15,7 @@ import { openDrafts } from '../note/openDrafts';
 import { saveNarrative } from '../note/saveNarrative';
 import { sessionNoteLog } from '../note/sessionNoteLog';
 import type { NarrativeSheet } from './NarrativeSheet';
-import { ReviewTextDraft, restoreTypedTexts, typedEntries } from './ReviewTextDraft';
+import { ReviewTextDraft, restoreTyped, type SheetContent, typedEntries } from './ReviewTextDraft';
 import { savedOutline } from './savedOutline';
 import { printNarrative, workingBox } from './workingNarrative';
 
@@ -25,11 +25,11 @@ const draftLog = sessionNoteLog.child('ReviewTextDraft');
 export function useNarrativeEditor(sheet: NarrativeSheet, onSaved: () => void) {
   const { note, state, sections } = useShownNote();
   const { boxes, configured, purpose } = sheet;
-  const [texts, setTexts] = useState(() => restoreTypedTexts(boxes, sheet.typedDraft));
-  const [responses, setResponses] = useState(configured?.responses ?? {});
+  const [content, setContent] = useState(() => restoreTyped(sheet));
+  const { texts, responses } = content;
   const [isSaving, setIsSaving] = useState(false);
   const isBusy = useRef(false);
-  const draft = useReviewTextDraft(sheet, texts);
+  const draft = useReviewTextDraft(sheet, content);
 
   const working = useMemo(
     () => boxes.map((box, index) => workingBox(box, texts[index] ?? '')),
@@ -83,9 +83,13 @@ export function useNarrativeEditor(sheet: NarrativeSheet, onSaved: () => void) {
     responses,
     narrative,
     isSaving,
-    type: (index: number, text: string) => setTexts((current) => current.with(index, text)),
+    type: (index: number, text: string) =>
+      setContent((current) => ({ ...current, texts: current.texts.with(index, text) })),
     answer: ((key, value) =>
-      setResponses((current) => setResponse(current, key, value))) satisfies AnswerChange,
+      setContent((current) => ({
+        ...current,
+        responses: setResponse(current.responses, key, value),
+      }))) satisfies AnswerChange,
     save,
     requestClose() {
       if (isBusy.current) return;
@@ -101,18 +105,15 @@ export function useNarrativeEditor(sheet: NarrativeSheet, onSaved: () => void) {
   };
 }
 
-/** Only a review is drafted: a saved narrative is edited from what was saved. */
-function useReviewTextDraft({ boxes, purpose }: NarrativeSheet, texts: readonly string[]): ReviewTextDraft {
+function useReviewTextDraft(sheet: NarrativeSheet, content: SheetContent): ReviewTextDraft {
   const { note } = useShownNote();
-  const [draft] = useState(() => new ReviewTextDraft(note, typedEntries(boxes, texts)));
-  const isReview = purpose === 'review';
-  useEffect(() => {
-    if (isReview) draft.change(typedEntries(boxes, texts));
-  }, [draft, isReview, boxes, texts]);
+  const { purpose } = sheet;
+  const [draft] = useState(() => new ReviewTextDraft(note, typedEntries(sheet, content)));
+  useEffect(() => draft.change(typedEntries(sheet, content)), [draft, sheet, content]);
   useEffect(() => {
     const subscription = AppState.addEventListener('change', (next) => {
-      if (next === 'active' || !isReview) return;
-      draftLog.warn('review: the app left the foreground with the sheet open', BREADCRUMB_ONLY);
+      if (next === 'active') return;
+      draftLog.warn(`${purpose}: the app left the foreground with the sheet open`, BREADCRUMB_ONLY);
       void draft.flush();
     });
     openDrafts.add(draft);
@@ -121,6 +122,6 @@ function useReviewTextDraft({ boxes, purpose }: NarrativeSheet, texts: readonly 
       subscription?.remove();
       void draft.flush();
     };
-  }, [draft, isReview]);
+  }, [draft, purpose]);
   return draft;
 }

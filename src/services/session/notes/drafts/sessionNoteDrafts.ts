@@ -3,7 +3,7 @@
 import type { AccountKey } from '../../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../../config/storageKeys';
 import { secureStorage } from '../../../storage/secureStorage';
-import type { NoteResponses } from '../fields/noteResponses';
+import type { NoteResponse, NoteResponses } from '../fields/noteResponses';
 import type {
   AdditionalActivity,
   BarriersAnswer,
@@ -49,8 +49,8 @@ export interface SessionNoteDraft {
   readonly sectionFieldResponses?: NoteResponses;
 }
 
-/** A section whose text was edited on the review sheet. */
-export interface ReviewDraftEntry {
+/** A section whose text was edited on the narrative sheet. */
+export interface EditedText {
   /** Its position. */
   readonly index: number;
   readonly title: string | null;
@@ -58,6 +58,17 @@ export interface ReviewDraftEntry {
   readonly built: string;
   readonly text: string;
 }
+
+/** A configured field that was answered anew on the sheet. */
+export interface EditedAnswer {
+  /** Among the note's responses. */
+  readonly key: string;
+  /** The answer as the sheet was opened with it; absent without one, as `answer` is. */
+  readonly built?: NoteResponse;
+  readonly answer?: NoteResponse;
+}
+
+export type ReviewDraftEntry = EditedText | EditedAnswer;
 
 export interface StoredReviewDraft {
   readonly accountKey?: AccountKey;
