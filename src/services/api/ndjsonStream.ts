@@ -21,6 +21,8 @@ export interface NdjsonStreamOptions {
   url: string;
   /** Every header of the request; none is added. */
   headers: Record<string, string>;
+  /** Receives the headers of an answer that has lines. */
+  onHeaders?: (headers: Headers) => void;
   /** Receives each line, trimmed and never empty. */
   onLine: (line: string) => void;
   /** Called after each line; the next one waits for the promise. */
@@ -88,6 +90,7 @@ class StreamReader {
     const { url, headers, stats = createStreamStats(), requireLines } = this.options;
     const response = await this.unlessStopped(fetch(url, { headers, signal: this.stopped }));
     if (!response.ok) throw await this.requestError(response);
+    this.options.onHeaders?.(response.headers);
     if (!response.body) throw new Error(`ndjson network error @ ${withoutQuery(url)}`);
 
     const reader = response.body.getReader();

@@ -2,7 +2,6 @@
 // work can begin; earlier history follows in the background. One build at a time.
 
 import { getBrevanPullOrgId } from '../../../config/brevanApi';
-import { SYNC_BUFFER_SECONDS } from '../../../config/constants';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
@@ -24,6 +23,7 @@ import {
 import { clearColumnMapCache, getColumnMap, primeColumnMaps } from '../pull/columnMaps';
 import { maxBindParameters } from '../pull/maxBindParameters';
 import { CURRENT_SYNC_SCHEMA_VERSION } from '../pull/purgeOnSyncSchemaChange';
+import { watermarkOfPull } from '../pull/serverClock';
 import { clearClientBuildUnfinished } from './clientBuildMark';
 import { clientInitialSyncStageError } from './clientInitialSyncStage';
 import { createBuildDatabase } from './createBuildDatabase';
@@ -113,7 +113,7 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
   // What follows is noted for the open account.
   assertCurrentDatabase();
   await recordBuildDebts(load, skipped);
-  await markBuilt(new Date(firstRequestAt - SYNC_BUFFER_SECONDS * 1000));
+  await markBuilt(watermarkOfPull(firstRequestAt));
   await repairAfterPull('client initial sync');
   await scheduleHistoryBackfill(HISTORY_BACKFILL_MONTHS, {
     allTables: SYNCED_TABLES,
@@ -198,9 +198,9 @@ async function requireSignedInUser(): Promise<void> {
 }
 
 /** What the server changed since the first request went out is for the next pull. */
-async function markBuilt(pulledUpTo: Date): Promise<void> {
+async function markBuilt(watermark: string): Promise<void> {
   const store = (key: string, value: string) => preferencesStorage.setStringAsync(envKey(key), value);
-  await store(STORAGE_KEYS.LAST_ODATA_PULL_TIMESTAMP, pulledUpTo.toISOString());
+  await store(STORAGE_KEYS.LAST_ODATA_PULL_TIMESTAMP, watermark);
   await store(STORAGE_KEYS.LAST_SYNC_TIMESTAMP, new Date().toISOString());
   await store(STORAGE_KEYS.SYNC_SCHEMA_VERSION, String(CURRENT_SYNC_SCHEMA_VERSION));
   await clearClientBuildUnfinished();

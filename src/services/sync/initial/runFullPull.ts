@@ -9,6 +9,7 @@ import { AccessTokenUnavailableError } from '../../auth/identityErrors';
 import { logger } from '../../logger/logger';
 import { noteLandedPull } from '../cycle/pullCounters';
 import { primePull } from '../pull/primePull';
+import { noteServerDate } from '../pull/serverClock';
 import { awaitUnlessCut, requireSomeCompleted } from '../status/pullCuts';
 import { warnUnservedTables } from '../status/warnUnservedTables';
 import type { BeforeWriteCheck } from '../syncCallbacks';
@@ -54,6 +55,7 @@ export async function runFullPull(options: FullPullOptions): Promise<FullPullRes
   const stream = ndjsonStream({
     url: `${getBrevanApiBaseUrl()}/api/v1/pull?${fullPullQuery(options)}`,
     headers,
+    onHeaders: noteServerDate,
     onLine: intake.onLine,
     backpressure: intake.backpressure,
     signal,

@@ -1,7 +1,6 @@
 // The pulls of one phase. Tables that an earlier cycle caught up are not asked for again; unfinished ones are asked for
 // up to three times; what completed is remembered for the next cycle until every table has.
 
-import { SYNC_BUFFER_SECONDS } from '../../../config/constants';
 import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../database/syncedTables';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
@@ -24,6 +23,7 @@ import {
 import { syncMonthsFor } from './pullScope';
 import type { PullResult } from './pullTypes';
 import { runIncrementalPull } from './runIncrementalPull';
+import { watermarkOfPull } from './serverClock';
 import { owedRepullMap, willRunOwedRepull } from './willRunOwedRepull';
 
 const PULL_ATTEMPTS = 3;
@@ -36,7 +36,6 @@ export class PullPhase {
   /** What last cut a pull off, or failed it. */
   lastFailure: unknown = null;
 
-  private readonly candidate: string;
   private readonly months: number | null;
   private readonly progressKey = pullProgressKey();
   private readonly clientTables = SYNCED_TABLES.join(',');
@@ -50,16 +49,15 @@ export class PullPhase {
   constructor(
     private readonly since: string | null,
     private readonly signal: AbortSignal,
-    startedAt: number,
+    private readonly startedAt: number,
   ) {
-    this.candidate = new Date(startedAt - SYNC_BUFFER_SECONDS * 1000).toISOString();
     this.months = syncMonthsFor(since === PULL_WATERMARK_FLOOR ? null : since);
     this.earlier = this.readEarlier(startedAt);
   }
 
   /** Up to when a phase that completed has brought every table. */
   get watermark(): string {
-    return this.earlier?.oldestCaughtUp ?? this.candidate;
+    return this.earlier?.oldestCaughtUp ?? watermarkOfPull(this.startedAt);
   }
 
   /** Completed in this phase and not caught up before it. */
@@ -242,9 +240,10 @@ export class PullPhase {
       if (this.earlier || this.completedNow.size > 0) await this.forgetRecord();
       return;
     }
+    const reached = watermarkOfPull(this.startedAt);
     const caughtUp = {
       ...this.earlier?.caughtUp,
-      ...Object.fromEntries([...this.completedNow].map((table) => [table, this.candidate])),
+      ...Object.fromEntries([...this.completedNow].map((table) => [table, reached])),
     };
     if (!this.attempted || Object.keys(caughtUp).length === 0) return;
     const unserved = result?.unserved ?? new Set(this.earlier?.unserved);

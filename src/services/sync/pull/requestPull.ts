@@ -12,6 +12,7 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { pullStream } from './pullStream';
 import type { PullOptions } from './pullTypes';
+import { noteServerDate } from './serverClock';
 
 const CONTEXT = 'incremental pull';
 const DEFAULT_MONTHS_OF_DATA = 6;
@@ -52,6 +53,7 @@ export function requestPull(
         DbSchemaVersion: OSTREL_DB_SCHEMA_VERSION,
         ...supportSessionHeaders(),
       },
+      onHeaders: noteServerDate,
       ...reader,
       signal,
       spoolToFile: true,

@@ -48,6 +48,33 @@ it('gives the time of its start, less what clocks may differ, once every table c
   expect(lastPullPhase).toMatchObject({ isIncomplete: false, timings: { recordCount: expect.any(Number) } });
 });
 
+describe('a clock that runs ahead of the server’s', () => {
+  const HOUR_MS = 60 * 60_000;
+
+  it('does not make the next pull skip what the server changes meanwhile', async () => {
+    server.control.setClock({ stampOffsetMs: -HOUR_MS });
+    const watermark = await runPhase();
+    const id = window.id('mia-count');
+    server.control.changeRow('north', 'msemr_goal', id, { msemr_name: 'Renamed' });
+    await runPhase(watermark);
+    expect(await window.rows('SELECT msemr_name AS name FROM msemr_goal WHERE id = ?', id)).toEqual([
+      { name: 'Renamed' },
+    ]);
+    expect(askedTables()).toEqual(['all', 'all']);
+  });
+
+  it('is made up for once it has left a watermark behind', async () => {
+    const { saveGlobalWatermark, readGlobalWatermark } = await import('./globalWatermark');
+    await saveGlobalWatermark(new Date(Date.now() + HOUR_MS).toISOString());
+    const watermark = Date.parse((await runPhase(readGlobalWatermark())) ?? '');
+    expect(watermark).toBeLessThan(Date.now());
+    const asked = server.control.requests(undefined, '/api/v1/pull').map(({ query }) => query.modifiedSince);
+    expect(asked.at(-1)).toBe('2000-01-01T00:00:00.000Z');
+    await saveGlobalWatermark(new Date(watermark).toISOString());
+    expect(readGlobalWatermark()).toBe(new Date(watermark).toISOString());
+  });
+});
+
 describe('a phase that some tables did not complete', () => {
   it('asks only for the rest, now and in the next cycle, and moves the watermark to the oldest of them', async () => {
     const failing = server.control.addRule({ match: PULL, do: { pullError: 'msemr_goal' } });

@@ -11,6 +11,7 @@ import { preferencesStorage } from '../../storage/preferencesStorage';
 import { throwIfSyncCancelled } from '../status/cancellation';
 import { isCutBySuspension } from '../status/pullCuts';
 import { reportPullFailures } from '../status/reportPullFailures';
+import { PULL_WATERMARK_FLOOR, resetGlobalWatermark } from './globalWatermark';
 import { lastPullPhase } from './lastPullPhase';
 import { PullPhase } from './PullPhase';
 import { oweAnnotationRepullIfDue } from './prune';
@@ -18,6 +19,7 @@ import type { PullResult } from './pullTypes';
 import { oweUnservedTables } from './repullJudgement';
 import { runReconcileSweep } from './runReconcileSweep';
 import { noteScopeRevisions } from './scopeRevisions';
+import { isAheadOfServer } from './serverClock';
 
 const log = logger.child('Sync');
 
@@ -32,6 +34,11 @@ export async function runPullPhase(
   const result = await phase.pull();
   // What follows is noted for the open account.
   throwIfSyncCancelled(signal);
+  if (isAheadOfServer(since)) {
+    log.warn('[sync] the stored watermark lies ahead of the server’s clock — asking for everything');
+    await resetGlobalWatermark();
+    return runPullPhase(PULL_WATERMARK_FLOOR, signal, span);
+  }
   await oweWhatIsMissing(phase, result);
   storeIncompleteTableCount(result);
 
