@@ -26,7 +26,9 @@ export function QuarterHourList({ value, onPick }: QuarterHourListProps) {
   const quarters = useMemo(() => quarterHoursOf(value), [dayKey]);
 
   // The nearest quarter hour opens as the third row.
-  const nearest = Math.round((value.getHours() * 60 + value.getMinutes()) / MINUTES_PER_QUARTER);
+  const nearest = quarters.filter(
+    (quarter) => minuteOfDay(quarter) < minuteOfDay(value) - MINUTES_PER_QUARTER / 2,
+  ).length;
   const initialOffset = useRef(Math.max(0, ROW_HEIGHT * (nearest - ROWS_ABOVE))).current;
   useEffect(() => list.current?.scrollTo({ y: initialOffset, animated: false }), [initialOffset]);
 
@@ -66,13 +68,16 @@ export function formatQuarterHourLabel(date: Date): string {
   return `${hours % 12 || 12}:${minutes} ${hours < 12 ? 'AM' : 'PM'}`;
 }
 
+/** Without those that the clocks skip on the day that summer time begins. */
 function quarterHoursOf(day: Date): Date[] {
   return Array.from({ length: QUARTERS_PER_DAY }, (_, index) => {
     const quarter = new Date(day);
     quarter.setHours(0, index * MINUTES_PER_QUARTER, 0, 0);
     return quarter;
-  });
+  }).filter((quarter, index) => minuteOfDay(quarter) === index * MINUTES_PER_QUARTER);
 }
+
+const minuteOfDay = (time: Date): number => time.getHours() * 60 + time.getMinutes();
 
 const styles = StyleSheet.create({
   list: { maxHeight: VISIBLE_ROWS * ROW_HEIGHT },

@@ -168,21 +168,50 @@ describe('an existing session', () => {
     read.mockRestore();
   });
 
-  it('waits for a database that closes meanwhile', async () => {
+  it('waits for a database that is closed, and keeps its changes when that happens later', async () => {
     const listeners = new Set<() => void>();
     vi.spyOn(databaseService, 'subscribeReady').mockImplementation((listener) => {
       listeners.add(listener);
       return () => listeners.delete(listener);
     });
-    const isReady = vi.spyOn(databaseService, 'isReady').mockReturnValue(false);
+    const isReady = vi.spyOn(databaseService, 'isReady');
+    const setReady = (ready: boolean) =>
+      act(async () => {
+        isReady.mockReturnValue(ready);
+        for (const listener of listeners) listener();
+      });
+    await setReady(false);
     open({ encounterAssignmentId: sessionId() });
     await act(async () => {});
     expect(button(/^Date, Select date/).getAttribute('aria-disabled')).toBe('true');
-    isReady.mockRestore();
-    await act(async () => {
-      for (const listener of listeners) listener();
-    });
+    await setReady(true);
     await screen.findByRole('button', { name: /^Learner, Mia Stone/ });
+    await untilFilled();
+
+    await press('Set duration to 45m');
+    const readAgain = vi.spyOn(databaseService, 'getSessionForEdit');
+    await setReady(false);
+    await setReady(true);
+    await waitFor(() => expect(canSave()).toBe(true));
+    expect(button(/^End time/).ariaLabel).toBe('End time, 1:45 PM');
+    expect(readAgain).not.toHaveBeenCalled();
+    vi.mocked(databaseService.subscribeReady).mockRestore();
+    isReady.mockRestore();
+  });
+
+  it('shows a drive from where it begins, with the miles of its route', async () => {
+    await clinical.rows(
+      `UPDATE kvt_encounterassignment SET kvt_careplanactivity_id = ?, kvt_authorizationservice_id = ?,
+         kvt_location_id = ?, kvt_endlocation_id = ?, kvt_mileage = 8, kvt_mileagesource = 862590000 WHERE id = ?`,
+      clinical.id('mia-activity-drive'),
+      clinical.id('mia-authorized-drive'),
+      clinical.id('clinic'),
+      clinical.id('mia-home'),
+      sessionId(),
+    );
+    open({ encounterAssignmentId: sessionId() });
+    await screen.findByRole('button', { name: /^Starting location, North Clinic/ });
+    expect(screen.getByTestId('drive-time-mileage-line').textContent).toBe('8.0 mi · Calculated from route');
   });
 
   it('keeps learner and service once it has data', async () => {

@@ -6,8 +6,8 @@ import { LONG_DATE_FORMAT } from '../../../config/constants';
 import { SearchablePicker, type SearchablePickerProps } from '../pickers/SearchablePicker';
 import { ServicePicker } from '../pickers/ServicePicker';
 import type { FormLearner, FormLocation } from './formItems';
-import { proposedEnd } from './formTimes';
-import { type ChoicePicker, withoutSeconds } from './formValues';
+import { presentTimeOn, proposedEnd } from './formTimes';
+import type { ChoicePicker } from './formValues';
 import type { FormList } from './useFormList';
 import type { SessionFormModel } from './useSessionForm';
 
@@ -38,7 +38,7 @@ export function FormPickers({ form, openedOn }: FormPickersProps) {
       pickers.hide();
     },
   });
-  const now = withoutSeconds(new Date());
+  const now = presentTimeOn(date);
   return (
     <>
       <DatePickerModal

@@ -18,6 +18,17 @@ export function durationMinutes({ startTime, endTime }: FormValues): number {
 export const durationText = (minutes: number): string =>
   formatDuration(minutes * SECONDS_PER_MINUTE, 'minutes');
 
+/** The present minute on the session's day: clocks may change between that day and today. */
+export function presentTimeOn(day: Date | null): Date {
+  const now = new Date();
+  return set(day ?? now, {
+    hours: now.getHours(),
+    minutes: now.getMinutes(),
+    seconds: 0,
+    milliseconds: 0,
+  });
+}
+
 /** The end that a duration leads to, on the day of the start at the latest. */
 export function proposedEnd(start: Date, minutes = DEFAULT_DURATION_MINUTES): Date {
   const lastMinute = set(start, { hours: 23, minutes: 59, seconds: 0, milliseconds: 0 });

@@ -1,5 +1,5 @@
-import { describe, expect, it } from 'vitest';
-import { durationMinutes, nextDayEnd, proposedEnd } from './formTimes';
+import { describe, expect, it, vi } from 'vitest';
+import { durationMinutes, nextDayEnd, presentTimeOn, proposedEnd } from './formTimes';
 import {
   type ChoicePicker,
   chooseDate,
@@ -118,6 +118,17 @@ describe('times', () => {
     expect([durationMinutes(ending(8)), nextDayEnd(ending(8))]).toEqual([23 * 60, new Date(2026, 2, 5, 8)]);
     expect([durationMinutes(ending(9)), nextDayEnd(ending(9))]).toEqual([0, null]);
     expect(nextDayEnd(ending(12))).toBeNull();
+  });
+
+  it('last as long as the clocks of the session’s night say, whatever today’s do', () => {
+    vi.stubEnv('TZ', 'America/New_York');
+    vi.useFakeTimers({ now: new Date(2027, 0, 4, 22, 30, 20), toFake: ['Date'] });
+    const night = { ...filled, date: new Date(2027, 2, 13), startTime: null };
+    const started = chooseStartTime(night, presentTimeOn(night.date));
+    const ended = chooseEndTime(started, new Date(2027, 0, 4, 6, 30));
+    vi.useRealTimers();
+    expect([started.startTime, durationMinutes(ended)]).toEqual([new Date(2027, 2, 13, 22, 30), 7 * 60]);
+    vi.unstubAllEnvs();
   });
 
   it('are proposed up to the last minute of the day', () => {

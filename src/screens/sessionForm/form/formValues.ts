@@ -10,7 +10,7 @@ export interface FormValues {
   readonly learner: FormLearner | null;
   readonly service: ServicePickerItem | null;
   readonly location: FormLocation | null;
-  /** Only the clock times count; both have no seconds. */
+  /** On the session's day, the end maybe on the next. */
   readonly startTime: Date | null;
   readonly endTime: Date | null;
   /** The times are those of a slot of the calendar, and stay while the rest is chosen. */
@@ -120,6 +120,6 @@ export function endAfter(start: Date, time: Date): Date {
   return end < start ? addDays(end, 1) : end;
 }
 
-export const withoutSeconds = (time: Date): Date => set(time, { seconds: 0, milliseconds: 0 });
+const withoutSeconds = (time: Date): Date => set(time, { seconds: 0, milliseconds: 0 });
 
 const clearedTimes = ({ keepsTimes }: FormValues) => (keepsTimes ? {} : NO_TIMES);

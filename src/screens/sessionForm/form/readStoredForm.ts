@@ -58,14 +58,18 @@ export async function readStoredForm(sessionId: string, userId: string | null): 
     databaseService.encounterServiceHasObservations(sessionId),
     databaseService.getSessionEditMetadata(sessionId),
   ]);
-  const isDrive = route?.isDriveTime || route?.endLocationId;
-  const places = isDrive ? await readList('Drive Time location', fetchDriveTimeLocations) : locations;
+  const drive = route?.isDriveTime || route?.endLocationId ? route : null;
+  const places = drive ? await readList('Drive Time location', fetchDriveTimeLocations) : locations;
+  // A drive begins where the session itself says; shown from elsewhere, a save would move it and drop its miles.
+  const place = drive?.startLocationId
+    ? { locationId: drive.startLocationId, locationName: drive.startLocationName }
+    : session;
   return {
     values: {
       date: startTime,
       learner: learnerOf(session, learners ?? []),
       service: serviceOf(session, services ?? []),
-      ...locationOf(session, places),
+      ...locationOf({ ...session, ...place }, places),
       startTime,
       endTime: startTime && endTimeOf(session, startTime),
       isTelecare: session.isTelecare,

@@ -1,5 +1,5 @@
-// Fills the form with the session that it edits, once. Should the database close meanwhile, nothing of it is used, and it
-// begins again when the database is open.
+// Fills the form with the session that it edits, once: a database that closes and opens later must not undo what the user
+// changed. Should it close meanwhile, nothing is used, and the filling begins again when it is open.
 import { useEffect, useState } from 'react';
 import { useDatabaseReady } from '../../../components/hooks/useDatabaseReady';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
@@ -23,7 +23,7 @@ export function useEditPrefill({ sessionId, userId, ...callbacks }: EditPrefillO
   const onEnd = useEventCallback(callbacks.onEnd);
 
   useEffect(() => {
-    if (!sessionId) return undefined;
+    if (!sessionId || hasRun) return undefined;
     if (!isReady) {
       log.warn('edit pre-fill: database closed, loading when it opens', BREADCRUMB_ONLY);
       return undefined;
@@ -43,7 +43,7 @@ export function useEditPrefill({ sessionId, userId, ...callbacks }: EditPrefillO
     return () => {
       isCurrent = false;
     };
-  }, [sessionId, userId, isReady, onRead]);
+  }, [sessionId, userId, isReady, hasRun, onRead]);
 
   // Only once the form shows what was read: until then its own lists must stand still.
   useEffect(() => {

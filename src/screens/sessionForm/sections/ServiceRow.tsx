@@ -20,6 +20,8 @@ export function ServiceRow({ form }: { readonly form: SessionFormModel }) {
   const { date, learner, service } = values;
   const isChangeable = !rules?.encounterHasData && !(locks.service && service);
   const isEnabled = Boolean(date && learner && isChangeable);
+  // A locked service stays when the day changes; what is used of it is another day's then.
+  const onThisDay = choices.services.items.find(({ id }) => id === service?.id) ?? service;
   return (
     <FieldRow
       label="Service"
@@ -30,7 +32,7 @@ export function ServiceRow({ form }: { readonly form: SessionFormModel }) {
       isLocked={locks.service}
       onPress={() => pickers.show('service')}
     >
-      {service ? <UtilizationCard service={service} /> : null}
+      {onThisDay ? <UtilizationCard service={onThisDay} /> : null}
     </FieldRow>
   );
 }

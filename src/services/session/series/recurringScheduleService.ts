@@ -2,6 +2,7 @@
 // series is never created twice because an answer was lost.
 import axios, { type AxiosRequestConfig } from 'axios';
 import { getBrevanApiBaseUrl } from '../../../config/brevanApi';
+import { idsEqual } from '../../../shared/measures';
 import { settleWithin, sleep } from '../../../shared/waiting';
 import { bearerHeaders } from '../../api/bearerHeaders';
 import { httpStatusOf, isNoResponseError } from '../../api/requestErrors';
@@ -176,7 +177,9 @@ async function findNewSeries(
   for (const delayMs of VERIFY_DELAYS_MS) {
     await sleep(delayMs);
     const series = await recurringScheduleService.listRecurringSeries(patientId).catch(() => []);
-    const created = series.filter((entry) => !known.has(entry.id) && entry.practitionerId === practitionerId);
+    const created = series.filter(
+      (entry) => !known.has(entry.id) && idsEqual(entry.practitionerId, practitionerId),
+    );
     if (created.length > 0) return created.map(({ id }) => id);
   }
   return [];
