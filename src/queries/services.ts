@@ -34,8 +34,10 @@ export interface LearnerService {
   telehealthAllowed: boolean;
   authServiceId: string | null;
   primaryPractitionerId: string | null;
+  /** What the procedure is called; its id means nothing to people. */
   procedureCode: string | null;
-  totalHours: number;
+  /** Null when none are set. */
+  totalHours: number | null;
   frequency: string | null;
   startDate: string | null;
   endDate: string | null;
@@ -98,11 +100,12 @@ export async function getServicesByLearnerAndDate(
   if (!practitionerId) return [];
   const { startUtc, endUtc } = localDayRangeUtc(day, day);
   try {
-    const rows = await databaseService.executeSql<LearnerService>(
+    const rows = await databaseService.executeSql<LearnerService & { procedureCodeId: string | null }>(
       `SELECT cpa.id, hs.msemr_name AS name, COALESCE(hs.kvt_servicetype, '') AS serviceType,
          hs.id AS healthcareServiceId, aus.kvt_telehealthallowed AS telehealthAllowed, aus.id AS authServiceId,
-         cpa.kvtemr_practitioner_id AS primaryPractitionerId, ipb.kvt_procedurecode_id AS procedureCode,
-         COALESCE(cpa.kvt_amountofhours, 0) AS totalHours, cpa.kvt_frequency AS frequency, ${START} AS startDate,
+         cpa.kvtemr_practitioner_id AS primaryPractitionerId, ipb.kvt_procedurecode_id AS procedureCodeId,
+         COALESCE(NULLIF(procedure.msemr_code, ''), procedure.msemr_name) AS procedureCode,
+         cpa.kvt_amountofhours AS totalHours, cpa.kvt_frequency AS frequency, ${START} AS startDate,
          ${END} AS endDate, auth.kvtemr_periodenddate AS authorizationEndDate
        FROM msemr_careplan cp
        JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
@@ -110,17 +113,18 @@ export async function getServicesByLearnerAndDate(
        JOIN kvt_insuranceplanbenefit ipb ON ipb.id = aus.kvt_servicecode_id
        JOIN msemr_healthcareservice hs ON hs.id = ipb.kvt_service_id
        LEFT JOIN kvtemr_authorization auth ON auth.id = aus.kvtemr_authorization_id
+       LEFT JOIN msemr_codeableconcept procedure ON procedure.id = ipb.kvt_procedurecode_id
        WHERE cp.msemr_EpisodeOfCare_id = ? AND ${PERFORMS_SQL} AND ${COVERS_DAYS_SQL}
        ORDER BY hs.msemr_name COLLATE NOCASE, cpa.id`,
       [episodeOfCareId, practitionerId, endUtc, startUtc],
     );
     const used = await readUsedItems(rows, day);
-    return rows.map((row) => {
+    return rows.map(({ procedureCodeId, ...row }) => {
       const usedItems = used.get(row.id) ?? [];
       return {
         ...row,
         telehealthAllowed: isTrueLike(row.telehealthAllowed),
-        isDriveTime: isDriveTimeProcedureCode(row.procedureCode),
+        isDriveTime: isDriveTimeProcedureCode(procedureCodeId),
         usedMinutesToday: sumMinutes(usedItems),
         usedItems,
       };
@@ -239,7 +243,7 @@ async function listAllServices(): Promise<LearnerService[]> {
     authServiceId: null,
     primaryPractitionerId: null,
     procedureCode: null,
-    totalHours: 0,
+    totalHours: null,
     frequency: null,
     startDate: null,
     endDate: null,

@@ -134,6 +134,7 @@ describe('the services of a learner', () => {
     ]);
     expect(services[0]).toMatchObject({
       telehealthAllowed: true,
+      procedureCode: 'PR-DIRECT',
       totalHours: 10,
       authorizationEndDate: expect.any(String),
     });
