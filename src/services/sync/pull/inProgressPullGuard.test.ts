@@ -1,15 +1,18 @@
 import { describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
+import { watchDeliveries } from '../../../database/deliveryWatch';
+import { applyPulledBatch } from './applyPulledBatch';
 import { guardInProgressStatus, trackedInProgressSessionId } from './inProgressPullGuard';
+import { planPulledBatch } from './planPulledBatch';
+import { primePull } from './primePull';
 
 const TABLE = 'kvt_encounterassignment';
 const START = '2025-05-03T14:00:00.000Z';
 
 const clinical = setUpClinicalDb();
 
-/** The status that is stored when the server sends these values for the session that runs here. */
-async function statusAfterPull(pulled: Record<string, unknown>): Promise<unknown> {
+async function runHere(): Promise<string> {
   const id = clinical.id('session-today-1300');
   await clinical.rows(
     `UPDATE ${TABLE} SET statuscode = 'InProgress', kvt_actualperiodstart = ?, kvt_actualperiodend = NULL WHERE id = ?`,
@@ -17,6 +20,12 @@ async function statusAfterPull(pulled: Record<string, unknown>): Promise<unknown
     id,
   );
   await databaseService.setInProgressSessionId(id);
+  return id;
+}
+
+/** The status that is stored when the server sends these values for the session that runs here. */
+async function statusAfterPull(pulled: Record<string, unknown>): Promise<unknown> {
+  const id = await runHere();
   const row = { id: id.toUpperCase(), ...pulled };
   const tracked = await trackedInProgressSessionId(TABLE, () => [row]);
   return (guardInProgressStatus(row, tracked) as Record<string, unknown>).statuscode;
@@ -37,6 +46,19 @@ describe('the session that runs on this device', () => {
     ['came without a status', {}, undefined],
   ])('that on the server %s', async (_case, pulled, stored) => {
     expect(await statusAfterPull(pulled)).toBe(stored);
+  });
+
+  it('is not taken up again when it ends while its row waits to be written', async () => {
+    const id = await runHere();
+    const state = (await primePull([TABLE])).states.get(TABLE);
+    if (!state) throw new Error('no such table');
+    const rows = { columns: ['id', 'statuscode'], values: [[id, 862590000]] };
+    const plan = await planPulledBatch(state, rows, watchDeliveries(), false);
+    await databaseService.updateEncounterAssignment(id, { statuscode: 'ReadytoSubmit' });
+    await applyPulledBatch(plan, () => undefined);
+    expect(await clinical.rows(`SELECT statuscode FROM ${TABLE} WHERE id = ?`, id)).toEqual([
+      { statuscode: 'ReadytoSubmit' },
+    ]);
   });
 
   it('guards no other session', async () => {

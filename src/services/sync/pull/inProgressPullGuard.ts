@@ -34,7 +34,7 @@ export async function trackedInProgressSessionId(
        WHERE "id" = ? COLLATE NOCASE`,
       [tracked],
     );
-    if (!local || statusLabel(local.statuscode) !== IN_PROGRESS) return null;
+    if (!local || !isInProgress(local)) return null;
     if (!wasEndedElsewhere(pulled, local)) return tracked;
     log.info('[sync] pull guard: tracked in-progress session was ended elsewhere — took the server status');
     return null;
@@ -42,6 +42,8 @@ export async function trackedInProgressSessionId(
     return null;
   }
 }
+
+export const isInProgress = (local: SqlRow): boolean => statusLabel(local.statuscode) === IN_PROGRESS;
 
 /** The row, or a copy that keeps the session in progress. */
 export function guardInProgressStatus<Row extends ServerRecord>(row: Row, trackedId: string | null): Row {

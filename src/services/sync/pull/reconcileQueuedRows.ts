@@ -12,7 +12,7 @@ import {
   mergeValueTextConflict,
 } from '../../../queries/observationText';
 import { mergePulledRow } from '../conflict/mergePulledRow';
-import { guardInProgressStatus } from './inProgressPullGuard';
+import { guardInProgressStatus, isInProgress } from './inProgressPullGuard';
 import { notePullStampClashes } from './notePullStampClashes';
 import { readPendingBaseValues, readPendingOperations } from './pendingChangeLookups';
 import type { PulledBatchPlan } from './planPulledBatch';
@@ -68,8 +68,10 @@ async function readQueuedRows(
 }
 
 async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRow): Promise<void> {
-  const { table, columnMap, columnTypes, inProgressGuard } = plan;
+  const { table, columnMap, columnTypes } = plan;
   const { id, local, pulled, dirtyFields, base } = row;
+  // The session may have ended here since the batch was planned.
+  const inProgressGuard = isInProgress(local) ? plan.inProgressGuard : null;
   const merged = guardInProgressStatus(mergePulledRow(table, local, pulled, dirtyFields), inProgressGuard);
   const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes);
   if (upsert) await tx.executeSql(upsert.sql, upsert.values);
