@@ -42,6 +42,15 @@ it('keeps strokes as they were drawn, a tap too, with the time at which the last
   });
 });
 
+it('cuts nothing off when the pad becomes narrower between two strokes', () => {
+  const pad = open();
+  act(() => pad.result.current.setCanvasWidth(900));
+  draw(pad, [880, 2], [890, 4]);
+  act(() => pad.result.current.setCanvasWidth(400));
+  draw(pad, [9, 9]);
+  expect(pad.result.current.drawing.canvasWidth).toBe(900);
+});
+
 it('shows the drawing again until it was saved, cleared, or the account has gone', () => {
   const drawing = (key?: string) => {
     const { result, unmount } = open(key);

@@ -8,7 +8,7 @@ import type { SignatureDrawing } from '../../../shared/signatureSvgFromPaths';
 interface KeptSignature {
   /** SVG path data, one text for each finished stroke. */
   readonly paths: readonly string[];
-  /** The pad's width when the last stroke ended. */
+  /** The pad's width while it was drawn; the widest, should the pad have become narrower between two strokes. */
   readonly drawnAtWidth: number;
   /** When the last stroke ended; null while there is none. */
   readonly signedAtIso: string | null;
@@ -54,7 +54,7 @@ export function useSignatureDrawing(signatureKey: string) {
         ? {
             ...latest,
             paths: [...latest.paths, latest.currentPath],
-            drawnAtWidth: canvasWidth,
+            drawnAtWidth: latest.paths.length > 0 ? Math.max(latest.drawnAtWidth, canvasWidth) : canvasWidth,
             signedAtIso: endedAt,
             currentPath: '',
           }

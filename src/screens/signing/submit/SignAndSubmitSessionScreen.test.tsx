@@ -41,6 +41,7 @@ const clinical = setUpClinicalDb();
 const Stack = createPlainStack();
 const showToast = vi.fn();
 const submitSession = vi.fn(async () => {});
+const loadSessions = vi.fn(async () => {});
 const push = vi.mocked(pushes.pushSessionQueue);
 const upload = vi.mocked(uploads.drainSignatureUploads);
 const sessionId = () => clinical.id('session-ready');
@@ -70,7 +71,7 @@ beforeEach(async () => {
   push.mockImplementation(async () => clinical.clearQueue().then(() => true));
   upload.mockImplementation(async () => void (await clinical.rows('DELETE FROM signature_upload_queue')));
   const session = await useSessionsStore.getState().fetchSessionById(sessionId());
-  useSessionsStore.setState({ submitSession, sessions: session ? [session] : [] });
+  useSessionsStore.setState({ submitSession, loadSessions, sessions: session ? [session] : [] });
 });
 afterEach(() => {
   cleanup();
@@ -153,6 +154,7 @@ it('lets the clinician look again at times that another device has changed', asy
   );
   expect(alerts.last()?.title).toBe('Session Updated');
   expect(screen.getByText('Duration: 1h 30m')).toBeTruthy();
+  expect(loadSessions).toHaveBeenCalledOnce();
   expect(submitSession).not.toHaveBeenCalled();
   await press('Submit');
   await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());

@@ -82,6 +82,8 @@ async function submitOnce(options: SessionSubmitOptions): Promise<SignatureDeliv
   const change = isConnected ? await SessionRefreshService.fetchAndApplyRemoteSession(sessionId) : null;
   if (change?.changed) {
     options.onChanged(change);
+    // The session's other screens show its times from the list.
+    void useSessionsStore.getState().loadSessions();
     Alert.alert(
       'Session Updated',
       `This session was just changed on another device. ${describeRefreshedFields(change.changedFields)} ` +
