@@ -1,5 +1,5 @@
-// Which records the server took changes of while a pull runs. The pull may still bring such a record as it was before,
-// and must not put that back: as the record changed after the pull had asked, the next one brings it again.
+// Which records the server takes changes of while rows are on their way from it. They may still come as they were before,
+// and must not be put back: as they changed after the question, the next pull brings them again.
 
 export interface DeliveryWatch {
   wasDelivered(table: string, recordId: string): boolean;
@@ -10,7 +10,7 @@ const watches = new Set<Set<string>>();
 
 const keyOf = (table: string, recordId: string): string => `${table}/${recordId.toLowerCase()}`;
 
-/** To be started before the pull asks. */
+/** To be started before the server is asked. */
 export function watchDeliveries(): DeliveryWatch {
   const delivered = new Set<string>();
   watches.add(delivered);

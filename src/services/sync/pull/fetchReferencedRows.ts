@@ -3,6 +3,7 @@
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../config/brevanApi';
 import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
+import { watchDeliveries } from '../../../database/deliveryWatch';
 import { quoteIdentifier } from '../../../database/quoteIdentifier';
 import { type ColumnMap, NOT_PENDING_GUARD_SQL, type ServerRecord } from '../../../database/serverRowWriter';
 import type { SqlRunner } from '../../../database/types';
@@ -32,15 +33,21 @@ export async function fetchReferencedRows(
   if (ids.length === 0) return [];
   await databaseService.ensurePendingChangesTable();
   const rows: ReferencedRow[] = [];
-  for (const served of await requestRows(table, ids, signal, headers)) {
-    const recordId = served.id;
-    if (typeof recordId !== 'string') continue;
-    let outcome: ReferencedRowOutcome = 'not written';
-    await databaseService.transaction(async (tx) => {
-      beforeWrite();
-      outcome = await storeRow(tx, table, recordId, served, columnMap);
-    });
-    rows.push({ recordId, outcome, served });
+  const deliveries = watchDeliveries();
+  try {
+    for (const served of await requestRows(table, ids, signal, headers)) {
+      const recordId = served.id;
+      if (typeof recordId !== 'string') continue;
+      let outcome: ReferencedRowOutcome = 'not written';
+      await databaseService.transaction(async (tx) => {
+        beforeWrite();
+        if (deliveries.wasDelivered(table, recordId)) return;
+        outcome = await storeRow(tx, table, recordId, served, columnMap);
+      });
+      rows.push({ recordId, outcome, served });
+    }
+  } finally {
+    deliveries.end();
   }
   return rows;
 }
