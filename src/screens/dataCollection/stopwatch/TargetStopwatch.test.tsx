@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import '../../../../tests/support/installedBrowserGlobals';
-import { act, cleanup, render, waitFor } from '@testing-library/react';
+import { act, cleanup, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { afterStopwatchWrites } from '../../../services/session/stopwatchStorage';
@@ -43,6 +43,7 @@ beforeEach(async () => {
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 it('goes on counting while its screen is closed', async () => {
@@ -114,6 +115,15 @@ it('gives a period that ended while the screen was closed no more than its lengt
   act(() => stopwatch.countEvent());
   leave();
   vi.setSystemTime(START + 300_000);
+  // The time is known before the events that were counted in it.
+  let tellCount: (text: string) => void = () => {};
+  const count = new Promise<string>((settle) => {
+    tellCount = settle;
+  });
+  const { getItem } = deviceStorage;
+  vi.spyOn(deviceStorage, 'getItem').mockImplementation((key) => (key === COUNT_KEY ? count : getItem(key)));
   await open(PERIOD);
-  await waitFor(() => expect(record.mock.calls).toEqual([['target', 1, 60_000]]));
+  expect(record).not.toHaveBeenCalled();
+  await act(async () => tellCount('1'));
+  expect(record.mock.calls).toEqual([['target', 1, 60_000]]);
 });

@@ -44,6 +44,7 @@ export function TargetStopwatchProvider({ view, targetId, children }: TargetStop
   const { isRunning, elapsedMs } = stopwatch;
   const {
     count: periodCount,
+    isComplete: hasWholeCount,
     add,
     clear,
   } = usePeriodCount(stopwatchCountKey(encounterAssignmentId, targetId));
@@ -66,13 +67,13 @@ export function TargetStopwatchProvider({ view, targetId, children }: TargetStop
 
   const isTimedInPeriods = target?.formOfMeasureDetail === 'rate_observation_period';
   const periodSeconds = (isTimedInPeriods && target.observationPeriodSeconds) || 0;
-  const isPeriodOver =
-    view.isLiveMode && isRunning && periodSeconds > 0 && meetsMinimumSeconds(elapsedMs, periodSeconds);
+  const isPeriodOver = isRunning && periodSeconds > 0 && meetsMinimumSeconds(elapsedMs, periodSeconds);
+  const isEndDue = view.isLiveMode && isPeriodOver && hasWholeCount;
   // Nothing was counted after the end, however late it is noticed.
   const endPeriod = useEventCallback(() => recordPeriod(periodSeconds * 1000));
   useEffect(() => {
-    if (isPeriodOver) endPeriod();
-  }, [isPeriodOver, endPeriod]);
+    if (isEndDue) endPeriod();
+  }, [isEndDue, endPeriod]);
 
   const value: TargetStopwatch = {
     ...stopwatch,

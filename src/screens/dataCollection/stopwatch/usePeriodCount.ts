@@ -6,12 +6,15 @@ import { deviceStorage } from '../../../services/storage/deviceStorage';
 
 export interface PeriodCount {
   readonly count: number;
+  /** Until then the device may hold more of them. */
+  readonly isComplete: boolean;
   readonly add: () => void;
   readonly clear: () => void;
 }
 
 export function usePeriodCount(key: string): PeriodCount {
   const [count, setCount] = useState(0);
+  const [isComplete, setIsComplete] = useState(false);
   const current = useRef(0);
   /** Events counted before that are added to what the device holds. */
   const isRead = useRef(false);
@@ -29,7 +32,9 @@ export function usePeriodCount(key: string): PeriodCount {
     afterStopwatchWrites(() => deviceStorage.getItem(key))
       .catch(() => null)
       .then((text) => {
-        if (!isWanted || isRead.current) return;
+        if (!isWanted) return;
+        setIsComplete(true);
+        if (isRead.current) return;
         isRead.current = true;
         const stored = Number.parseInt(text ?? '', 10) || 0;
         if (stored + current.current > 0) change(stored + current.current);
@@ -41,6 +46,7 @@ export function usePeriodCount(key: string): PeriodCount {
 
   return {
     count,
+    isComplete,
     add: useEventCallback(() => change(current.current + 1)),
     clear: useEventCallback(() => {
       isRead.current = true;
