@@ -16,8 +16,9 @@ export function DurationCard(props: EntryProps) {
   if (!toDurationMeasureDetail(target.durationType)) {
     return <InfoBanner message={DURATION_TYPE_UNCONFIGURED_MESSAGE} theme={palette} />;
   }
-  const isIdle = !isRunning && !isPaused;
   const hasControls = view.isLiveMode || view.disabledReason === 'session_not_started';
+  // A time that was never recorded is no result.
+  const isIdle = !hasControls || (!isRunning && !isPaused);
   const label = target.durationType === 'TotalDuration' ? 'Total duration' : 'Average duration';
   const hasResult = figures.items.length > 0 && figures.items.length >= figures.expected;
   const hasScore = figures.items.length > 0 || target.score !== null;

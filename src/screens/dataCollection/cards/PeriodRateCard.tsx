@@ -13,7 +13,9 @@ export function PeriodRateCard(props: EntryProps) {
   const { view, target } = props;
   const { isRunning, isPaused, ...stopwatch } = useTargetStopwatch();
   const hasPeriod = isPositiveCount(target.observationPeriodSeconds);
-  const isIdle = !isRunning && !isPaused;
+  const hasControls = view.isLiveMode || view.disabledReason === 'session_not_started';
+  // A time that was never recorded is no result.
+  const isIdle = !hasControls || (!isRunning && !isPaused);
   return (
     <EntryCard>
       {isIdle ? (
@@ -24,7 +26,7 @@ export function PeriodRateCard(props: EntryProps) {
           <Figure text={String(stopwatch.periodCount)} />
         </>
       )}
-      {view.isLiveMode || view.disabledReason === 'session_not_started' ? (
+      {hasControls ? (
         <>
           <StopwatchControls
             target={target}

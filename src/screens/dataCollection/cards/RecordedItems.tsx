@@ -4,7 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { EntryProps } from './EntryProps';
-import { itemNoun } from './measureWords';
+import { itemLabels, itemNoun } from './measureWords';
 import { recordedValue } from './recordedValue';
 
 export function RecordedItems({ view, target, figures }: EntryProps) {
@@ -13,11 +13,11 @@ export function RecordedItems({ view, target, figures }: EntryProps) {
   const { disabledReason, isLiveMode, cardMode } = view;
   if (disabledReason === 'session_not_started') return null;
   if (items.length === 0 && (disabledReason === 'session_future' || cardMode !== 'default')) return null;
-  const noun = itemNoun(target);
+  const labels = itemLabels(target, items.toReversed()).toReversed();
   const rows = items.map((item, index) => (
     <RecordedRow
       key={item.id}
-      label={`${noun} ${items.length - index}`}
+      label={labels[index] ?? ''}
       value={recordedValue(target, item)}
       isBold={target.formOfMeasureDetail === 'dtt_prompting' && item.isCorrect === true}
     />
@@ -25,7 +25,7 @@ export function RecordedItems({ view, target, figures }: EntryProps) {
   return (
     <View style={[styles.list, { backgroundColor: surface }]}>
       {rows.length === 0 ? (
-        <RecordedRow label={`${noun} 1`} value="--" isDimmed={disabledReason !== null} />
+        <RecordedRow label={`${itemNoun(target)} 1`} value="--" isDimmed={disabledReason !== null} />
       ) : isLiveMode ? (
         rows
       ) : (

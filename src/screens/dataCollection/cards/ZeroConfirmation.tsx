@@ -1,12 +1,16 @@
 // States that a behaviour did not occur: a zero that somebody has seen, unlike a target without data.
 import { StyleSheet, Text, View } from 'react-native';
+import { InfoBanner } from '../../../components/banners/InfoBanner';
 import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
+import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { toDurationMeasureDetail } from '../../../shared/durations';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { NoDataCard } from '../score/NoDataCard';
 import { EntryCard } from './EntryCard';
+import { isTimed } from './entryFigures';
 
 interface ConfirmZeroLinkProps {
   readonly target: TargetListItem;
@@ -47,6 +51,14 @@ export function ConfirmZeroLink({
 export function ZeroConfirmation({ target }: { readonly target: TargetListItem }) {
   const palette = usePalette();
   const isBehavior = target.type === 'behavior';
+  if (isTimed(target.formOfMeasureDetail) && !toDurationMeasureDetail(target.durationType)) {
+    return (
+      <>
+        <NoDataCard />
+        <InfoBanner message={DURATION_TYPE_UNCONFIGURED_MESSAGE} theme={palette} />
+      </>
+    );
+  }
   return (
     <>
       <NoDataCard />

@@ -17,6 +17,8 @@ import { type CollectionView, isBeforeSession } from '../frame/collectionView';
 export interface EntryFigures {
   /** Those that count, the newest first. */
   readonly items: readonly ObservationComponent[];
+  /** How many they are; an item that another program wrote may stand for several counts. */
+  readonly total: number;
   readonly correct: number;
   readonly percent: number;
   readonly isMinimumMet: boolean;
@@ -49,16 +51,18 @@ export function entryFigures(
 ): EntryFigures {
   const { formOfMeasureDetail: detail, minTrials } = target;
   const items = components.filter((component) => counts(detail, component));
+  const total = isCounted(detail) ? calculateTotalTrials(detail, items) : items.length;
   const correct = items.filter(({ isCorrect }) => isCorrect === true).length;
   const expected = expectedTrials(target);
   return {
     items,
+    total,
     correct,
     percent: (isPercentScored(detail) ? percentScore(correct, items.length) : target.score) ?? 0,
-    isMinimumMet: meetsMinimumTrials(minTrials, items.length),
+    isMinimumMet: meetsMinimumTrials(minTrials, total),
     expected,
-    isExpectedReached: expected > 0 && items.length >= expected,
-    countText: items.length > 0 ? String(items.length) : target.confirmedZero ? '0' : '-',
+    isExpectedReached: expected > 0 && total >= expected,
+    countText: items.length > 0 ? String(total) : target.confirmedZero ? '0' : '-',
     isSummary: !view.isLiveMode && !isBeforeSession(view),
     sessionRate: detail === 'rate_session_duration' ? sessionRate(target, components, sessionMinutes) : null,
     periodRate:

@@ -1,6 +1,7 @@
-// What one recorded item of a target is called.
+// What the recorded items of a target are called.
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
-import type { MeasureDetail } from '../../../shared/scores';
+import type { MeasureDetail, ObservationComponent } from '../../../shared/scores';
+import { isCounted } from './entryFigures';
 
 const NOUNS: Partial<Record<MeasureDetail, readonly [ofSkill: string, ofBehavior: string]>> = {
   count: ['Count', 'Occurrence'],
@@ -16,4 +17,15 @@ export function itemNoun({
 }: Pick<TargetListItem, 'type' | 'formOfMeasureDetail'>) {
   const [ofSkill, ofBehavior] = NOUNS[formOfMeasureDetail] ?? ['Trial', 'Trial'];
   return type === 'behavior' ? ofBehavior : ofSkill;
+}
+
+/** The names of all items, the oldest first. One that stands for several counts takes as many numbers: "Count 1–7". */
+export function itemLabels(target: TargetListItem, items: readonly ObservationComponent[]): string[] {
+  const noun = itemNoun(target);
+  let last = 0;
+  return items.map(({ value = 1 }) => {
+    const first = last + 1;
+    last += isCounted(target.formOfMeasureDetail) ? Math.max(1, value) : 1;
+    return last > first ? `${noun} ${first}–${last}` : `${noun} ${first}`;
+  });
 }

@@ -10,7 +10,7 @@ import type { TargetListItem } from '../../../services/dataCollection/TargetList
 import type { MeasureDetail } from '../../../shared/scores';
 import type { EditActions } from '../../../stores/dataCollection/DataCollectionState';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
-import { itemNoun } from '../cards/measureWords';
+import { itemLabels, itemNoun } from '../cards/measureWords';
 import { TaskAnalysisTrialCard } from '../taskAnalysis/TaskAnalysisTrialCard';
 import { expectedTaTrials, withinTrialLevels } from '../taskAnalysis/taskAnalysisRules';
 import type { ItemRowProps } from './EditedItemRow';
@@ -60,16 +60,17 @@ function EditedItems({ target }: { readonly target: TargetListItem }) {
   const items = useDataCollectionStore((state) => state.editComponents);
   const noun = itemNoun(target);
   const [Row, addAction] = ITEM_FORMS[target.formOfMeasureDetail] ?? COUNTED;
-  const isTimed = Row === DurationRow;
+  const labels = itemLabels(target, items);
   return (
     <>
       <View style={styles.items}>
         {items.map((item, index) => (
-          <Row key={item.id} target={target} item={item} number={index + 1} label={`${noun} ${index + 1}`} />
+          <Row key={item.id} target={target} item={item} number={index + 1} label={labels[index] ?? ''} />
         ))}
       </View>
       <SmallButton
-        label={isTimed ? 'Add occurrence' : `Add ${noun}`}
+        label={`Add ${noun}`}
+        accessibilityLabel={Row === DurationRow ? 'Add occurrence' : undefined}
         onPress={() => useDataCollectionStore.getState()[addAction]()}
       />
     </>
