@@ -13,11 +13,14 @@ import { SendTargetCommentButton } from './SendTargetCommentButton';
 export interface CommentInputProps {
   readonly value: string;
   readonly onChangeText: (text: string) => void;
-  /** Called when the field is left, and by the button. */
+  /** Called by the button, and when the field is left. */
   readonly onSave: () => void;
+  /** Off where the owner saves as the focus leaves more than the field. */
+  readonly savesOnBlur?: boolean;
   readonly isUnsaved: boolean;
   readonly isSaving: boolean;
-  readonly onFocusChange?: (isFocused: boolean) => void;
+  /** The stored comment isn't known yet: what was typed now would take its place. */
+  readonly isLoading?: boolean;
   /** Shrinks to the first line while it isn't being typed into. */
   readonly folds?: boolean;
   readonly autoFocus?: boolean;
@@ -25,15 +28,11 @@ export interface CommentInputProps {
 }
 
 export function CommentInput(props: CommentInputProps) {
-  const { value, isUnsaved, isSaving, folds = false, onFocusChange } = props;
+  const { value, isUnsaved, isSaving, folds = false, savesOnBlur = true } = props;
   const palette = usePalette();
   const input = useRef<TextInputHandle>(null);
   const [isFocused, setIsFocused] = useState(false);
   const commit = useFocusHandoffCommit(props.onSave);
-  const focusChanged = (next: boolean) => {
-    setIsFocused(next);
-    onFocusChange?.(next);
-  };
   const isFolded = folds && !isFocused;
   return (
     <View
@@ -45,10 +44,10 @@ export function CommentInput(props: CommentInputProps) {
           {...props}
           input={input}
           isFolded={isFolded}
-          onFocus={() => focusChanged(true)}
+          onFocus={() => setIsFocused(true)}
           onBlur={(event) => {
-            focusChanged(false);
-            commit(event);
+            setIsFocused(false);
+            if (savesOnBlur) commit(event);
           }}
         />
         {isFolded && value !== '' ? (
@@ -82,7 +81,7 @@ interface GrowingInputProps extends CommentInputProps {
 }
 
 function GrowingInput(props: GrowingInputProps) {
-  const { value, isFolded, isSaving } = props;
+  const { value, isFolded, isSaving, isLoading = false } = props;
   const palette = usePalette();
   const color = isFolded && value !== '' ? 'transparent' : palette.text;
   const { style, ...growing } = useAutoGrowTextArea({
@@ -98,7 +97,7 @@ function GrowingInput(props: GrowingInputProps) {
       onChangeText={props.onChangeText}
       onFocus={props.onFocus}
       onBlur={props.onBlur}
-      editable={!isSaving}
+      editable={!isSaving && !isLoading}
       autoFocus={props.autoFocus}
       placeholder="Target comment (optional)"
       placeholderTextColor={palette.textTertiaryStronger}

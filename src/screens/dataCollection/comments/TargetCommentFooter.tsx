@@ -1,15 +1,16 @@
 // Under the observation tab: the comment as it is typed, or as it was saved.
-import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Touchable } from '../../../components/controls/Touchable';
+import { useFocusHandoffCommit } from '../../../components/hooks/focusHandoff';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { CommentInput } from './CommentInput';
 import { NarrativeSwitchRow } from './NarrativeSwitchRow';
-import type { TargetComment } from './useTargetComment';
+import { useFocusWithin } from './useFocusWithin';
+import type { SavedCommentEditor, TargetComment } from './useTargetComment';
 
 export interface TargetCommentFooterProps {
   readonly comment: TargetComment;
@@ -32,10 +33,10 @@ export function TargetCommentFooter(props: TargetCommentFooterProps) {
 }
 
 function Composer({ comment, canIncludeInNarrative }: TargetCommentFooterProps) {
-  const [isFocused, setIsFocused] = useState(false);
-  const isBeingWritten = isFocused || comment.draft.trim() !== '';
+  const { isWithin, focusProps } = useFocusWithin();
+  const isBeingWritten = isWithin || comment.draft.trim() !== '';
   return (
-    <>
+    <View {...focusProps} style={styles.parts}>
       <CommentInput
         folds
         testID="target-comment-composer"
@@ -46,10 +47,10 @@ function Composer({ comment, canIncludeInNarrative }: TargetCommentFooterProps) 
         }}
         isUnsaved={comment.isUnsaved}
         isSaving={comment.isSaving}
-        onFocusChange={setIsFocused}
+        isLoading={comment.isLoading}
       />
       {canIncludeInNarrative && isBeingWritten ? <NarrativeSwitchRow /> : null}
-    </>
+    </View>
   );
 }
 
@@ -74,18 +75,7 @@ function SavedComment({ comment, canIncludeInNarrative }: TargetCommentFooterPro
         ) : null}
       </View>
       {editor.isOpen ? (
-        <>
-          <CommentInput
-            autoFocus
-            testID="target-comment-composer-post-session"
-            value={editor.draft}
-            onChangeText={editor.type}
-            onSave={() => void editor.commit()}
-            isUnsaved={editor.isUnsaved}
-            isSaving={editor.isSaving}
-          />
-          {canIncludeInNarrative ? <NarrativeSwitchRow /> : null}
-        </>
+        <Editor editor={editor} canIncludeInNarrative={canIncludeInNarrative} />
       ) : (
         <Text selectable style={[typography.subhead, { color: palette.textSecondary }]}>
           {savedText}
@@ -95,7 +85,33 @@ function SavedComment({ comment, canIncludeInNarrative }: TargetCommentFooterPro
   );
 }
 
+interface EditorProps extends Pick<TargetCommentFooterProps, 'canIncludeInNarrative'> {
+  readonly editor: SavedCommentEditor;
+}
+
+/** Saving closes it: the switch can be used before. */
+function Editor({ editor, canIncludeInNarrative }: EditorProps) {
+  const commit = () => void editor.commit();
+  const { focusProps } = useFocusWithin(useFocusHandoffCommit(commit));
+  return (
+    <View {...focusProps} style={styles.parts}>
+      <CommentInput
+        autoFocus
+        testID="target-comment-composer-post-session"
+        value={editor.draft}
+        onChangeText={editor.type}
+        onSave={commit}
+        savesOnBlur={false}
+        isUnsaved={editor.isUnsaved}
+        isSaving={editor.isSaving}
+      />
+      {canIncludeInNarrative ? <NarrativeSwitchRow /> : null}
+    </View>
+  );
+}
+
 const styles = StyleSheet.create({
+  parts: { gap: spacing.sm },
   footer: { gap: spacing.sm, paddingTop: spacing.smd, paddingHorizontal: spacing.md },
   header: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
 });

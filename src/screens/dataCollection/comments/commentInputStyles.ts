@@ -4,8 +4,10 @@ import { commonStyles, spacing, typography } from '../../../components/theme/the
 
 export const ONE_LINE_HEIGHT = 2 * spacing.sm + typography.body.lineHeight;
 
+const RADIUS = 14;
+
 export const commentInputStyles = StyleSheet.create({
-  box: { flexDirection: 'row', alignItems: 'flex-end', borderWidth: 1, borderRadius: 14 },
+  box: { flexDirection: 'row', alignItems: 'flex-end', borderWidth: 1, borderRadius: RADIUS },
   field: { flex: 1 },
   input: {
     ...typography.body,
@@ -14,5 +16,7 @@ export const commentInputStyles = StyleSheet.create({
     maxHeight: commonStyles.commentTextArea.maxHeight,
     paddingVertical: spacing.sm,
     paddingHorizontal: spacing.smd,
+    // The focus ring follows the box.
+    borderRadius: RADIUS - 1,
   },
 });

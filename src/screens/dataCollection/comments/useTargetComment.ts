@@ -6,6 +6,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { type ToastApi, useToast } from '../../../components/toasts/toastContext';
 import { canEditPostSessionData } from '../../../services/dataCollection/collectionGating';
+import { summaryCodeOf } from '../../../services/dataCollection/persistence/measuredValues';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import type { CollectionView } from '../frame/collectionView';
@@ -15,6 +16,7 @@ export interface TargetComment {
   readonly form: 'composer' | 'saved' | null;
   readonly draft: string;
   readonly savedText: string;
+  readonly isLoading: boolean;
   readonly isUnsaved: boolean;
   readonly isSaving: boolean;
   readonly save: () => Promise<boolean>;
@@ -40,15 +42,18 @@ export function useTargetComment(
   view: CollectionView,
   showToastAfterLeaving: ToastApi['showToast'],
 ): TargetComment {
-  const { isEditMode, isReadOnly, isSessionOwner } = view;
+  const { target, isEditMode, isReadOnly, isSessionOwner } = view;
   const draft = useDataCollectionStore((state) => state.currentNoteDraft);
   const savedText = useDataCollectionStore((state) => state.savedNoteText);
+  const isLoading = useDataCollectionStore((state) => state.isTargetDetailLoading);
   const wasEdited = useDataCollectionStore((state) => state.targetCommentEditedThisVisit);
   const { showToast } = useToast();
   const hasLeft = useRef(false);
 
   const isShown = featureFlagService.isEnabled('enableTargetComments') && !isEditMode;
-  const isComposed = isShown && !isReadOnly && isSessionOwner;
+  // A comment stands with the target's values; without any, nothing can hold it.
+  const takesComment = target === null || summaryCodeOf(target) !== null;
+  const isComposed = isShown && !isReadOnly && isSessionOwner && takesComment;
   const hasSaved = isShown && !isComposed && (savedText.trim() !== '' || wasEdited);
   const isUnsaved = !isEditMode && differs(draft, savedText);
 
@@ -76,6 +81,7 @@ export function useTargetComment(
     form: isComposed ? 'composer' : hasSaved ? 'saved' : null,
     draft,
     savedText,
+    isLoading,
     isUnsaved,
     isSaving,
     save,
