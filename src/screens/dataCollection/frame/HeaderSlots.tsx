@@ -9,7 +9,14 @@ import { HeaderTextButton } from './HeaderTextButton';
 /** Null leaves the place to the panel's own close button. */
 export function headerLeft(view: CollectionView, edit: EditSession, onClose: (() => void) | null) {
   if (view.isEditMode && !view.isAbcTarget) {
-    return <HeaderTextButton label="Cancel" accessibilityLabel="Cancel editing" onPress={edit.cancel} />;
+    return (
+      <HeaderTextButton
+        label="Cancel"
+        accessibilityLabel="Cancel editing"
+        disabled={edit.isSaving}
+        onPress={edit.cancel}
+      />
+    );
   }
   const closes = onClose && featureFlagService.isEnabled('enableTargetComments');
   return closes ? <CloseButton onPress={onClose} /> : null;

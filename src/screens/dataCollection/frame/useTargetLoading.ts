@@ -1,6 +1,6 @@
 // Loads the target of the screen, and again whenever the screen gets its focus back: other screens may have loaded another
 // session since.
-import { useFocusEffect } from '@react-navigation/native';
+import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import type { DataCollectionParams } from '../../../navigation/routes';
@@ -11,6 +11,7 @@ const log = logger.child('DataCollection');
 
 export function useTargetLoading(route: DataCollectionParams): void {
   const { encounterAssignmentId, targetId } = route;
+  const navigation = useNavigation();
 
   useEffect(() => {
     log.info('Data collection screen loaded', { encounterAssignmentId, targetId });
@@ -28,7 +29,8 @@ export function useTargetLoading(route: DataCollectionParams): void {
     try {
       if (!holdsSession()) {
         await store().loadTargetsForSession(encounterAssignmentId, route.sessionStatus);
-        if (!holdsSession()) return;
+        // The screen that has the focus by now opens its own target.
+        if (!holdsSession() || !navigation.isFocused()) return;
       }
       const { currentTarget, currentTargetEncounterAssignmentId: sessionId } = store();
       const isOpen = currentTarget?.id === targetId && sessionId === encounterAssignmentId;
