@@ -173,6 +173,9 @@ describe('an observation in a session', () => {
 
   it('asks before changes are dropped, and only then', async () => {
     openEntry();
+    await type('Antecedent detail', 'Asked to clean up');
+    await press('Back');
+    expect(alerts.last()?.message).toBe('This observation has not been saved yet.');
     await choose('Demand');
     await press('Back');
     expect(alerts.last()).toEqual({

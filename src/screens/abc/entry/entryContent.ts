@@ -67,6 +67,10 @@ export function toggleOption(content: EntryContent, sectionId: string, optionId:
 export const isFilledIn = ({ selections, comment }: EntryContent): boolean =>
   Object.keys(selections).length > 0 || comment.trim() !== '';
 
+/** A detail is only stored with its option, but it has been typed all the same. */
+export const hasDetail = ({ details }: EntryContent): boolean =>
+  Object.values(details).some((detail) => detail.trim() !== '');
+
 /** "Other" says nothing without its detail. */
 export function needsDetail({ id, options }: AbcSection, { selections }: EntryContent): boolean {
   return options.some((option) => option.id === selections[id] && isOtherOption(option.label));

@@ -12,7 +12,14 @@ import { isFutureDate } from '../../../shared/formatDates';
 import { generateId } from '../../../shared/ids';
 import { type AbcEventCreation, useAbcObservationStore } from '../../../stores/abc/useAbcObservationStore';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import { EMPTY_CONTENT, isComplete, isFilledIn, saveBlockedReason, selectionsToStore } from './entryContent';
+import {
+  EMPTY_CONTENT,
+  hasDetail,
+  isComplete,
+  isFilledIn,
+  saveBlockedReason,
+  selectionsToStore,
+} from './entryContent';
 import { signatureOf, useObservationDraft } from './useObservationDraft';
 import { type ObservedBehavior, useObservedBehavior } from './useObservedBehavior';
 import { useObservedSession } from './useObservedSession';
@@ -41,7 +48,7 @@ export function useAbcEntry(params: AbcEntryParams) {
   const canSave = isReady && hasContent && isComplete(template, content);
   const isUnsaved = reopened?.signature
     ? behavior.patch !== null || reopened.signature !== signatureOf(content)
-    : hasContent;
+    : hasContent || hasDetail(content);
 
   const store = async (finished: boolean) => {
     const { patch } = behavior;

@@ -109,6 +109,14 @@ it('leads from the queue to what was recorded of a behavior', async () => {
   );
 });
 
+it('never calls a queue empty that could not be read', async () => {
+  useAbcObservationStore.setState(useAbcObservationStore.getInitialState());
+  vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('database closed'));
+  renderRoute('AbcReviewQueue', { patientId: clinical.id('mia') }, AbcReviewQueueScreen);
+  await screen.findByText('Could not load the behaviors that are waiting for review.');
+  expect(screen.queryByTestId('abc-review-queue-empty')).toBeNull();
+});
+
 it('moves the observations onto the behavior that was meant', async () => {
   openReview();
   await pressNamed('Resolve into the care plan');

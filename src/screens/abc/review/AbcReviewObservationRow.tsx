@@ -30,8 +30,8 @@ export const AbcReviewObservationRow = memo(({ observation }: AbcReviewObservati
       </View>
       <View style={styles.chips}>
         {finished ? (
-          selectionChips(observation).map((chip) => (
-            <Text key={chip} style={[styles.chip, text, { backgroundColor: palette.controlFill }]}>
+          selectionChips(observation).map((chip, index) => (
+            <Text key={index} style={[styles.chip, text, { backgroundColor: palette.controlFill }]}>
               {chip}
             </Text>
           ))
@@ -48,8 +48,8 @@ export const AbcReviewObservationRow = memo(({ observation }: AbcReviewObservati
         )}
       </View>
       {finished
-        ? detailLines(observation).map((line) => (
-            <Text key={line} style={[typography.subhead, text]}>
+        ? detailLines(observation).map((line, index) => (
+            <Text key={index} style={[typography.subhead, text]}>
               {line}
             </Text>
           ))

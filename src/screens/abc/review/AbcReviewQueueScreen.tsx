@@ -12,7 +12,12 @@ import type { StudentsParams } from '../../../navigation/routes';
 import type { AbcReviewItem } from '../../../services/dataCollection/abc/abcReviewItems';
 import { formatObservationCount } from '../../../shared/abcMeasureRules';
 import { formatDate } from '../../../shared/formatDates';
-import { useAbcObservationStore, useReviewItemsForQueue } from '../../../stores/abc/useAbcObservationStore';
+import {
+  useAbcObservationStore,
+  useAbcReviewItemsFailed,
+  useAbcReviewItemsLoaded,
+  useReviewItemsForQueue,
+} from '../../../stores/abc/useAbcObservationStore';
 
 type Navigation = StackNavigationProp<StudentsParams, 'AbcReviewQueue'>;
 
@@ -43,9 +48,7 @@ export function AbcReviewQueueScreen() {
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       <ScreenHeader flat title="New behaviors" onBack={navigation.goBack} />
       {items.length === 0 ? (
-        <Text testID="abc-review-queue-empty" style={[styles.empty, { color: palette.textSecondary }]}>
-          No behaviors are waiting for review.
-        </Text>
+        <NoItems patientId={patientId} episodeOfCareId={episodeOfCareId} />
       ) : (
         <ScrollView contentContainerStyle={[styles.content, readableColumn]}>
           <Text style={[styles.caption, { color: palette.textTertiaryStronger }]}>
@@ -61,6 +64,23 @@ export function AbcReviewQueueScreen() {
         </ScrollView>
       )}
     </View>
+  );
+}
+
+/** What could not be read may well be waiting. */
+function NoItems({
+  patientId,
+  episodeOfCareId,
+}: Pick<StudentsParams['AbcReviewQueue'], 'patientId' | 'episodeOfCareId'>) {
+  const style = [styles.empty, { color: usePalette().textSecondary }];
+  const isLoaded = useAbcReviewItemsLoaded(patientId, episodeOfCareId);
+  const hasFailed = useAbcReviewItemsFailed(patientId, episodeOfCareId);
+  if (hasFailed) return <Text style={style}>Could not load the behaviors that are waiting for review.</Text>;
+  if (!isLoaded) return null;
+  return (
+    <Text testID="abc-review-queue-empty" style={style}>
+      No behaviors are waiting for review.
+    </Text>
   );
 }
 
