@@ -130,10 +130,9 @@ function recordAnswers(store: DataCollectionStore, open: OpenTrial, answers: Tas
   const trial = withSteps(open.trial, steps);
   const answered = { ...open, trial, trials: replaceTrial(trials, trial) };
   applyTaTrials(store, target.id, owner.sessionId, trials, answered.trials);
-  enqueueDataCollectionWrite(() => {
-    const latest = latestOf(store, answered);
-    return recordTaskAnalysisAnswers({ ...owner, ...latest, allTrials: latest.trials }, answers);
-  }).catch((error) => {
+  enqueueDataCollectionWrite(() =>
+    recordTaskAnalysisAnswers({ ...owner, target, trial: latestOf(store, answered).trial }, answers),
+  ).catch((error) => {
     const latest = latestOf(store, answered);
     const stepNumbers = new Set(answers.map(({ stepNumber }) => stepNumber));
     const reopened = reopenTaSteps(latest.trials, latest.trial, stepNumbers);
@@ -152,7 +151,7 @@ async function undoAnswer(store: DataCollectionStore, open: OpenTrial, stepNumbe
   const reopened = reopenTaSteps(trials, trial, stepNumbers);
   try {
     await undoTaskAnalysisStepsFromDb(
-      { ...owner, target, trial: reopened.trial, allTrials: reopened.trials },
+      { ...owner, target, trial: reopened.trial },
       undone.map(({ id }) => id),
     );
   } catch (error) {

@@ -109,6 +109,20 @@ describe('a trial', () => {
     });
   });
 
+  it('is scored as it is stored, also when the target is closed in the middle of taking answers back', async () => {
+    for (const step of [1, 2, 3]) answer(step, true);
+    await settle();
+    void undo(3);
+    startTrial();
+    for (const step of [1, 2, 3]) answer(step, false);
+    store().clearCurrentTarget();
+    await settle();
+    expect(await summary('mia-steps')).toMatchObject({
+      msemr_valuerationumeratorvalue: 0,
+      msemr_valueratiodenominatorvalue: 3,
+    });
+  });
+
   it('that is given up stays incomplete, and the next one shows the results of the first', async () => {
     answer(1, true);
     store().markTrialIncomplete(trialId);

@@ -18,6 +18,7 @@ import {
   persistTaskAnalysisStepToDb,
   persistTaskAnalysisTrialToDb,
   stepConceptIdOf,
+  withTrialStatus,
 } from './taskAnalysisWrites';
 
 const log = logger.child('DataCollectionStore');
@@ -69,20 +70,17 @@ export async function writeTrialEdits(
   const { owner, target, before, after, shapes, newTrials } = plan;
   const removed = before.filter(({ id }) => !findTrial(after, id));
   for (const { id } of removed) await deleteTrial(tx, id, shapes.get(id));
-  const allTrials = trialsAsSaved(plan);
   for (const trial of newTrials) {
     if (plan.newShape === 'v1') {
       await insertOlderTrial(tx, plan, trial);
       continue;
     }
-    await persistTaskAnalysisTrialToDb(
-      tx,
-      { ...owner, target, trial, allTrials, addedAfterSession: true },
-      sessionStartedAt,
-    );
+    const write = { ...owner, target, trial, addedAfterSession: true };
+    await persistTaskAnalysisTrialToDb(tx, withTrialStatus(write, 'in-progress'), sessionStartedAt);
     for (const step of trial.steps.filter(isAnswered)) {
       await persistTaskAnalysisStepToDb(tx, trial.id, step, target);
     }
+    await persistTaskAnalysisTrialToDb(tx, write, sessionStartedAt);
   }
   for (const trial of after) {
     const previous = findTrial(before, trial.id);

@@ -1,12 +1,13 @@
 // Stores the trials of a task analysis: a trial is an entry of the session's summary, with a row for the answer to each
 // step. A trial counts as completed only once all its answers are stored.
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
-import { taStepConceptId } from '../../../config/taskAnalysis';
+import { TA_NA_ID, TA_YES_ID, taStepConceptId } from '../../../config/taskAnalysis';
 import { IN_ID_LIST, idList } from '../../../database/idList';
 import { requirePerformerId } from '../../../queries/observations';
 import { deleteRow, inTransaction, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import { EMPTY_TA_TOTALS, hasComponentStatusSql, type TaTotals } from '../../../queries/taskAnalysisTrials';
 import { combineGuids } from '../../../shared/ids';
-import { summarizeTaTrials, type TaStepResult, type TaTrialStatus } from '../../../shared/scores';
+import type { TaStepResult, TaTrialStatus } from '../../../shared/scores';
 import { logger } from '../../logger/logger';
 import { syncService } from '../../sync/syncService';
 import type { TargetListItem } from '../TargetListItem';
@@ -24,8 +25,6 @@ import {
 export interface TrialWrite extends DataOwner {
   readonly target: Pick<TargetListItem, 'id' | 'observationCategoryId' | 'taskAnalysisSteps'>;
   readonly trial: TaskAnalysisTrial;
-  /** The target's trials in the session, this one among them. */
-  readonly allTrials: readonly TaskAnalysisTrial[];
   readonly addedAfterSession?: boolean;
 }
 
@@ -60,7 +59,7 @@ export async function recordTaskAnalysisAnswers(
   syncService.pushAfterMutation();
 }
 
-/** `trial` and `allTrials` are as they stand without the answers. */
+/** The trial is as it stands without the answers. */
 export async function undoTaskAnalysisStepsFromDb(
   write: TrialWrite,
   answerIds: readonly string[],
@@ -68,7 +67,6 @@ export async function undoTaskAnalysisStepsFromDb(
   const { trial, target, sessionId } = write;
   const startedAt = await resolveSessionStartIso(sessionId);
   await inTransaction(async (tx) => {
-    await upsertTaskAnalysisSummary(tx, write, startedAt);
     for (const id of answerIds) await deleteRow(tx, 'kvt_goaltargetobservation', id);
     const [answer] = await tx.executeSql(
       'SELECT 1 FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ? LIMIT 1',
@@ -77,9 +75,10 @@ export async function undoTaskAnalysisStepsFromDb(
     if (answer) {
       const statuscode = componentStatusCode(trial.status);
       await updateFields(tx, 'msemr_observationcomponent', trial.id, { statuscode });
-      return;
+    } else {
+      await deleteRow(tx, 'msemr_observationcomponent', trial.id);
     }
-    await deleteRow(tx, 'msemr_observationcomponent', trial.id);
+    await upsertTaskAnalysisSummary(tx, write, startedAt);
     await pruneObservationIfEmpty(tx, combineGuids(target.id, sessionId));
   });
   syncService.pushAfterMutation();
@@ -98,7 +97,6 @@ export async function persistTaskAnalysisTrialToDb(
   startedAt: string | null,
 ): Promise<void> {
   const { trial, target } = write;
-  await upsertTaskAnalysisSummary(tx, write, startedAt);
   const fields = {
     msemr_observation_id: combineGuids(target.id, write.sessionId),
     kvt_sequence: trial.trialNumber,
@@ -106,8 +104,9 @@ export async function persistTaskAnalysisTrialToDb(
     msemr_valuedatetime: trial.timestamp,
     kvt_addedaftersession: write.addedAfterSession ?? false,
   };
-  if (await updateFields(tx, 'msemr_observationcomponent', trial.id, fields)) return;
-  await insertEntry(tx, 'msemr_observationcomponent', trial.id, fields);
+  const isStored = await updateFields(tx, 'msemr_observationcomponent', trial.id, fields);
+  await upsertTaskAnalysisSummary(tx, write, startedAt);
+  if (!isStored) await insertEntry(tx, 'msemr_observationcomponent', trial.id, fields);
 }
 
 export async function persistTaskAnalysisStepToDb(
@@ -151,23 +150,23 @@ export function componentStatusCode(status: TaTrialStatus): 'Completed' | 'Incom
 export const stepConceptIdOf = (result: TaStepResult): string =>
   taStepConceptId(result === 'prompted' || result === 'notAttempted' ? 'notCompleted' : result);
 
-/** Scores the completed trials. */
+/** Scores the completed trials as they are stored: what is shown may be ahead of that. */
 async function upsertTaskAnalysisSummary(
   tx: QueuedWriter,
-  { target, trial, allTrials, ...owner }: TrialWrite,
+  { target, trial, ...owner }: TrialWrite,
   startedAt: string | null,
 ): Promise<void> {
-  const { completedTrials, correct, scored } = summarizeTaTrials(allTrials);
+  const summaryId = combineGuids(target.id, owner.sessionId);
+  const { trials, correct, scored } = await readCompletedTrials(tx, summaryId);
   const effectiveAt = startedAt ? localMidnightIso(startedAt) : trial.timestamp;
   const values = {
-    msemr_valuerationumeratorvalue: completedTrials > 0 ? correct : null,
-    msemr_valueratiodenominatorvalue: completedTrials > 0 ? scored : null,
+    msemr_valuerationumeratorvalue: trials > 0 ? correct : null,
+    msemr_valueratiodenominatorvalue: trials > 0 ? scored : null,
   };
-  if (completedTrials === 0) {
+  if (trials === 0) {
     // A score that is gone has to reach the server as a change: a new row leaves out what is empty.
     const cleared = { msemr_effectivetypedatetime: effectiveAt, ...values };
     requirePerformerId(owner.performerId);
-    const summaryId = combineGuids(target.id, owner.sessionId);
     if (await updateFields(tx, 'msemr_observation', summaryId, cleared)) return;
   }
   await upsertSummary(tx, {
@@ -181,11 +180,20 @@ async function upsertTaskAnalysisSummary(
   });
 }
 
-function withTrialStatus(write: TrialWrite, status: TaTrialStatus): TrialWrite {
-  const trial = { ...write.trial, status };
-  return {
-    ...write,
-    trial,
-    allTrials: write.allTrials.map((other) => (other.id === trial.id ? trial : other)),
-  };
+async function readCompletedTrials(tx: QueuedWriter, summaryId: string): Promise<TaTotals> {
+  const [totals] = await tx.executeSql<TaTotals>(
+    `SELECT count(DISTINCT c.id) AS trials,
+       COALESCE(SUM(lower(answer.kvt_valuecodeableconcept_id) = '${TA_YES_ID}'), 0) AS correct,
+       COALESCE(SUM(COALESCE(lower(answer.kvt_valuecodeableconcept_id), '') <> '${TA_NA_ID}'), 0) AS scored
+     FROM msemr_observationcomponent c
+     JOIN kvt_goaltargetobservation answer ON answer.kvt_observationcomponent_id = c.id
+     WHERE c.msemr_observation_id = ? AND ${hasComponentStatusSql('c', ['Completed'])}`,
+    [summaryId],
+  );
+  return totals ?? EMPTY_TA_TOTALS;
 }
+
+export const withTrialStatus = (write: TrialWrite, status: TaTrialStatus): TrialWrite => ({
+  ...write,
+  trial: { ...write.trial, status },
+});
