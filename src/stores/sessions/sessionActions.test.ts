@@ -208,6 +208,15 @@ describe('a cancellation', () => {
     expect(store().rejectedStatusChanges).toEqual({});
   });
 
+  it('that could not be written is reported as well', async () => {
+    vi.spyOn(databaseService, 'updateEncounterAssignment').mockRejectedValueOnce(new Error('disk I/O error'));
+    store().cancelSession(sessionId(), 'Holiday');
+    await store().loadSessions();
+    checkStatusChangeIntents(useSessionsStore);
+    expect(shown()?.status).toBe('scheduled');
+    expect(store().rejectedStatusChanges).toEqual({ [sessionId()]: 'canceled' });
+  });
+
   it('can be undone', async () => {
     store().cancelSession(sessionId(), 'Holiday');
     store().rescheduleSession(sessionId());

@@ -1,6 +1,7 @@
 // Cancels a session and undoes it. The next sync shows whether the organisation kept the change; if not, the user is told.
 import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
+import type { RecordFields } from '../../database/recordedWrites';
 import { analyticsService } from '../../services/logger/analyticsService';
 import { flowTracker } from '../../services/logger/flowTracker';
 import { logger } from '../../services/logger/logger';
@@ -24,8 +25,7 @@ export function cancelSession(store: SessionsStore, id: string, reason: string):
   changeSession(store, id, change, 'clearIfMatch');
   runTrackedSessionWrite('cancelSession', async () => {
     const fields = { statuscode: 'Canceled', kvt_cancellationreason: reason };
-    await writeStatusChange(id, fields, beforeWrite);
-    sessionsMemory.statusChangeIntents.set(id, { requested: 'canceled', wantCanceled: true });
+    await writeRequestedStatus(id, 'canceled', fields, beforeWrite);
     await databaseService.clearInProgressSessionId(id);
   });
 }
@@ -41,11 +41,25 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
   } as const;
   changeSession(store, id, change, 'none');
   runTrackedSessionWrite('rescheduleSession', async () => {
-    await writeStatusChange(id, { statuscode: 'Scheduled', kvt_cancellationreason: null }, beforeWrite);
-    sessionsMemory.statusChangeIntents.set(id, { requested: 'scheduled', wantCanceled: false });
+    const fields = { statuscode: 'Scheduled', kvt_cancellationreason: null };
+    await writeRequestedStatus(id, 'scheduled', fields, beforeWrite);
     // The session may run on this device again.
     await databaseService.deleteLocalVariable(sessionLeftHereKey(id));
   });
+}
+
+/** The screen has told the user that it is done: a write that fails has to come to light as a refused one does. */
+async function writeRequestedStatus(
+  id: string,
+  requested: RequestedStatus,
+  fields: RecordFields,
+  beforeWrite: () => void,
+): Promise<void> {
+  try {
+    await writeStatusChange(id, fields, beforeWrite);
+  } finally {
+    sessionsMemory.statusChangeIntents.set(id, { requested, wantCanceled: requested === 'canceled' });
+  }
 }
 
 /** To be called when the list was loaded after a sync. */
