@@ -8,6 +8,7 @@ import { registerSessionServices, type SessionLookup } from '../../../accounts/s
 import { logger } from '../../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
 import { secureStorage } from '../../../storage/secureStorage';
+import { findOutdatedDrafts } from './findOutdatedDrafts';
 import {
   attributeUntaggedDrafts,
   hasUntaggedDrafts,
@@ -16,6 +17,7 @@ import {
 } from './noteDraftOwners';
 import {
   draftKey,
+  forgetDrafts,
   getRegistry,
   parseDraft,
   parseReviewDraft,
@@ -68,10 +70,12 @@ export class SessionNotePersister {
 
   /** The newer of the stored draft and the one that waits to be written. */
   async restoreDraft(sessionId: string): Promise<SessionNoteDraft | null> {
+    const waiting = this.unsaved.get(sessionId);
     const stored = await readLeniently(draftKey(sessionId), parseDraft, 'Failed to restore draft:');
-    const waiting = this.unsaved.get(sessionId)?.draft;
+    // Written while the older one was read, for instance.
+    if (this.unsaved.get(sessionId) !== waiting) return this.restoreDraft(sessionId);
     if (!waiting) return stored;
-    if (!isNewer(stored, waiting)) return waiting;
+    if (!isNewer(stored, waiting.draft)) return waiting.draft;
     this.dropUnsaved(sessionId);
     return stored;
   }
@@ -174,19 +178,32 @@ export class SessionNotePersister {
       return false;
     }
     const draft = { ...unsaved.draft, accountKey, lastModified: new Date().toISOString() };
+    let needsRoom = true;
     try {
-      await registerDraftOf(sessionId);
+      const isFirst = await registerDraftOf(sessionId);
       await writeDraft(draft);
       this.dropUnsaved(sessionId);
+      needsRoom = isFirst;
     } catch (error) {
       if (isRetry) log.warn('Failed to save draft again:', error, BREADCRUMB_ONLY);
       else log.warn('Failed to save draft:', error);
       this.keepUnsaved({ draft, accountKey, askedAt });
     }
+    if (needsRoom) void this.makeRoom();
     if (askedAt === undefined || !wipedSince(accountKey, askedAt)) return true;
     this.dropUnsaved(sessionId);
     await removeEntry(draftKey(sessionId), 'Failed to take back a draft saved during a wipe:');
     return false;
+  }
+
+  /** In the background: no draft waits for the database. */
+  private async makeRoom(): Promise<void> {
+    try {
+      const outdated = await findOutdatedDrafts(await this.serialized(getRegistry));
+      if (outdated.length > 0) await this.serialized(() => forgetDrafts(outdated));
+    } catch (error) {
+      log.warn('Removing drafts of submitted sessions failed:', error, BREADCRUMB_ONLY);
+    }
   }
 
   private keepUnsaved(entry: UnsavedDraftEntry): void {

@@ -41,6 +41,19 @@ test('a draft that cannot be written waits, and is tried again after a growing d
   });
 });
 
+test('a waiting draft is found while it is being written', async () => {
+  const set = vi.spyOn(secureStorage, 'set').mockRejectedValueOnce(new Error('full'));
+  await persister.saveDraft(draft('a'));
+  set.mockRestore();
+  const get = secureStorage.get.bind(secureStorage);
+  vi.spyOn(secureStorage, 'get').mockImplementationOnce(async (key) => {
+    const stored = await get(key);
+    await vi.advanceTimersByTimeAsync(2_000);
+    return stored;
+  });
+  expect(await persister.restoreDraft('a')).toMatchObject({ narrative: 'Text' });
+});
+
 test('a waiting draft gives way to a newer one of another window', async () => {
   const set = vi.spyOn(secureStorage, 'set').mockRejectedValueOnce(new Error('full'));
   await persister.saveDraft(draft('a', 'older'));

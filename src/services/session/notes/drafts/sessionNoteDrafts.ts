@@ -125,7 +125,15 @@ export const updateRegistry = (sessionIds: readonly string[]): Promise<void> =>
 
 export const removeRegistry = (): Promise<void> => secureStorage.remove(SESSION_NOTE_DRAFT_REGISTRY);
 
-export async function registerDraftOf(sessionId: string): Promise<void> {
+/** Whether the session had none so far. */
+export async function registerDraftOf(sessionId: string): Promise<boolean> {
   const registry = await getRegistry();
-  if (!registry.includes(sessionId)) await updateRegistry([...registry, sessionId]);
+  const isNew = !registry.includes(sessionId);
+  if (isNew) await updateRegistry([...registry, sessionId]);
+  return isNew;
+}
+
+export async function forgetDrafts(sessionIds: readonly string[]): Promise<void> {
+  for (const sessionId of sessionIds) await removeDrafts(sessionId);
+  await updateRegistry((await getRegistry()).filter((sessionId) => !sessionIds.includes(sessionId)));
 }
