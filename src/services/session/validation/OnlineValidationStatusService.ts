@@ -44,8 +44,9 @@ export class OnlineValidationStatusService {
   private immediateTickTimer: ReturnType<typeof setTimeout> | undefined;
   private reseedTimer: ReturnType<typeof setInterval> | undefined;
   private lastBrevanPollAt = 0;
-  private isPolling = false;
-  /** Raised by every start and stop: what was read before is discarded. */
+  /** The tick's poll that runs; a stop lets go of it. */
+  private runningPoll: Promise<boolean> | null = null;
+  /** Raised by every start and stop: sessions that were listed before are discarded. */
   private token = 0;
   private onUpdated: (() => void) | null = null;
 
@@ -76,7 +77,7 @@ export class OnlineValidationStatusService {
     this.history.clear();
     this.parked.clear();
     forgetEmptyAnswers();
-    this.isPolling = false;
+    this.runningPoll = null;
     this.onUpdated = null;
   }
 
@@ -145,21 +146,21 @@ export class OnlineValidationStatusService {
   }
 
   private async tick(): Promise<void> {
-    if (this.isPolling) return;
+    if (this.runningPoll) return;
     if (this.queue.size === 0) {
       this.stopPolling();
       return;
     }
     if (!databaseService.isReady() || !this.history.mayPoll() || !this.takePlatformTurn()) return;
-    const { token } = this;
-    this.isPolling = true;
+    const poll = this.updateLocalPendingValidationStatusSessions([...this.queue]);
+    this.runningPoll = poll;
     try {
-      const hasChanged = await this.updateLocalPendingValidationStatusSessions([...this.queue]);
-      if (token !== this.token) return;
+      const hasChanged = await poll;
+      if (this.runningPoll !== poll) return;
       if (hasChanged) this.onUpdated?.();
       if (this.queue.size === 0) this.stopPolling();
     } finally {
-      if (token === this.token) this.isPolling = false;
+      if (this.runningPoll === poll) this.runningPoll = null;
     }
   }
 

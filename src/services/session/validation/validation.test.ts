@@ -168,6 +168,19 @@ describe('the watch', () => {
     expect(server.control.requests()).toEqual([]);
   });
 
+  it('goes on when it is started while a poll runs', async () => {
+    const updated = new Promise<void>((resolve) => {
+      vi.spyOn(service, 'updateLocalPendingValidationStatusSessions').mockImplementationOnce(async () => {
+        service.start(resolve);
+        server.control.verdict(sessionId, 'Passed');
+        return false;
+      });
+    });
+    service.enqueue(sessionId);
+    await updated;
+    expect(await verdict()).toEqual(['Passed', null]);
+  });
+
   it('ends for a day after sixty answers without the session, also after a restart', async () => {
     window.changeElsewhere(SESSIONS, sessionId, null);
     const start = Date.now();
