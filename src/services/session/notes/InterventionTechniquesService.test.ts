@@ -3,6 +3,7 @@ import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { DIR_BUSINESS_UNIT_ID } from '../../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../../config/codeSystems';
 import { databaseService } from '../../../database/databaseService';
+import { resetAllStores } from '../../platform/StoreResetRegistry';
 import { syncCallbacks } from '../../sync/syncCallbacks';
 import { InterventionTechniquesService as techniques } from './InterventionTechniquesService';
 
@@ -16,7 +17,7 @@ beforeEach(async () => {
 const names = async (discipline: 'ABA' | 'DIR' | 'ALL') =>
   (await techniques.loadTechniques(discipline)).map(({ name }) => name);
 
-test('reads a catalogue once, until its rows are pulled again or a read failed', async () => {
+test('reads a catalogue once, until its rows are pulled again, another account opens or a read failed', async () => {
   const read = vi.spyOn(databaseService, 'executeSql').mockRejectedValueOnce(new Error('busy'));
   expect(await names('ABA')).toEqual([]);
   expect(await names('ABA')).toEqual(['Modeling', 'Reinforcement']);
@@ -25,6 +26,9 @@ test('reads a catalogue once, until its rows are pulled again or a read failed',
   syncCallbacks.notePulledRows('KVTEMR_CodeSystemConcept');
   await names('ABA');
   expect(read).toHaveBeenCalledTimes(3);
+  resetAllStores();
+  await names('ABA');
+  expect(read).toHaveBeenCalledTimes(4);
 });
 
 test('doesn’t keep what was read before newer rows came', async () => {

@@ -1,11 +1,13 @@
 // The catalogues of intervention techniques, from which a clinician names those of a session, and the techniques that are
-// set up on the session's targets. A catalogue is read once, until the server sends new code-system rows.
+// set up on the session's targets. A catalogue is read once, until the server sends new code-system rows or another
+// account is opened.
 import { CODE_SYSTEM_URLS } from '../../../config/codeSystems';
 import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../../config/measures';
 import { databaseService } from '../../../database/databaseService';
 import { isDirEpisodeOfCare } from '../../../queries/authorizations';
 import { sqlLowerIn } from '../../../shared/sqlText';
 import { logger } from '../../logger/logger';
+import { registerStoreReset } from '../../platform/StoreResetRegistry';
 import { registerSyncCallbacks } from '../../sync/syncCallbacks';
 
 export interface InterventionTechnique {
@@ -152,3 +154,4 @@ async function loadById(
 }
 
 registerSyncCallbacks({ notePulledRows: InterventionTechniquesService.notePulledRows });
+registerStoreReset('interventionTechniques', InterventionTechniquesService.clearCache);

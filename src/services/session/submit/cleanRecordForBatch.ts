@@ -17,6 +17,7 @@ import {
 import type { SqlRow, SqlValue } from '../../../database/types';
 import { parseLenientBoolean } from '../../../shared/lenientBoolean';
 import { codeOfLabel } from '../../../shared/optionLabels';
+import { isInactiveStatecode } from '../../sync/push/readServerRecords';
 
 export interface BatchRecord {
   readonly columns: Readonly<Record<string, unknown>>;
@@ -69,7 +70,7 @@ const isLeftOut = (table: string, column: string, isInsert: boolean): boolean =>
 /** Undefined when the server has no word for the value. */
 function sentValue(table: string, column: string, value: NonNullable<SqlValue>): unknown {
   if (column === 'statecode') {
-    return typeof value === 'string' ? Number(value.toLowerCase() === 'inactive') : value;
+    return typeof value === 'string' ? Number(isInactiveStatecode(value)) : value;
   }
   const options = optionSetMapFor(table, column);
   if (NUMERIC_OPTION_SET_COLUMNS.has(column)) return codeOf(value) ?? codeOfLabel(value, options ?? {});
