@@ -34,7 +34,9 @@ describe('correcting trials', () => {
     const after = await entries('mia-trials');
     expect(after).toHaveLength(3);
     expect(after.every((entry) => entry.msemr_obscomponentcode_id === DTT_YES_ID)).toBe(true);
-    expect(after.filter((entry) => entry.kvt_addedaftersession)).toHaveLength(1);
+    // The added one comes last, whichever were removed.
+    expect(after.map((entry) => entry.kvt_addedaftersession)).toEqual([0, 0, 1]);
+    expect(new Set(after.map((entry) => entry.kvt_sequence)).size).toBe(3);
     // The trial that stayed as it was keeps its time.
     expect(after).toContainEqual(before[1]);
     expect(await summary('mia-trials')).toMatchObject({

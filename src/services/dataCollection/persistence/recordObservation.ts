@@ -66,11 +66,20 @@ export async function writeDataPoint(
   });
   await insertEntry(tx, 'msemr_observationcomponent', component.id, {
     msemr_observation_id: summaryId,
-    kvt_sequence: component.sequence,
+    kvt_sequence: await nextSequence(tx, summaryId),
     msemr_valuedatetime: component.timestamp,
     ...entryValuesOf(target, component),
     kvt_addedaftersession: component.addedAfterSession ?? false,
     statuscode: 'Completed',
   });
   return hasSplitSum;
+}
+
+/** After all entries that are stored, whoever recorded them and whichever were taken away since. */
+async function nextSequence(tx: QueuedWriter, summaryId: string): Promise<number> {
+  const [last] = await tx.executeSql<{ sequence: number | null }>(
+    'SELECT max(kvt_sequence) AS sequence FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+    [summaryId],
+  );
+  return (last?.sequence ?? 0) + 1;
 }
