@@ -1,4 +1,5 @@
 // Codes of sessions and of their notes.
+import { OBSERVATION_CODE_IDS } from './clinicalIds';
 
 /** Data items of the session note template. */
 export const SESSION_DATA_ITEMS = {
@@ -36,6 +37,9 @@ export const DIRECT_TREATMENT_SERVICE_TYPES: ReadonlySet<string> = new Set([
 export function encounterNotCancelledSql(alias: string): string {
   return `(${alias}.statuscode IS NULL OR CAST(${alias}.statuscode AS TEXT) NOT IN ('Canceled', '862590010'))`;
 }
+
+/** The codes of the observations that a note is stored in. */
+export const NOTE_CONCEPT_IDS = { SESSION_NARRATIVE: OBSERVATION_CODE_IDS.SessionNarrative } as const;
 
 /** The concept under which the people present at a session are recorded. */
 export const OTHER_INDIVIDUALS_PRESENT_CODE = 'Other-Individuals-Present';

@@ -1,7 +1,6 @@
 // The written record of a session: its narrative, and who else was present. Saves run one after another, so that this
 // device never writes two narratives for one session.
-import { OBSERVATION_CODE_IDS } from '../config/clinicalIds';
-import { OTHER_INDIVIDUALS_PRESENT_CODE } from '../config/sessionCodes';
+import { NOTE_CONCEPT_IDS, OTHER_INDIVIDUALS_PRESENT_CODE } from '../config/sessionCodes';
 import { databaseService } from '../database/databaseService';
 import { logger } from '../services/logger/logger';
 import { createSerialQueue } from '../shared/createSerialQueue';
@@ -45,7 +44,7 @@ export function saveSessionNarrativeObservation(
   const fields = { kvtemr_valuetext: text, kvt_valuejson: valueJson };
   return inOrder(() =>
     inTransaction(async (tx) => {
-      const outcome = await saveNote(tx, note, OBSERVATION_CODE_IDS.SessionNarrative, fields);
+      const outcome = await saveNote(tx, note, NOTE_CONCEPT_IDS.SESSION_NARRATIVE, fields);
       return outcome === 'inserted';
     }),
   );

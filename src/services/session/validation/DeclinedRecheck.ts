@@ -30,19 +30,19 @@ const log = logger.child('OnlineValidationStatusService');
 export class DeclinedRecheck {
   /** By session: when it was last read again. */
   private readonly declinedRecheckedAt = new Map<string, number>();
-  private isInFlight = false;
+  private declinedRecheckInFlight = false;
 
   /** Whether a local row was corrected. */
   async run(ids: readonly string[]): Promise<boolean> {
-    if (this.isInFlight) return false;
+    if (this.declinedRecheckInFlight) return false;
     const due = this.chooseDue(ids);
     if (due.length === 0) return false;
     for (const id of due) this.declinedRecheckedAt.set(id, Date.now());
-    this.isInFlight = true;
+    this.declinedRecheckInFlight = true;
     try {
       return await recheck(due);
     } finally {
-      this.isInFlight = false;
+      this.declinedRecheckInFlight = false;
     }
   }
 

@@ -145,8 +145,12 @@ export class OnlineValidationStatusService {
     this.timer = null;
   }
 
+  private get isPolling(): boolean {
+    return this.runningPoll !== null;
+  }
+
   private async tick(): Promise<void> {
-    if (this.runningPoll) return;
+    if (this.isPolling) return;
     if (this.queue.size === 0) {
       this.stopPolling();
       return;

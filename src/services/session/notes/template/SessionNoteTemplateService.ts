@@ -1,5 +1,4 @@
 // What the note tab asks about a session's note: which kind it is, how it is presented, and what the session achieved.
-import { OBSERVATION_CODE_IDS } from '../../../../config/clinicalIds';
 import type { StoredOption } from '../../../../shared/optionLabels';
 import type { SessionStatus } from '../../status/sessionStatusTypes';
 import { loadCategorizedInsights } from '../insights/loadCategorizedInsights';
@@ -17,8 +16,6 @@ export interface NoteState {
   /** The session's day has come. */
   readonly isDayReached?: boolean;
 }
-
-export const NOTE_CONCEPT_IDS = { SESSION_NARRATIVE: OBSERVATION_CODE_IDS.SessionNarrative } as const;
 
 export const SessionNoteTemplateService = {
   getTemplateType,
