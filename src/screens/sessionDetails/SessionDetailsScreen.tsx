@@ -39,19 +39,22 @@ export function SessionDetailsScreen() {
   );
 }
 
-/** Keeps the session in the store's list, and its status up to date. */
+/** Keeps the session in the store's list, and its status up to date. Other tabs may show a session of their own. */
 function useShownSession(sessionId: string): void {
-  useEffect(() => {
-    const { setPinnedSessionId, loadInProgressSession } = useSessionsStore.getState();
-    setPinnedSessionId(sessionId);
-    void loadInProgressSession();
-    return () => setPinnedSessionId(null);
-  }, [sessionId]);
   useFocusEffect(
     useCallback(() => {
-      void useSessionsStore.getState().refreshSessionStatus(sessionId);
+      const { setPinnedSessionId, refreshSessionStatus } = useSessionsStore.getState();
+      setPinnedSessionId(sessionId);
+      void refreshSessionStatus(sessionId);
     }, [sessionId]),
   );
+  useEffect(() => {
+    void useSessionsStore.getState().loadInProgressSession();
+    return () => {
+      const { pinnedSessionId, setPinnedSessionId } = useSessionsStore.getState();
+      if (pinnedSessionId === sessionId) setPinnedSessionId(null);
+    };
+  }, [sessionId]);
 }
 
 function NoSession({ isFetching }: { readonly isFetching: boolean }) {

@@ -14,37 +14,35 @@ export interface SessionRecord {
 const LEAVE_AFTER_MS = 3_000;
 
 export function useSessionRecord(sessionId: string, leave: () => void): SessionRecord {
-  const stored = useSessionsStore((state) => state.getSessionById(sessionId));
+  const session = useSessionsStore((state) => state.getSessionById(sessionId));
   const listedSessions = useSessionsStore((state) => state.sessions);
-  const [fetched, setFetched] = useState<Session | null>(null);
-  const [hasFetched, setHasFetched] = useState(false);
-  const isStored = stored !== null;
+  const isRunning = useSessionsStore(({ inProgressSession }) => inProgressSession?.id === sessionId);
+  const [hasRead, setHasRead] = useState(false);
+  const isListed = isRunning || listedSessions.some(({ id }) => id === sessionId);
+  /** Another screen that showed the session may have been left. */
+  const isLost = hasRead && session === null;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a changed list may tell of a change of this session
   useEffect(() => {
-    if (isStored) return undefined;
-    let isCurrent = true;
+    if (isListed) return undefined;
+    let isShown = true;
     void useSessionsStore
       .getState()
-      .fetchSessionById(sessionId)
-      .then((answer) => {
-        if (!isCurrent) return;
-        if (answer) setFetched(answer);
-        setHasFetched(true);
+      .readUnlistedSession(sessionId, () => isShown)
+      .then(() => {
+        if (isShown) setHasRead(true);
       });
     return () => {
-      isCurrent = false;
+      isShown = false;
     };
-  }, [sessionId, isStored, listedSessions]);
+  }, [sessionId, isListed, isLost, listedSessions]);
 
-  // What the list held is newer than what was read before.
-  useEffect(() => {
-    if (isStored) setFetched(null);
-  }, [isStored]);
+  // What the list holds is newer than what was read before.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also when the list takes the session up
+  useEffect(() => () => useSessionsStore.getState().forgetUnlistedSession(sessionId), [sessionId, isListed]);
 
-  const session = stored ?? fetched;
   useLeaveWhenGone(session !== null, leave);
-  return { session, isFetching: !session && !hasFetched };
+  return { session, isFetching: !session && !hasRead };
 }
 
 function useLeaveWhenGone(isThere: boolean, leave: () => void): void {

@@ -24,6 +24,8 @@ export interface SessionsFields {
   sessions: Session[];
   /** Runs on this device. */
   inProgressSession: Session | null;
+  /** Sessions of other periods that screens show, by id. Every action knows them as those of the list. */
+  unlistedSessions: Readonly<Record<string, Session>>;
   /** Stays in `sessions` whatever the filters say: the one that a screen shows. */
   pinnedSessionId: string | null;
   /** Cancellations and their undoing that the server did not keep, by session. */
@@ -59,6 +61,9 @@ export interface SessionListActions {
   getSessionById(id: string): Session | null;
   /** Reads the session anew; null when it can't be shown. */
   fetchSessionById(id: string): Promise<Session | null>;
+  /** Reads a session that the list lacks, for a screen that shows it. */
+  readUnlistedSession(id: string, isShown: () => boolean): Promise<void>;
+  forgetUnlistedSession(id: string): void;
   /** Empty when the read fails. */
   fetchSessionsForPatient(patientId: string, date: Date, viewMode: SessionsViewMode): Promise<Session[]>;
   loadInProgressSession(options?: ReloadOptions): Promise<void>;
@@ -166,6 +171,7 @@ export function initialSessionsFields(): SessionsFields {
   return {
     sessions: [],
     inProgressSession: null,
+    unlistedSessions: {},
     pinnedSessionId: null,
     rejectedStatusChanges: {},
     unsyncedSessionCount: 0,

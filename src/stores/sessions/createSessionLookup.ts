@@ -1,28 +1,35 @@
 // Finds a shown session by its id. Screens ask on every render: as long as nothing changed they get the same object.
-import type { Session, SessionsStore } from './SessionsState';
+import type { Session, SessionsFields, SessionsStore } from './SessionsState';
+
+type KnownSessions = Pick<SessionsFields, 'sessions' | 'inProgressSession' | 'unlistedSessions'>;
 
 export function createSessionLookup({ getState }: SessionsStore): (id: string) => Session | null {
-  let sessions: readonly Session[] | undefined;
-  let inProgressSession: Session | null = null;
+  let known: KnownSessions | undefined;
   const answers = new Map<string, Session | null>();
   return (id) => {
     const state = getState();
-    if (state.sessions !== sessions || state.inProgressSession !== inProgressSession) {
-      ({ sessions, inProgressSession } = state);
+    if (!known || !isSame(known, state)) {
+      const { sessions, inProgressSession, unlistedSessions } = state;
+      known = { sessions, inProgressSession, unlistedSessions };
       answers.clear();
     }
     let answer = answers.get(id);
     if (answer === undefined) {
-      answer = find(state.sessions, state.inProgressSession, id);
+      answer = find(known, id);
       answers.set(id, answer);
     }
     return answer;
   };
 }
 
-function find(sessions: readonly Session[], running: Session | null, id: string): Session | null {
+const isSame = (first: KnownSessions, second: KnownSessions): boolean =>
+  first.sessions === second.sessions &&
+  first.inProgressSession === second.inProgressSession &&
+  first.unlistedSessions === second.unlistedSessions;
+
+function find({ sessions, inProgressSession: running, unlistedSessions }: KnownSessions, id: string) {
   const listed = sessions.find((session) => session.id === id) ?? null;
-  if (running?.id !== id) return listed;
+  if (running?.id !== id) return listed ?? unlistedSessions[id] ?? null;
   if (!listed) return running;
-  return listed.status === 'in-progress' ? listed : { ...listed, status: 'in-progress' };
+  return listed.status === 'in-progress' ? listed : { ...listed, status: 'in-progress' as const };
 }

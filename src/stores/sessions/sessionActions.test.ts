@@ -228,6 +228,38 @@ describe('a cancellation', () => {
   });
 });
 
+describe('a session of another period that a screen shows', () => {
+  beforeEach(async () => {
+    await store().setDate(addDays(noon, 7));
+    await store().readUnlistedSession(sessionId(), () => true);
+  });
+
+  it('follows what the user does with it', async () => {
+    expect(shown()?.status).toBe('scheduled');
+    store().cancelSession(sessionId(), 'Holiday');
+    expect(shown()?.status).toBe('canceled');
+    store().forgetUnlistedSession(sessionId());
+    expect(shown()).toBeNull();
+  });
+
+  it('keeps a change that came while it was read', async () => {
+    const read = store().readUnlistedSession(sessionId(), () => true);
+    store().cancelSession(sessionId(), 'Holiday');
+    await read;
+    expect(shown()?.status).toBe('canceled');
+  });
+
+  it('is not kept for a screen that was left, or for another person', async () => {
+    store().forgetUnlistedSession(sessionId());
+    await store().readUnlistedSession(sessionId(), () => false);
+    expect(shown()).toBeNull();
+    const read = store().readUnlistedSession(sessionId(), () => true);
+    store().reset();
+    await read;
+    expect(shown()).toBeNull();
+  });
+});
+
 describe('a session that is ready', () => {
   const markReady = async (values: Record<string, string | null>, isEvv = false) => {
     vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(isEvv);

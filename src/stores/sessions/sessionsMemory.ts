@@ -54,9 +54,9 @@ export function forgetSessions(): void {
 export type InProgressRule = 'mirror' | 'clearIfMatch' | 'none';
 
 export function findSession(store: SessionsStore, id: string): Session | null {
-  const { sessions, inProgressSession } = store.getState();
+  const { sessions, inProgressSession, unlistedSessions } = store.getState();
   const listed = sessions.find((session) => session.id === id);
-  return listed ?? (inProgressSession?.id === id ? inProgressSession : null);
+  return listed ?? (inProgressSession?.id === id ? inProgressSession : (unlistedSessions[id] ?? null));
 }
 
 /** For what was read: a load that runs may know better. */
@@ -66,7 +66,7 @@ export function patchSession(
   change: Partial<Session>,
   rule: InProgressRule,
 ): void {
-  const { sessions, inProgressSession } = store.getState();
+  const { sessions, inProgressSession, unlistedSessions } = store.getState();
   const patch: Partial<SessionsFields> = {};
   if (sessions.some((session) => session.id === id)) {
     patch.sessions = sessions.map((session) => (session.id === id ? { ...session, ...change } : session));
@@ -74,7 +74,9 @@ export function patchSession(
   if (inProgressSession?.id === id && rule !== 'none') {
     patch.inProgressSession = rule === 'mirror' ? { ...inProgressSession, ...change } : null;
   }
-  if (patch.sessions || 'inProgressSession' in patch) store.setState(patch);
+  const unlisted = unlistedSessions[id];
+  if (unlisted) patch.unlistedSessions = { ...unlistedSessions, [id]: { ...unlisted, ...change } };
+  if (Object.keys(patch).length > 0) store.setState(patch);
 }
 
 /** For what the user did: it also wins over the answers of loads that began before. */

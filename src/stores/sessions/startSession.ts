@@ -16,7 +16,7 @@ import { type SessionStart, writeSessionStart } from '../../services/session/sta
 import { parseDateMs } from '../../shared/dates';
 import { takeAccountGuard } from './accountGuard';
 import type { Session, SessionsStore, StartSessionResult } from './SessionsState';
-import { changeSession, sessionsMemory } from './sessionsMemory';
+import { changeSession, findSession, sessionsMemory } from './sessionsMemory';
 
 type Failure = NonNullable<StartSessionResult['failure']>;
 
@@ -30,7 +30,7 @@ export async function startSession(
   callbacks: StartLocationCallbacks = {},
 ): Promise<StartSessionResult> {
   const askedAt = Date.now();
-  if (isRefused(findListed(store, id))) return NOT_STARTED;
+  if (isRefused(findSession(store, id))) return NOT_STARTED;
   if (!databaseService.isReady()) {
     log.warn(`startSession: database not ready, start refused for ${id}`, BREADCRUMB_ONLY);
     return { ...NOT_STARTED, failure: 'database-not-ready' };
@@ -59,17 +59,14 @@ export async function startSession(
   return { started: true, capturesStartLocation: isLocationGranted };
 }
 
-const findListed = (store: SessionsStore, id: string): Session | undefined =>
-  store.getState().sessions.find((session) => session.id === id);
-
-function isRefused(listed: Session | undefined): boolean {
-  if (!listed) return false;
-  if (!isToday(parseDateMs(listed.startDate))) {
-    log.warn(`startSession: skipping DB write for non-same-day session ${listed.id}`);
+function isRefused(known: Session | null): boolean {
+  if (!known) return false;
+  if (!isToday(parseDateMs(known.startDate))) {
+    log.warn(`startSession: skipping DB write for non-same-day session ${known.id}`);
     return true;
   }
-  if (listed.status === 'draft' || listed.assignmentStatus === 'Draft') {
-    log.warn(`startSession: refusing to start Draft session ${listed.id}`);
+  if (known.status === 'draft' || known.assignmentStatus === 'Draft') {
+    log.warn(`startSession: refusing to start Draft session ${known.id}`);
     return true;
   }
   return false;
@@ -79,17 +76,17 @@ function isRefused(listed: Session | undefined): boolean {
 function showStarted(store: SessionsStore, id: string): () => void {
   const guard = takeAccountGuard();
   const { inProgressSession: previous } = store.getState();
-  const listed = findListed(store, id);
-  if (listed) {
+  const known = findSession(store, id);
+  if (known) {
     const actualStartTime = new Date().toISOString();
     const started = { status: 'in-progress', actualStartTime, assignmentStatus: 'InProgress' } as const;
     changeSession(store, id, started, 'none');
   }
-  store.setState({ inProgressSession: findListed(store, id) ?? null });
+  store.setState({ inProgressSession: findSession(store, id) });
   return () => {
     if (!guard.isSameUser()) return;
-    if (listed) {
-      const { status, actualStartTime, assignmentStatus } = listed;
+    if (known) {
+      const { status, actualStartTime, assignmentStatus } = known;
       changeSession(store, id, { status, actualStartTime, assignmentStatus }, 'none');
     }
     store.setState({ inProgressSession: previous });

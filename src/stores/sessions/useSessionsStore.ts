@@ -25,7 +25,7 @@ import {
   type SessionsStore,
 } from './SessionsState';
 import { createSession, submitSession, updateSession } from './saveSession';
-import { changeSession, findSession, forgetSessions, sessionsMemory } from './sessionsMemory';
+import { changeSession, forgetSessions, sessionsMemory } from './sessionsMemory';
 import { startSession } from './startSession';
 import {
   cancelSession,
@@ -33,6 +33,7 @@ import {
   clearRejectedStatusChange,
   rescheduleSession,
 } from './statusChanges';
+import { forgetUnlistedSession, readUnlistedSession } from './unlistedSessions';
 import { createViewActions } from './viewActions';
 
 export { readSessionRows } from '../../services/session/list/readSessionRows';
@@ -43,14 +44,14 @@ const createListActions = (store: SessionsStore): SessionListActions => ({
   loadSessions: (options) => loadSessions(store, options),
   getSessionById: createSessionLookup(store),
   fetchSessionById: (id) => fetchSessionById(store, id),
+  readUnlistedSession: (id, isShown) => readUnlistedSession(store, id, isShown),
+  forgetUnlistedSession: (id) => forgetUnlistedSession(store, id),
   fetchSessionsForPatient: (...query) => fetchSessionsForPatient(store, ...query),
   loadInProgressSession: (options) => loadInProgressSession(store, options),
   setPinnedSessionId: (pinnedSessionId) => store.setState({ pinnedSessionId }),
   setSessionNarrative(id, narrativeText, narrativeJson) {
     for (const { savedNotes } of sessionsMemory.runningLoads) savedNotes.add(id);
     changeSession(store, id, { narrativeText, narrativeJson }, 'mirror');
-    // A screen that shows a session which the list lacks reads it again whenever the list changes.
-    if (!findSession(store, id)) store.setState({ sessions: [...store.getState().sessions] });
   },
   reset() {
     forgetSessions();

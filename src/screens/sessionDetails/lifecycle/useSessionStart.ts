@@ -63,6 +63,6 @@ export function useSessionStart(
     }
   });
 
-  const isPreparing = isLocationPending && featureFlagService.isEnabled('enableGeoLocation');
+  const isPreparing = isStarting && isLocationPending && featureFlagService.isEnabled('enableGeoLocation');
   return { isStarting, startNow, loadingLabel: isPreparing ? 'Preparing location…' : undefined };
 }
