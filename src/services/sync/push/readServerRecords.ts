@@ -3,7 +3,7 @@
 
 import { chunked } from '../../../shared/chunked';
 import { apiClient } from '../../api/apiClient';
-import { httpStatusOf, isNoResponseError } from '../../api/requestErrors';
+import { httpStatusOf, isNoResponseError, isSignInNeededError } from '../../api/requestErrors';
 import { errorMessage } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
@@ -57,7 +57,7 @@ export async function readServerRecords(
       log.warn(
         `${logPrefix} ${table} batch poll failed for ${ids.length} ID(s) — skipping this batch`,
         { status, message: errorMessage(error) },
-        quiet || isNoResponseError(error) ? BREADCRUMB_ONLY : {},
+        quiet || isNoResponseError(error) || isSignInNeededError(error) ? BREADCRUMB_ONLY : {},
       );
       onFailure?.(status);
       return null;
