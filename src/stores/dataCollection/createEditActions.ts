@@ -159,14 +159,16 @@ function showSavedData(
   target: TargetListItem,
   { components, trials }: ObservationData,
 ): void {
-  const currentComponents = components.toReversed();
+  const isTaskAnalysis = target.formOfMeasure === 'taskAnalysis';
+  // The components of a task analysis are the answers of its trials, and go with them.
+  const answerIds = new Set(trials.flatMap(({ steps }) => steps.map(({ id }) => id)));
+  const currentComponents = components.filter(({ id }) => !isTaskAnalysis || answerIds.has(id)).toReversed();
   const currentTrials = trials.toSorted((first, second) => second.trialNumber - first.trialNumber);
-  const confirmedZero = components.length + trials.length === 0 && target.confirmedZero === true;
-  const totals =
-    target.formOfMeasure === 'taskAnalysis'
-      ? totalsFromTrials(target, currentTrials)
-      : totalsFromComponents(target, currentComponents);
-  const hasObservations = components.length + trials.length > 0;
+  const hasObservations = currentComponents.length + trials.length > 0;
+  const confirmedZero = !hasObservations && target.confirmedZero === true;
+  const totals = isTaskAnalysis
+    ? totalsFromTrials(target, currentTrials)
+    : totalsFromComponents(target, currentComponents);
   const summary = confirmedZero
     ? confirmedZeroSummary(target)
     : { ...totals, hasObservations, confirmedZero };

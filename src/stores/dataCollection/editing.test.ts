@@ -144,12 +144,26 @@ describe('correcting a task analysis', () => {
     });
   });
 
-  it('numbers the trials that stay anew', async () => {
+  it('numbers the trials that stay anew, and leaves nothing of those that go', async () => {
     await open('mia-steps');
     store().enterEditMode();
     for (let trial = 0; trial < 3; trial++) store().addEditTrial();
+    for (const id of trialIds()) answerAll(id, 'independent');
+    expect(await store().saveEdits()).toBe(true);
+
+    await open('mia-steps');
+    store().enterEditMode();
     store().removeEditTrial(trialIds()[1] ?? '');
-    expect(store().editTrials.map(({ trialNumber }) => trialNumber)).toEqual([1, 2]);
+    expect(await store().saveEdits()).toBe(true);
+    expect(store().currentTrials.map(({ trialNumber }) => trialNumber)).toEqual([2, 1]);
+    expect((await entries('mia-steps')).map((entry) => entry.kvt_sequence)).toEqual([1, 2]);
+
+    await open('mia-steps');
+    store().enterEditMode();
+    for (const id of trialIds()) store().removeEditTrial(id);
+    expect(await store().saveEdits()).toBe(true);
+    expect(await summary('mia-steps')).toBeUndefined();
+    expect(store()).toMatchObject({ currentComponents: [], currentTarget: { hasObservations: false } });
   });
 
   describe('that an older device recorded', () => {

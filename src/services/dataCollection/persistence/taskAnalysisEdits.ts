@@ -184,12 +184,17 @@ async function saveEditedTaTrial(
 ): Promise<void> {
   const shape = shapes.get(trial.id);
   if (!shape) return;
+  const hasNewNumber = trial.trialNumber !== previous.trialNumber;
   if (shape === 'v2') {
-    const statuscode = componentStatusCode(trial.status);
-    await updateFields(tx, 'msemr_observationcomponent', trial.id, { statuscode });
+    await updateFields(tx, 'msemr_observationcomponent', trial.id, {
+      statuscode: componentStatusCode(trial.status),
+      ...(hasNewNumber && { kvt_sequence: trial.trialNumber }),
+    });
   } else {
-    const status = await preserveExcludedStatus(trial.id, olderTrialStatus(trial));
-    await updateFields(tx, 'msemr_observation', trial.id, { msemr_status: status });
+    await updateFields(tx, 'msemr_observation', trial.id, {
+      msemr_status: await preserveExcludedStatus(trial.id, olderTrialStatus(trial)),
+      ...(hasNewNumber && { msemr_valuestring: trialLabel(trial) }),
+    });
   }
   for (const step of trial.steps) {
     const before = previous.steps.find(({ stepNumber }) => stepNumber === step.stepNumber);
@@ -247,7 +252,7 @@ async function insertOlderTrial(
     msemr_code_id: OBSERVATION_CODE_IDS.TaskAnalysis,
     msemr_status: olderTrialStatus(trial),
     msemr_effectivetypedatetime: trial.timestamp,
-    msemr_valuestring: `Trial ${trial.trialNumber}`,
+    msemr_valuestring: trialLabel(trial),
     kvt_performer_id: requirePerformerId(owner.performerId),
   });
   for (const step of trial.steps.filter(isAnswered)) await insertOlderStep(tx, trial.id, step);
@@ -264,6 +269,8 @@ const insertOlderStep = (tx: QueuedWriter, trialId: string, step: TaskAnalysisSt
 const olderStepValue = ({ result }: TaskAnalysisStepAnswer) => ({
   msemr_valuequantityvalue: result === 'independent' ? 1 : 0,
 });
+
+const trialLabel = ({ trialNumber }: TaskAnalysisTrial): string => `Trial ${trialNumber}`;
 
 const olderTrialStatus = ({ status }: TaskAnalysisTrial): SummaryStatus =>
   status === 'completed' ? 'final' : 'preliminary';
