@@ -1,11 +1,10 @@
 // What a target shows of its entries in the session.
 import { formatDurationMs } from '../../../shared/durations';
 import {
+  calculateSummaryScore,
   calculateTotalTrials,
-  durationScore,
+  type MeasureDetail,
   type ObservationComponent,
-  percentScore,
-  rateScore,
 } from '../../../shared/scores';
 import type { SessionSummary, TargetListItem } from '../TargetListItem';
 import { meetsMinimumTrials } from '../targetRules';
@@ -20,36 +19,18 @@ export function totalsFromComponents(
   target: TargetListItem,
   components: readonly ObservationComponent[],
 ): ComponentTotals {
-  const totalTrials = calculateTotalTrials(target.formOfMeasureDetail, components);
-  const correctTrials = components.filter(({ isCorrect }) => isCorrect === true).length;
-  const totals = {
+  const { formOfMeasureDetail: detail, minTrials, ratePeriod } = target;
+  const totalTrials = calculateTotalTrials(detail, components);
+  const isRatio = detail === 'dtt' || detail === 'dtt_prompting';
+  const lastResponse = lastResponseOf(detail, components);
+  return {
     totalTrials,
-    correctTrials: 0,
-    score: null,
-    isMinimumTrialsMet: meetsMinimumTrials(target.minTrials, totalTrials),
+    correctTrials: isRatio ? components.filter(({ isCorrect }) => isCorrect === true).length : 0,
+    score: calculateSummaryScore(detail, components, ratePeriod),
+    isMinimumTrialsMet: meetsMinimumTrials(minTrials, totalTrials),
+    // Of other measures the row keeps what it shows.
+    ...(lastResponse !== null && { lastResponse }),
   };
-  switch (target.formOfMeasureDetail) {
-    case 'dtt': {
-      const newest = components.find(({ isCorrect }) => isCorrect !== undefined);
-      const lastResponse = newest && (newest.isCorrect ? 'Yes' : 'No');
-      return { ...totals, correctTrials, score: percentScore(correctTrials, totalTrials), lastResponse };
-    }
-    case 'dtt_prompting': {
-      const lastResponse = components.find(({ promptLevelName }) => promptLevelName)?.promptLevelName;
-      return { ...totals, correctTrials, score: percentScore(correctTrials, totalTrials), lastResponse };
-    }
-    case 'duration_total':
-    case 'duration_average':
-      return {
-        ...totals,
-        score: durationScore(components, target.formOfMeasureDetail),
-        lastResponse: components[0] && formatDurationMs(components[0].durationMs),
-      };
-    case 'rate_observation_period':
-      return { ...totals, score: rateScore(components, target.ratePeriod) };
-    default:
-      return totals;
-  }
 }
 
 /** What a target shows when somebody stated that nothing happened. */
@@ -63,4 +44,24 @@ export function confirmedZeroSummary({ formOfMeasureDetail: detail, minTrials }:
     hasObservations: true,
     confirmedZero: true,
   };
+}
+
+/** Null for a measure without answers. */
+function lastResponseOf(
+  detail: MeasureDetail,
+  components: readonly ObservationComponent[],
+): string | undefined | null {
+  switch (detail) {
+    case 'dtt': {
+      const newest = components.find(({ isCorrect }) => isCorrect !== undefined);
+      return newest && (newest.isCorrect ? 'Yes' : 'No');
+    }
+    case 'dtt_prompting':
+      return components.find(({ promptLevelName }) => promptLevelName)?.promptLevelName;
+    case 'duration_total':
+    case 'duration_average':
+      return components[0] && formatDurationMs(components[0].durationMs);
+    default:
+      return null;
+  }
 }
