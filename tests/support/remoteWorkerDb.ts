@@ -79,7 +79,8 @@ function startProcess(file: string, dbDir: string): RunningWorker {
   return {
     serve(port) {
       port.on('message', (request) => {
-        if (child.connected) child.send(request);
+        // A request on its way to a process that was killed is lost without an answer.
+        if (child.connected) child.send(request, () => undefined);
       });
       child.on('message', (answer) => port.postMessage(answer));
       child.on('exit', () => port.close());
