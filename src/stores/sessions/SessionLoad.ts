@@ -38,7 +38,7 @@ export const isGridMonth = (body: SessionsMonthBody): boolean =>
   body === 'grid' && featureFlagService.isEnabled('enableSessionsMonthGrid');
 
 export class SessionLoad implements RunningLoad, CountingLoad {
-  readonly changes = new Map<string, Partial<Session>>();
+  readonly changes = new Map(sessionsMemory.unwrittenChanges);
   readonly savedNotes = new Set<string>();
   readonly guard = takeAccountGuard();
   private readonly startedAt = Date.now();

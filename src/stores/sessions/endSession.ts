@@ -27,7 +27,10 @@ export function endSession(store: SessionsStore, id: string, options: EndSession
   showEnded(store, id, endedAt);
   const generation = databaseService.connectionGeneration;
   const run = end(store, id, options, endedAt).finally(() => {
-    if (endsInFlight.get(id) === run) endsInFlight.delete(id);
+    if (endsInFlight.get(id) === run) {
+      endsInFlight.delete(id);
+      sessionsMemory.unwrittenChanges.delete(id);
+    }
     sessionsMemory.thresholdSnapshots.delete(id);
     notifySessionEnded(id, generation);
     analyticsService.track('session_completed');
@@ -46,6 +49,7 @@ function showEnded(store: SessionsStore, id: string, endedAt: Date): void {
     actualEndTime: endedAt.toISOString(),
     assignmentStatus: 'Incomplete',
   };
+  sessionsMemory.unwrittenChanges.set(id, change);
   changeSession(store, id, change, 'none');
   store.setState({ inProgressSession: null });
 }

@@ -191,6 +191,19 @@ describe('the end of a session', () => {
   });
 });
 
+it('a list that is loaded while a start or an end is written shows what the user did', async () => {
+  const statuses: unknown[] = [];
+  const write = databaseService.updateEncounterAssignment.bind(databaseService);
+  vi.spyOn(databaseService, 'updateEncounterAssignment').mockImplementation(async (...change) => {
+    await store().loadSessions();
+    statuses.push(`${shown()?.assignmentStatus}: ${shown()?.status}`);
+    await write(...change);
+  });
+  await store().startSession(sessionId());
+  await store().endSession(sessionId());
+  expect(statuses).toEqual(['InProgress: in-progress', 'Incomplete: incomplete']);
+});
+
 describe('a cancellation', () => {
   it('shows at once, and is reported when the organisation did not keep it', async () => {
     await change({ kvt_validationstatus: 'Validating' });

@@ -26,6 +26,8 @@ export const sessionsMemory = {
   /** Raised by every explicit choice of a view. */
   viewModeEpoch: 0,
   runningLoads: new Set<RunningLoad>(),
+  /** What starts and ends have shown and not written yet, by session: newer than what a load reads. */
+  unwrittenChanges: new Map<string, Partial<Session>>(),
   /** Cancellations and their undoing, until a sync shows whether the server kept them. */
   statusChangeIntents: new Map<string, StatusChangeIntent>(),
   endsInFlight: new Map<string, Promise<void>>(),
@@ -45,6 +47,7 @@ export function forgetSessions(): void {
   sessionsMemory.isStartPending = false;
   sessionsMemory.isRecountOwed = false;
   sessionsMemory.hasUncountedSync = false;
+  sessionsMemory.unwrittenChanges.clear();
   sessionsMemory.statusChangeIntents.clear();
   sessionsMemory.endsInFlight.clear();
   sessionsMemory.thresholdSnapshots.clear();

@@ -80,6 +80,7 @@ function showStarted(store: SessionsStore, id: string): () => void {
   if (known) {
     const actualStartTime = new Date().toISOString();
     const started = { status: 'in-progress', actualStartTime, assignmentStatus: 'InProgress' } as const;
+    sessionsMemory.unwrittenChanges.set(id, started);
     changeSession(store, id, started, 'none');
   }
   store.setState({ inProgressSession: findSession(store, id) });
@@ -104,6 +105,7 @@ async function write(id: string, beforeWrite: () => void): Promise<SessionStart 
     return isClosed ? 'database-not-ready' : 'write-failed';
   } finally {
     sessionsMemory.isStartPending = false;
+    sessionsMemory.unwrittenChanges.delete(id);
   }
 }
 
