@@ -2,7 +2,6 @@
 // components or in an observation alone.
 import { BEHAVIOR_FOM_COUNT_ID, DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../config/clinicalIds';
 import { databaseService } from '../database/databaseService';
-import { logger } from '../services/logger/logger';
 import { sqlLowerIn } from '../shared/sqlText';
 import { notExcludedSql } from './exclusionStatus';
 import type { TaTotals } from './taskAnalysisTrials';
@@ -52,8 +51,6 @@ export interface ComponentAggregate {
   explicitZero: boolean;
 }
 
-const log = logger.child('sessionObservationTotals');
-
 const IS_TASK_ANALYSIS = `lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.TaskAnalysis}'`;
 
 const withoutCodeSql = (code: string | undefined) =>
@@ -99,7 +96,7 @@ export async function loadSessionObservationAggregates(
   return new Map(rows.map(({ targetId, ...aggregate }) => [targetId, aggregate]));
 }
 
-/** By target, over the entries of its observations. After a failure it gives what it had read. */
+/** By target, over the entries of its observations. */
 export async function loadObservationComponentsAndZeroFlags(
   sessionId: string,
   codeToLeaveOut?: string,
@@ -107,37 +104,33 @@ export async function loadObservationComponentsAndZeroFlags(
   const aggregates = new Map<string, ComponentAggregate>();
   const params = [sessionId, ...withoutCodeParams(codeToLeaveOut)];
   const ofSession = `o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL ${withoutCodeSql(codeToLeaveOut)}`;
-  try {
-    const isTrial = sqlLowerIn('c.msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID]);
-    const rows = await databaseService.executeSql<
-      Omit<ComponentAggregate, 'shaped' | 'explicitZero'> & { targetId: string }
-    >(
-      `SELECT o.kvt_target_id AS targetId, count(*) AS total,
-         ${sum('1', `lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}'`)} AS yes,
-         ${sum('1', `lower(c.msemr_obscomponentcode_id) = '${DTT_NO_ID}'`)} AS no,
-         ${sum('c.msemr_valuequantityvalue', `NOT COALESCE(${isTrial}, 0)`)} AS quantitySum,
-         ${sum('1', `NOT COALESCE(${isTrial}, 0) AND c.msemr_valuequantityvalue = 1`)} AS scoreCorrect
-       FROM msemr_observation o JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
-       WHERE ${ofSession} AND ${entryShapeSql(isTrial)}
-       GROUP BY o.kvt_target_id`,
-      params,
-    );
-    for (const { targetId, ...sums } of rows) {
-      aggregates.set(targetId, { ...sums, shaped: true, explicitZero: false });
-    }
-    const zeros = await databaseService.executeSql<{ targetId: string }>(
-      `SELECT DISTINCT o.kvt_target_id AS targetId FROM msemr_observation o
-       WHERE ${ofSession} AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.Count}'
-         AND o.msemr_valuetypequantityvalue = 0 AND NOT EXISTS (
-           SELECT 1 FROM kvtemr_goaltarget detail WHERE detail.kvtemr_goalid_id = o.kvt_target_id
-             AND lower(detail.kvtemr_measure_id) = '${BEHAVIOR_FOM_COUNT_ID}')`,
-      params,
-    );
-    for (const { targetId } of zeros) {
-      aggregates.set(targetId, { ...(aggregates.get(targetId) ?? NO_ENTRIES), explicitZero: true });
-    }
-  } catch (error) {
-    log.warn('loadObservationComponentsAndZeroFlags failed:', error);
+  const isTrial = sqlLowerIn('c.msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID]);
+  const rows = await databaseService.executeSql<
+    Omit<ComponentAggregate, 'shaped' | 'explicitZero'> & { targetId: string }
+  >(
+    `SELECT o.kvt_target_id AS targetId, count(*) AS total,
+       ${sum('1', `lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}'`)} AS yes,
+       ${sum('1', `lower(c.msemr_obscomponentcode_id) = '${DTT_NO_ID}'`)} AS no,
+       ${sum('c.msemr_valuequantityvalue', `NOT COALESCE(${isTrial}, 0)`)} AS quantitySum,
+       ${sum('1', `NOT COALESCE(${isTrial}, 0) AND c.msemr_valuequantityvalue = 1`)} AS scoreCorrect
+     FROM msemr_observation o JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     WHERE ${ofSession} AND ${entryShapeSql(isTrial)}
+     GROUP BY o.kvt_target_id`,
+    params,
+  );
+  for (const { targetId, ...sums } of rows) {
+    aggregates.set(targetId, { ...sums, shaped: true, explicitZero: false });
+  }
+  const zeros = await databaseService.executeSql<{ targetId: string }>(
+    `SELECT DISTINCT o.kvt_target_id AS targetId FROM msemr_observation o
+     WHERE ${ofSession} AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.Count}'
+       AND o.msemr_valuetypequantityvalue = 0 AND NOT EXISTS (
+         SELECT 1 FROM kvtemr_goaltarget detail WHERE detail.kvtemr_goalid_id = o.kvt_target_id
+           AND lower(detail.kvtemr_measure_id) = '${BEHAVIOR_FOM_COUNT_ID}')`,
+    params,
+  );
+  for (const { targetId } of zeros) {
+    aggregates.set(targetId, { ...(aggregates.get(targetId) ?? NO_ENTRIES), explicitZero: true });
   }
   return aggregates;
 }

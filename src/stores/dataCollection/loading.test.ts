@@ -134,6 +134,18 @@ describe('the list of a session', () => {
     expect(names()).toEqual(before);
   });
 
+  it('shows no target without its data when these can not be read', async () => {
+    store().addInlineDttObservation(clinical.id('mia-trials'), true);
+    await settle();
+    const { executeSql } = databaseService;
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+      sql.includes('AS scoreCorrect') ? Promise.reject(new Error('busy')) : executeSql(sql, params),
+    );
+    await store().loadTargetsForSession(session.sessionId());
+    expect(store().error).toBe('busy');
+    expect(row('mia-trials').totalTrials).toBe(1);
+  });
+
   it('knows whether data were written since it was read', async () => {
     await store().loadTargetsForSession(session.sessionId());
     expect(store().listLoadedAtWriteEpoch).toBe(getAppDataWriteEpoch());
