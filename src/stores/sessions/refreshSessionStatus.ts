@@ -1,7 +1,6 @@
 // Derives the status of one session anew, as its screen opens: from its row, from the server's verdict where that may have
 // changed, and from its data. A session that is ready but was never validated is sent to validation.
 import { databaseService } from '../../database/databaseService';
-import type { SessionObservationData } from '../../queries/sessionDataState';
 import { logger } from '../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
 import {
@@ -10,6 +9,7 @@ import {
 } from '../../services/session/status/deriveSessionStatus';
 import { noteCompleteness, statusFromData } from '../../services/session/status/noteCompleteness';
 import { readStoredStatus, type StoredStatus } from '../../services/session/status/readStoredStatus';
+import { recordedNote } from '../../services/session/status/runStatusPipeline';
 import type { SessionStatus } from '../../services/session/status/sessionStatusTypes';
 import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
@@ -100,11 +100,8 @@ async function showDecided(store: SessionsStore, id: string, stored: StoredStatu
   const isAnswered = isReasonMissing && syncService.getIsOnline() && (await pollVerdict(id));
   const reread = isAnswered ? await readStoredStatus(id) : null;
   const row = reread?.isDecided ? reread : stored;
-  const hasNote = Boolean(findSession(store, id)?.narrativeText);
-  const note = hasNote
-    ? {}
-    : noteOf((await databaseService.getObservationDataForEncounters([id], [])).get(id));
-  patchChanged(store, id, { ...verdictOf(row), ...note });
+  const data = await databaseService.getObservationDataForEncounters([id], []);
+  patchChanged(store, id, { ...verdictOf(row), ...recordedNote(data.get(id)) });
   if (row.status === 'declined' && (await recheckDeclined([id]))) await refreshAgain(store, id);
 }
 
@@ -130,14 +127,12 @@ async function showDerived(store: SessionsStore, id: string, row: StoredStatus):
     ? { status: row.status, reason: session.incompleteReason }
     : statusFromData(session.startDate, noteCompleteness(session.class, data), isTouched);
   const status = presentReadyToSubmitStatus(derived.status, row.validationStatus);
-  const note = noteOf(data);
-  const isNewNote = !session.narrativeText || note.narrativeJson !== session.narrativeJson;
   patchChanged(store, id, {
     status,
     assignmentStatus: row.assignmentStatus,
     validationStatus: row.validationStatus,
     incompleteReason: status === 'incomplete' ? derived.reason : undefined,
-    ...(isNewNote && note),
+    ...recordedNote(data),
   });
 }
 
@@ -152,11 +147,6 @@ async function sendToValidation(store: SessionsStore, id: string, row: StoredSta
 /** The data may change what is shown, also where the row is no longer waiting for a verdict. */
 const isOpenToData = (status: SessionStatus): boolean =>
   !ROW_DECIDED_STATUSES.includes(status) || status === 'in-progress' || WAITING_STATUSES.includes(status);
-
-function noteOf(data: SessionObservationData | undefined): Partial<Session> {
-  if (!data?.narrativeText) return {};
-  return { narrativeText: data.narrativeText, narrativeJson: data.narrativeJson ?? undefined };
-}
 
 function patchChanged(store: SessionsStore, id: string, change: Partial<Session>): void {
   const session = findSession(store, id);

@@ -67,6 +67,26 @@ describe('the list of sessions', () => {
     expect(store().sessions.map((session, index) => session === before[index])).not.toContain(false);
   });
 
+  it.each(['session-ready', 'session-submitted'])(
+    'shows the note of a session as another device has changed it: %s',
+    async (name) => {
+      const id = clinical.id(name);
+      const change = (text: string, outline: string) =>
+        clinical.rows(
+          `UPDATE msemr_observation SET kvtemr_valuetext = ?, kvt_valuejson = ?
+           WHERE kvt_encounterservice_id = ? AND kvtemr_valuetext IS NOT NULL`,
+          ...[text, outline, id],
+        );
+      const note = () => store().getSessionById(id);
+      await change('Newer text', '{"sections":[]}');
+      await store().loadSessions();
+      expect(note()).toMatchObject({ narrativeText: 'Newer text', narrativeJson: '{"sections":[]}' });
+      await change('Newest text', '{"sections":[]}');
+      await store().refreshSessionStatus(id);
+      expect(note()?.narrativeText).toBe('Newest text');
+    },
+  );
+
   it('follows the latest of two quick choices', async () => {
     const { held, release } = holdRead(isListRead);
     const first = store().setDate(addDays(new Date(), 1));
@@ -113,8 +133,11 @@ describe('the list of sessions', () => {
     await store().loadSessions();
     expect(store()).toMatchObject({ isLoading: false, error: null });
     expect(shownNames()).toEqual(names);
-    await store().setViewMode('week');
+    // Today's sessions say nothing of tomorrow.
+    await store().setDate(addDays(new Date(), 1));
     expect(store().error).toBe('Could not load sessions. Please try again.');
+    const ofLeo = store().fetchSessionsForPatient(clinical.id('leo'), new Date(), 'day');
+    await expect(ofLeo).rejects.toThrow('no such column');
   });
 
   it('waits while the account is being switched', async () => {

@@ -1,6 +1,7 @@
 // Settles the statuses that rows leave open, for a whole list at once: from the data recorded for each session and from
 // its day. Changes the given sessions in place.
 import { databaseService } from '../../../database/databaseService';
+import type { SessionObservationData } from '../../../queries/sessionDataState';
 import { isValidationError } from '../../../shared/optionLabels';
 import type { Session } from '../list/Session';
 import { presentReadyToSubmitStatus } from './deriveSessionStatus';
@@ -36,9 +37,17 @@ export async function runStatusPipeline(sessions: readonly Session[]): Promise<v
       if (reason) session.incompleteReason = reason;
       else delete session.incompleteReason;
     }
-    if (!session.narrativeText && recorded?.narrativeText) session.narrativeText = recorded.narrativeText;
+    Object.assign(session, recordedNote(recorded));
   }
 }
+
+/** The session's note as it is stored: another device may have changed it. */
+export const recordedNote = (
+  data: SessionObservationData | undefined,
+): Pick<Session, 'narrativeText' | 'narrativeJson'> => ({
+  narrativeText: data?.narrativeText ?? undefined,
+  narrativeJson: data?.narrativeJson ?? undefined,
+});
 
 function needsDeriving({ serviceChainGap, status, validationStatus }: Session): boolean {
   // Without its service nothing tells which data the session needs.
