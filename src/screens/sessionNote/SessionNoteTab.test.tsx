@@ -93,6 +93,16 @@ it('asks before typed text is discarded, and finds it in the next review', async
   await screen.findByDisplayValue('Half a sentence');
 });
 
+it('keeps the row for another activity open while the form scrolls to it', async () => {
+  render(tab(await unwrittenSession('session-supervision')));
+  const form = await screen.findByTestId('session-note-ndt-scroll');
+  press('Additional activity');
+  fireEvent.scroll(form);
+  type('Additional activity input', 'Called the school');
+  fireEvent.blur(screen.getByLabelText('Additional activity input'));
+  await screen.findByLabelText('Called the school, selected');
+});
+
 it('finds what was typed over a saved narrative again', async () => {
   const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
   if (!session) throw new Error('The session is missing');

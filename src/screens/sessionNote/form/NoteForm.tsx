@@ -43,7 +43,6 @@ export function NoteForm({ tabBarHeight, onReview, onReviewActionChange }: NoteF
     <View style={styles.form}>
       <CaretFollowingScrollView
         {...KEYBOARD_SCROLL_PROPS}
-        {...(state.inlineEntry && { keyboardDismissMode: 'on-drag' })}
         testID={testIdOf(state)}
         coveredHeight={isHandedOver ? tabBarHeight : tabBarHeight + FOOTER_SPACE + growth}
         contentContainerStyle={{ paddingTop: spacing.sm, paddingBottom }}
