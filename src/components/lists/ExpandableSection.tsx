@@ -113,7 +113,7 @@ const styles = StyleSheet.create({
   },
   desktopHeader: { paddingVertical: 2 },
   flushHeader: { paddingLeft: 0 },
-  texts: { flex: 1, minWidth: 0 },
+  texts: { flex: 1, minWidth: 0, paddingVertical: spacing.sm },
   titleRow: { flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
   title: { ...typography.headline, flexShrink: 1 },
   desktopTitle: { fontSize: 13.5, lineHeight: 20 },

@@ -62,7 +62,10 @@ function OpenNarrative({ sheet, onSaved }: OpenNarrativeProps) {
                 feedbackTestID="narrative-modal-bug-button"
               />
             </View>
-            <CaretFollowingScrollView testID="narrative-modal-body" contentContainerStyle={styles.body}>
+            <CaretFollowingScrollView
+              testID="narrative-modal-body"
+              contentContainerStyle={[styles.body, isDesktop && styles.desktopBody]}
+            >
               <Text style={[typography.subhead, { color: palette.textSecondary }]}>
                 Please review, edit, and add relevant detail so that this accurately summarizes your session.
               </Text>
@@ -101,6 +104,7 @@ function OpenNarrative({ sheet, onSaved }: OpenNarrativeProps) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   body: { gap: spacing.md, padding: spacing.md },
+  desktopBody: { paddingHorizontal: spacing.lg },
   footer: { padding: spacing.md, borderTopWidth: StyleSheet.hairlineWidth },
   hint: { ...typography.caption1, textAlign: 'center', marginBottom: spacing.sm },
 });

@@ -1,6 +1,7 @@
 import type { StyleProp, TextStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { spacing } from '../../../components/theme/themeTokens';
 import type { ClassifiedNoteLine } from '../../../services/session/notes/outline/classifyNoteLines';
 import { DrawnNoteLine } from './DrawnNoteLine';
 import { printedPieces } from './printedPieces';
@@ -31,6 +32,6 @@ export function PrintedNoteLines({ lines, style }: PrintedNoteLinesProps) {
 
 export const NOTE_TEXT_STYLES = StyleSheet.create({
   heading: { fontSize: 16, lineHeight: 24, fontWeight: '600' },
-  label: { fontSize: 14, lineHeight: 22, fontWeight: '600' },
+  label: { fontSize: 14, lineHeight: 22, fontWeight: '600', marginTop: spacing.xs },
   body: { fontSize: 14, lineHeight: 22 },
 });
