@@ -34,6 +34,7 @@ declare module 'react-native' {
 
   interface ViewStyle {
     backgroundImage?: string | undefined;
+    scrollbarGutter?: 'stable' | undefined;
     transitionDuration?: string | undefined;
     transitionProperty?: string | undefined;
   }

@@ -22,7 +22,7 @@ export function SessionActivityCard(props: SessionActivityCardProps) {
   const palette = usePalette();
   const isBelow = minimumPerHour !== null && isBelowRate(addressed.targets, elapsed.minutes, minimumPerHour);
   return (
-    <View onLayout={onLayout} style={styles.frame}>
+    <View onLayout={onLayout} style={[styles.frame, { backgroundColor: palette.background }]}>
       <View
         role="group"
         testID="session-activity-pinned"

@@ -46,6 +46,7 @@ export function GeneralTab(props: GeneralTabProps) {
     displayStatus === 'scheduled' && parseValidationStatus(session.validationStatus) === 'Pending';
   return (
     <ScrollView
+      style={styles.page}
       contentContainerStyle={[styles.content, column, { paddingBottom: spacing.lg + props.footerHeight }]}
     >
       <NoticeBanner text={props.guidance} flag="enableInSessionClinicalGuidance" />
@@ -96,6 +97,8 @@ function TelecareCard({ isTelecare }: { readonly isTelecare: boolean }) {
 }
 
 const styles = StyleSheet.create({
+  // The column stays where it is on the other tabs.
+  page: { scrollbarGutter: 'stable' },
   content: { paddingTop: spacing.md },
   validating: {
     flexDirection: 'row',

@@ -42,7 +42,9 @@ function WideHeader(props: SessionHeaderProps) {
       onBack={props.onBack}
       chip={
         <View style={styles.group}>
-          <StatusChip label={props.statusText} accent={getSessionStatusColor(status)} busy={props.isBusy} />
+          <View>
+            <StatusChip label={props.statusText} accent={getSessionStatusColor(status)} busy={props.isBusy} />
+          </View>
           {location ? <EvvLocationIndicator {...location} /> : null}
           {help}
         </View>

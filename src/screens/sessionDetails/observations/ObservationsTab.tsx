@@ -91,6 +91,7 @@ function TargetList(props: ObservationsTabProps) {
       <FlatList
         ref={scroller}
         testID="observations-scroll"
+        style={styles.list}
         data={list.listItems}
         extraData={[shared.isSessionInProgress, quickEntry.startedIds, commentMarks]}
         keyExtractor={({ id }) => id}
@@ -213,6 +214,7 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
   },
   seeThrough: { pointerEvents: 'box-none' },
+  list: { scrollbarGutter: 'stable' },
   content: { flexGrow: 1, paddingBottom: spacing.xl },
   group: { paddingHorizontal: spacing.md, paddingTop: spacing.md, paddingBottom: spacing.sm, gap: 2 },
   groupTitle: { ...typography.caption1, fontWeight: '700', letterSpacing: 0.8 },
