@@ -76,6 +76,10 @@ describe('the targets of a report', () => {
     expect([taught.get('Answers questions')?.ratePeriod, taught.get('Asks questions')?.ratePeriod]).toEqual([
       1, 0,
     ]);
+    expect([
+      taught.get('Plays with others')?.durationType,
+      taught.get('Stays at the table')?.durationType,
+    ]).toEqual([1, 0]);
     expect((await reported({ startDate: day(11), endDate: day(9) })).get('Waves goodbye')).toMatchObject({
       lifecycleStatus: 'Completed',
       statusDate: expect.any(String),

@@ -6,7 +6,7 @@ import {
   TARGET_DATA_POINT_CODE_IDS,
 } from '../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
-import { GOALTARGET_MEASURE_RATE_PERIOD } from '../config/measures';
+import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../config/measures';
 import { SERVICE_TYPE_CODES } from '../config/optionSets';
 import { encounterNotCancelledSql } from '../config/sessionCodes';
 import { databaseService } from '../database/databaseService';
@@ -43,6 +43,8 @@ export interface ActivityReportTarget {
   readonly formOfMeasure: string;
   /** Of a rate: 1 is per hour. */
   readonly ratePeriod: number | null;
+  /** Of a duration: 1 is total. */
+  readonly durationType: number | null;
   readonly observationCount: number;
   /** Data points and changes of condition. */
   readonly graphObservationCount: number;
@@ -208,7 +210,8 @@ async function planTargetsSql(scope: ActivityReportScope): Promise<{ sql: string
     sql: `SELECT cp.id AS goalId, COALESCE(cp.msemr_title, '') AS goalName, g.id AS targetId,
         COALESCE(g.msemr_name, '') AS targetName, ${conceptName('category')} AS subDomainName,
         ${conceptName('domain')} AS domainName, ${formOfMeasure} AS formOfMeasure,
-        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_RATE_PERIOD)} AS ratePeriod
+        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_RATE_PERIOD)} AS ratePeriod,
+        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_DURATION_TYPE)} AS durationType
       FROM msemr_careplan cp
       CROSS JOIN msemr_careplancategory cpc ON cpc.msemr_careplan_id = cp.id
       CROSS JOIN kvtemr_codesystemconcept category

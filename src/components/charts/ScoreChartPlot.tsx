@@ -5,13 +5,8 @@ import { StyleSheet, Text, View } from 'react-native';
 import type { ThemePalette } from '../theme/themeTokens';
 import { ChartLineSegment } from './ChartLineSegment';
 import { ChartMarkers } from './ChartMarkers';
-import {
-  DATE_ROW_HEIGHT,
-  DAY_MS,
-  MONTH_ABBREVIATIONS,
-  PLOT_HEIGHT,
-  STEPS_ROW_HEIGHT,
-} from './chartConstants';
+import { DATE_ROW_HEIGHT, DOT_SIZE, PLOT_HEIGHT, STEPS_ROW_HEIGHT } from './chartConstants';
+import { chartDateLabels } from './chartDateLabels';
 import { type ChartLine, overallLine, seriesLine, stepsTaughtText } from './chartLines';
 import { plotY, type ScoreChartLayout } from './computeScoreChartLayout';
 import type { StepSeries } from './stepSeries';
@@ -30,8 +25,6 @@ export interface ScoreChartPlotProps {
   readonly handlers: ViewProps;
 }
 
-const DAYS_WITH_DAY_LABELS = 90;
-const DOT_SIZE = 8;
 const SERIES_DOT_SIZE = 6;
 const STEPS_LABEL_WIDTH = 32;
 
@@ -138,19 +131,19 @@ interface RowProps {
   readonly palette: ThemePalette;
 }
 
-const DateRow = memo(({ layout: { xTickDates, visibleSpanMs }, palette }: RowProps) => {
-  const hasDays = visibleSpanMs <= DAYS_WITH_DAY_LABELS * DAY_MS;
-  return (
-    <View style={styles.dateRow}>
-      {xTickDates.map(({ cx, date }) => (
-        <Text key={cx} numberOfLines={1} style={[styles.dateLabel, { left: cx, color: palette.chartLabel }]}>
-          {MONTH_ABBREVIATIONS[date.getMonth()]}
-          {hasDays ? ` ${date.getDate()}` : ''}
-        </Text>
-      ))}
-    </View>
-  );
-});
+const DateRow = memo(({ layout, palette }: RowProps) => (
+  <View style={styles.dateRow}>
+    {chartDateLabels(layout).map(({ cx, text }) => (
+      <Text
+        key={`${text} ${cx}`}
+        numberOfLines={1}
+        style={[styles.dateLabel, { left: cx, color: palette.chartLabel }]}
+      >
+        {text}
+      </Text>
+    ))}
+  </View>
+));
 
 const StepsRow = memo(
   ({

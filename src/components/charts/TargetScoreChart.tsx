@@ -48,6 +48,7 @@ const SURROUNDINGS_WIDTH = 4 * spacing.md + AXIS_TITLE_WIDTH + AXIS_TITLE_GAP + 
 export function TargetScoreChart(props: TargetScoreChartProps) {
   const { historyItems, rangeIdx, theme, taGraph, noDataMessage = null, hideCardChrome = false } = props;
   const { minTrials = null, isPromptingWorkflowConfigured = false, reportStartDate, reportEndDate } = props;
+  const { ratePeriod = null } = props;
   const measure = baseFormOfMeasure(props.formOfMeasure ?? '');
   const isTotalDuration = isTotalDurationType(props.durationType);
   const isTaskAnalysis = taGraph !== undefined;
@@ -61,6 +62,7 @@ export function TargetScoreChart(props: TargetScoreChartProps) {
         historyItems,
         measure,
         isTotalDuration,
+        ratePeriod,
         rangeIdx,
         viewportWidth,
         minTrials,
@@ -73,6 +75,7 @@ export function TargetScoreChart(props: TargetScoreChartProps) {
       historyItems,
       measure,
       isTotalDuration,
+      ratePeriod,
       rangeIdx,
       viewportWidth,
       minTrials,
@@ -89,7 +92,7 @@ export function TargetScoreChart(props: TargetScoreChartProps) {
         layout={layout}
         measure={measure}
         isTotalDuration={isTotalDuration}
-        ratePeriod={props.ratePeriod}
+        ratePeriod={ratePeriod}
         masteryPercent={props.masteryPercent ?? null}
         rangeIdx={rangeIdx}
         onRangeChange={props.onRangeChange}

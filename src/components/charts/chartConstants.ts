@@ -15,6 +15,7 @@ export const NO_GRAPH_DATA_MESSAGE = 'There are no data points to graph yet.';
 export const PLOT_HEIGHT = 180;
 /** The top tick lies this far under the upper edge of the plot, zero as far above the lower one. */
 export const PLOT_INSET = 6;
+export const DOT_SIZE = 8;
 export const DATE_ROW_HEIGHT = 24;
 export const STEPS_ROW_HEIGHT = 14;
 export const AXIS_TITLE_WIDTH = 14;

@@ -4,6 +4,10 @@ import type { HistoryItem } from '../../queries/historyItem';
 import { localDayStartMs } from '../../shared/dates';
 import { isChartMarkerType } from './chartConstants';
 
+/** As a target's settings store it. */
+const PER_HOUR = 1;
+const MINUTES_PER_HOUR = 60;
+
 export interface PlottingRules {
   readonly minTrials?: number | null;
   readonly isPromptingWorkflowConfigured?: boolean;
@@ -39,6 +43,20 @@ export function parseChartScore(text: string | null | undefined, measure: string
   if (isDurationMeasure(measure)) return parseClockDuration(text);
   const [number] = LEADING_NUMBER.exec(text) ?? [];
   return number === undefined ? null : Number(number);
+}
+
+/** As `parseChartScore`, with a rate in the unit of the axis: a target's period may have changed since it was taken. */
+export function chartValue(
+  text: string | null | undefined,
+  measure: string,
+  ratePeriod: number | null | undefined,
+): number | null {
+  const value = parseChartScore(text, measure);
+  const [, unit] = /\/(hr|min)$/.exec(text ?? '') ?? [];
+  if (value === null || !unit || !isRateMeasure(measure) || ratePeriod === undefined) return value;
+  const isPerHour = unit === 'hr';
+  if (isPerHour === (ratePeriod === PER_HOUR)) return value;
+  return isPerHour ? value / MINUTES_PER_HOUR : value * MINUTES_PER_HOUR;
 }
 
 /** Seconds of "h:mm:ss" or "m:ss". */

@@ -13,6 +13,8 @@ export interface ScoreChartLayoutInput extends PlottingRules {
   readonly historyItems: readonly HistoryItem[];
   readonly measure: string;
   readonly isTotalDuration: boolean;
+  /** Of a rate, what the axis counts in: 1 is per hour, else per minute. Undefined takes rates as they are. */
+  readonly ratePeriod?: number | null;
   readonly rangeIdx: number;
   readonly viewportWidth: number;
   /** Takes the place of the range index. */
@@ -52,7 +54,8 @@ const MAX_X_TICKS = 300;
 export function computeScoreChartLayout(input: ScoreChartLayoutInput): ScoreChartLayout {
   const { historyItems, measure } = input;
   const plotted = historyItems.filter((item) => isPlottableHistoryItem(item, measure, input)).toReversed();
-  const { days, durationIsMinutes } = dailyScores(plotted, measure, input.isTotalDuration);
+  const { isTotalDuration, ratePeriod } = input;
+  const { days, durationIsMinutes } = dailyScores(plotted, measure, isTotalDuration, ratePeriod);
   const readableDays = days.map(({ dayMs }) => dayMs).filter(Boolean);
   const [firstDayMs, lastDayMs] = [readableDays[0] ?? 0, readableDays.at(-1) ?? 0];
   const window = chartWindow({

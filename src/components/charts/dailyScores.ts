@@ -1,6 +1,6 @@
 // One value for each day on which a target has data.
 import type { HistoryItem } from '../../queries/historyItem';
-import { chartDayStartMs, isCountMeasure, isDurationMeasure, parseChartScore } from './chartScores';
+import { chartDayStartMs, chartValue, isCountMeasure, isDurationMeasure } from './chartScores';
 
 export interface DailyScore {
   /** Local midnight; 0 when the entries have no readable date. */
@@ -28,8 +28,12 @@ export function dailyScores(
   items: readonly HistoryItem[],
   measure: string,
   isTotalDuration: boolean,
+  ratePeriod?: number | null,
 ): DailyScores {
-  const entries = items.map((item) => ({ item, value: parseChartScore(item.scoreDisplay, measure) ?? 0 }));
+  const entries = items.map((item) => ({
+    item,
+    value: chartValue(item.scoreDisplay, measure, ratePeriod) ?? 0,
+  }));
   // Decided by single entries, so that one long day of short ones stays in seconds.
   const durationIsMinutes =
     isDurationMeasure(measure) && entries.some(({ value }) => value > MINUTES_ABOVE_SECONDS);

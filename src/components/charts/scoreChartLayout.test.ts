@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { historyOf, type SampleEntry } from '../../../tests/support/historySamples';
 import { colors } from '../theme/themeTokens';
+import { chartDateLabels } from './chartDateLabels';
 import { parseChartScore } from './chartScores';
 import { reportRangeOf } from './chartWindow';
 import { chartYTicks } from './chartYTicks';
@@ -63,6 +64,15 @@ describe('the points', () => {
     expect(average).toMatchObject({ durationIsMinutes: true, scoredPoints: [{ score: 1 }] });
   });
 
+  it('bring rates to the unit of the axis', () => {
+    const entries = [
+      { day: 1, score: '12/hr' },
+      { day: 2, score: '0.5/min' },
+    ];
+    expect(scoresOf(entries, { measure: 'Rate', ratePeriod: 1 })).toEqual([12, 30]);
+    expect(scoresOf(entries, { measure: 'Rate', ratePeriod: null })).toEqual([0.2, 0.5]);
+  });
+
   it('leave out what is not final, excluded, or has too few trials', () => {
     const entries: SampleEntry[] = [
       { day: 1, score: '1' },
@@ -87,6 +97,33 @@ describe('the points', () => {
     const undated = { day: null, score: '9' };
     expect(scoresOf([undated, { day: 1, score: '1' }, { day: 2, score: '2' }])).toEqual([1, 9, 2]);
     expect(layoutOf([undated])).toMatchObject({ scoredPoints: [], changeMarkers: [] });
+  });
+});
+
+describe('the dates under the plot', () => {
+  it('stand where the points of their days stand, each once', () => {
+    const data = [1, 3, 4, 8, 30].map((day) => ({ day, score: '4' }));
+    for (const [rangeIdx, viewportWidth] of [
+      [0, 700],
+      [ONE_MONTH, 900],
+    ]) {
+      const layout = layoutOf(data, { rangeIdx, viewportWidth });
+      const placeOf = new Map(chartDateLabels(layout).map(({ text, cx }) => [text, cx]));
+      expect(placeOf.size).toBe(chartDateLabels(layout).length);
+      const labelled = layout.scoredPoints.slice(0, -1).flatMap(({ cx, date }) => {
+        const place = placeOf.get(`Mar ${new Date(date ?? '').getDate()}`);
+        return place === undefined ? [] : [place - cx];
+      });
+      expect(labelled.length).toBeGreaterThan(1);
+      expect(Math.max(...labelled.map(Math.abs))).toBeLessThan(0.001);
+      // The last one has room to be read.
+      expect(placeOf.get('Mar 30')).toBeLessThanOrEqual(layout.canvasWidth - 26);
+    }
+  });
+
+  it('are months where the view is longer', () => {
+    const layout = layoutOf([{ day: 1, score: '4' }], { rangeIdx: ALL - 1 });
+    expect(chartDateLabels(layout)[0]?.text).toBe('Feb');
   });
 });
 

@@ -3,7 +3,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ScrollView } from 'react-native';
 import { useEventCallback } from '../hooks/useEventCallback';
-import { CHART_RANGE_ALL_INDEX, CHART_RANGE_DAYS, DAY_MS } from './chartConstants';
+import { CHART_RANGE_ALL_INDEX, CHART_RANGE_DAYS, DAY_MS, DOT_SIZE } from './chartConstants';
 import type { ScoreChartLayout } from './computeScoreChartLayout';
 
 export interface ChartNavigationOptions {
@@ -38,7 +38,13 @@ const SMALLEST_DRAG = 24;
 export function useChartNavigation(options: ChartNavigationOptions): ChartNavigation {
   const { layout, viewportWidth, isLaidOut, rangeIdx, onRangeChange } = options;
   const { canvasWidth, canvasStartMs, pxPerMs, initialScrollX } = layout;
-  const [year, setYear] = useState(() => new Date().getFullYear());
+  const timeAt = (x: number) => canvasStartMs + x / pxPerMs;
+  /** What stands farthest to the right; it may be years old. */
+  const newestYear = () => {
+    const places = [...layout.scoredPoints, ...layout.changeMarkers].map(({ cx }) => cx);
+    return new Date(timeAt(Math.max(...places))).getFullYear();
+  };
+  const [year, setYear] = useState(newestYear);
   const scrollView = useRef<ScrollView>(null);
   const position = useRef(0);
   /** Where the chart itself last moved the view: scroll events don't say who caused them. */
@@ -48,7 +54,6 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   const onNextFrame = useNextFrame();
 
   const rightEnd = Math.max(canvasWidth - viewportWidth, 0);
-  const timeAt = (x: number) => canvasStartMs + x / pxPerMs;
   const centred = (ms: number) => Math.max((ms - canvasStartMs) * pxPerMs - viewportWidth / 2, 0);
   const showYearOf = (ms: number) => setYear(new Date(ms).getFullYear());
   const scrollTo = (x: number, animated = false) => {
@@ -61,8 +66,10 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   const isPlaced = useRef(false);
   const place = useEventCallback(() => {
     isPlaced.current = true;
-    scrollTo(initialScrollX ?? rightEnd);
-    if (initialScrollX !== null) showYearOf(timeAt(initialScrollX));
+    if (initialScrollX === null) return scrollTo(rightEnd);
+    // A point of the first day is to be seen whole.
+    scrollTo(Math.max(initialScrollX - DOT_SIZE / 2, 0));
+    showYearOf(timeAt(initialScrollX));
   });
   useEffect(() => {
     if (isLaidOut && !isPlaced.current) onNextFrame(place);
@@ -70,12 +77,14 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
 
   // A range that the owner chose by itself: back to the newest data.
   const shownRange = useRef(rangeIdx);
-  const showNewest = useEventCallback(() => scrollTo(rightEnd));
+  const showNewest = useEventCallback(() => {
+    setYear(newestYear());
+    scrollTo(rightEnd);
+  });
   useEffect(() => {
     if (shownRange.current === rangeIdx) return undefined;
     shownRange.current = rangeIdx;
     if (anchor.current !== null || initialScrollX !== null) return undefined;
-    setYear(new Date().getFullYear());
     const timer = setTimeout(showNewest, RANGE_CHANGE_SETTLE_MS);
     return () => clearTimeout(timer);
   }, [rangeIdx, initialScrollX, showNewest]);

@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen, within } from '@testing-library/react';
+import { cleanup, configure, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react';
 import { format, subDays } from 'date-fns';
 import { afterEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { renderRoute } from '../../../tests/support/renderRoute';
+import { fetchActivityReportGoals } from '../../queries/activityReport';
 import { ActivityReportScreen } from './activity/ActivityReportScreen';
+import { useChartHistories } from './activity/useChartHistories';
 import { CareTeamManagementScreen } from './careTeam/CareTeamManagementScreen';
 
 configure({ asyncUtilTimeout: 5000 });
@@ -44,6 +46,26 @@ it('says when nothing happened, or when the learner is not there', async () => {
   cleanup();
   renderRoute('ActivityReport', params({ patientId: 'unknown' }), ActivityReportScreen, []);
   await screen.findByText('Patient not found.');
+});
+
+it('charts only the data of the person to whom the report is narrowed, with the changes of everybody', async () => {
+  const [clinician, supervisor, target] = ['clinician', 'supervisor', 'mia-trials'].map(clinical.id);
+  const scope = { learnerId: clinical.id('mia'), startDate: null, endDate: null, providerId: clinician };
+  await clinical.rows(
+    'UPDATE msemr_observation SET kvt_performer_id = ? WHERE kvt_target_id = ? AND kvt_encounterservice_id <> ?',
+    supervisor,
+    target,
+    clinical.id('session-ready'),
+  );
+  const found = { scope, goals: await fetchActivityReportGoals(scope) };
+  const { result } = renderHook(() => useChartHistories(found, true));
+  await waitFor(() => expect(result.current.isLoading).toBe(false));
+  const history = result.current.historyOf(target ?? '');
+  expect(history.filter(({ type }) => type === 'dtt').map(({ performerId }) => performerId)).toEqual([
+    clinician,
+  ]);
+  expect(history.some(({ type }) => type === 'phaseChange')).toBe(true);
+  await clinical.reset();
 });
 
 it('narrows the report to one member of the care team', async () => {

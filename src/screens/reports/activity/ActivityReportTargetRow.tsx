@@ -103,6 +103,7 @@ function TargetChart(props: ActivityReportTargetRowProps) {
       historyItems={history}
       formOfMeasure={target.formOfMeasure}
       ratePeriod={target.ratePeriod}
+      durationType={target.durationType}
       rangeIdx={props.chartRangeIdx}
       onRangeChange={(rangeIdx) => onChartRangeChange(target.targetId, rangeIdx)}
       theme={palette}

@@ -11,6 +11,7 @@ const target = (fields: Partial<ActivityReportTarget> = {}): ActivityReportTarge
   formOfMeasure: 'DTT',
   observationCount: 0,
   ratePeriod: null,
+  durationType: null,
   graphObservationCount: 0,
   averageScore: null,
   lifecycleStatus: 'Active',

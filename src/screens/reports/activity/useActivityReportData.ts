@@ -13,7 +13,7 @@ import { resolveSubDomainUrl } from '../../../queries/authorizations';
 import { logger } from '../../../services/logger/logger';
 import { type StudentRecord, useStudentsStore } from '../../../stores/useStudentsStore';
 import { useUnreadTargets } from '../../carePlan/tab/useUnreadTargets';
-import { type ChartHistories, useChartHistories } from './useChartHistories';
+import { type ChartHistories, type FoundGoals, useChartHistories } from './useChartHistories';
 
 export interface ActivityReportQuestion {
   readonly patientId: string;
@@ -53,8 +53,8 @@ export function useActivityReportData(question: ActivityReportQuestion): Activit
     () => (isAsked ? { learnerId: patientId, startDate, endDate, providerId, episodeOfCareId } : null),
     [isAsked, patientId, startDate, endDate, providerId, episodeOfCareId],
   );
-  const report = useReport(scope);
-  const charts = useChartHistories(report.goalGroups, startDate, endDate, displayGraphs);
+  const { found, ...report } = useReport(scope);
+  const charts = useChartHistories(found, displayGraphs);
   const [collapsedSections, setCollapsedSections] = useState<ReadonlySet<string>>(new Set());
   const toggleSection = useCallback((key: string) => {
     setCollapsedSections((latest) => {
@@ -63,11 +63,12 @@ export function useActivityReportData(question: ActivityReportQuestion): Activit
       return next;
     });
   }, []);
-  const targets = report.goalGroups.flatMap((goal) => goal.targets);
+  const targets = found.goals.flatMap((goal) => goal.targets);
   return {
     isPatientLoading,
     patient,
     ...report,
+    goalGroups: found.goals,
     distinctTargetsCount: targets.filter(({ observationCount }) => observationCount > 0).length,
     charts,
     collapsedSections,
@@ -97,10 +98,7 @@ function useLearner(patientId: string) {
 /** The scope is the question; null asks nothing. */
 function useReport(scope: ActivityReportScope | null) {
   const [figures, setFigures] = useState({ totalSessions: 0, avgTargetsPerSession: 0 });
-  const [found, setFound] = useState<{ scope: ActivityReportScope | null; goals: typeof NO_GOALS }>({
-    scope: null,
-    goals: NO_GOALS,
-  });
+  const [found, setFound] = useState<FoundGoals>({ scope: null, goals: NO_GOALS });
   useEffect(() => {
     if (!scope) return undefined;
     let isCurrent = true;
@@ -133,7 +131,7 @@ function useReport(scope: ActivityReportScope | null) {
       isCurrent = false;
     };
   }, [scope]);
-  return { ...figures, goalGroups: found.goals, isGoalsLoading: scope !== null && found.scope !== scope };
+  return { ...figures, found, isGoalsLoading: scope !== null && found.scope !== scope };
 }
 
 function useUnreadTargetIds(patientId: string, episodeOfCareId: string | undefined): ReadonlySet<string> {

@@ -1,11 +1,12 @@
 // The histories behind the charts of an activity report, read once the report is known, and the range that each chart shows.
 import { useEffect, useState } from 'react';
-import { INITIAL_CHART_RANGE_INDEX } from '../../../components/charts/chartConstants';
+import { INITIAL_CHART_RANGE_INDEX, isChartMarkerType } from '../../../components/charts/chartConstants';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import type { ActivityReportGoal } from '../../../queries/activityReport';
+import type { ActivityReportGoal, ActivityReportScope } from '../../../queries/activityReport';
 import type { HistoryItem } from '../../../queries/historyItem';
 import { loadTargetHistoryItems } from '../../../queries/targetHistory';
 import { logger } from '../../../services/logger/logger';
+import { idsEqual } from '../../../shared/measures';
 import { filterHistoryToRange } from './filterHistoryToRange';
 
 export interface ChartHistories {
@@ -15,41 +16,42 @@ export interface ChartHistories {
   readonly changeRange: (targetId: string, rangeIdx: number) => void;
 }
 
-interface Loaded {
+/** The targets of a report, and the question that they answer. */
+export interface FoundGoals {
+  readonly scope: ActivityReportScope | null;
   readonly goals: readonly ActivityReportGoal[];
+}
+
+interface Loaded {
+  readonly found: FoundGoals | null;
   readonly histories: ReadonlyMap<string, readonly HistoryItem[]>;
 }
 
-const NOTHING: Loaded = { goals: [], histories: new Map() };
+const NOTHING: Loaded = { found: null, histories: new Map() };
 const NO_ITEMS: readonly HistoryItem[] = [];
 const log = logger.child('ActivityReportShared');
 
-export function useChartHistories(
-  goals: readonly ActivityReportGoal[],
-  startDate: string | null,
-  endDate: string | null,
-  displayGraphs: boolean,
-): ChartHistories {
+export function useChartHistories(found: FoundGoals, displayGraphs: boolean): ChartHistories {
   const [loaded, setLoaded] = useState(NOTHING);
   const [ranges, setRanges] = useState<ReadonlyMap<string, number>>(new Map());
-  const isWanted = displayGraphs && goals.length > 0;
+  const isWanted = displayGraphs && found.goals.length > 0;
   useEffect(() => {
     if (!isWanted) return undefined;
     let isCurrent = true;
-    void readHistories(goals, startDate, endDate).then((histories) => {
+    void readHistories(found).then((histories) => {
       if (!isCurrent) return;
-      setLoaded({ goals, histories });
+      setLoaded({ found, histories });
       setRanges(new Map());
     });
     return () => {
       isCurrent = false;
     };
-  }, [isWanted, goals, startDate, endDate]);
+  }, [isWanted, found]);
   const changeRange = useEventCallback((targetId: string, rangeIdx: number) =>
     setRanges((latest) => new Map(latest).set(targetId, rangeIdx)),
   );
   return {
-    isLoading: isWanted && loaded.goals !== goals,
+    isLoading: isWanted && loaded.found !== found,
     historyOf: (targetId) => loaded.histories.get(targetId) ?? NO_ITEMS,
     rangeIdxOf: (targetId) => ranges.get(targetId) ?? INITIAL_CHART_RANGE_INDEX,
     changeRange,
@@ -57,16 +59,19 @@ export function useChartHistories(
 }
 
 /** Only of targets that have something to draw. One that can't be read stays empty. */
-async function readHistories(
-  goals: readonly ActivityReportGoal[],
-  startDate: string | null,
-  endDate: string | null,
-): Promise<ReadonlyMap<string, readonly HistoryItem[]>> {
+async function readHistories({
+  scope,
+  goals,
+}: FoundGoals): Promise<ReadonlyMap<string, readonly HistoryItem[]>> {
+  const { startDate = null, endDate = null, providerId } = scope ?? {};
+  // Changes of the target explain the data of everybody.
+  const isShown = ({ type, performerId }: HistoryItem) =>
+    !providerId || isChartMarkerType(type) || idsEqual(performerId, providerId);
   const drawn = goals.flatMap(({ targets }) => targets.filter((target) => target.graphObservationCount > 0));
   const entries = drawn.map(async ({ targetId }): Promise<[string, readonly HistoryItem[]]> => {
     try {
       const items = await loadTargetHistoryItems(targetId, { activityReportScope: true });
-      return [targetId, filterHistoryToRange(items, startDate, endDate)];
+      return [targetId, filterHistoryToRange(items, startDate, endDate).filter(isShown)];
     } catch (error) {
       log.error('loadChartHistory failed', { targetId }, error);
       return [targetId, NO_ITEMS];

@@ -51,6 +51,9 @@ export function useBillableHours(options: BillableHoursOptions): BillableHours {
   useEffect(() => {
     if (!isOn) setChosenPeriod(null);
   }, [isOn]);
+  // Coming back to the days later finds them whole again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each new period
+  useEffect(() => setSelection(null), [periodKey]);
   const choosePeriod = (period: ReportPeriod | null) => {
     setIsPickerOpen(false);
     setChosenPeriod(period && !isSamePeriod(period, calendarPeriod) ? period : null);

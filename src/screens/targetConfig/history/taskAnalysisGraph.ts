@@ -81,8 +81,8 @@ function mostMissed(stepIds: readonly string[], answers: readonly StepAnswer[]):
 export function stepsTaughtByItem({
   chaining,
   sessions,
-}: TaskAnalysisGraphData): ReadonlyMap<string, number> {
-  if (!isTaChained(chaining)) return new Map();
+}: TaskAnalysisGraphData): ReadonlyMap<string, number> | undefined {
+  if (!isTaChained(chaining)) return undefined;
   return new Map(
     sessions
       .filter(({ isBaseline }) => !isBaseline)

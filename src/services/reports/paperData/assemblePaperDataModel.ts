@@ -36,7 +36,7 @@ export function assemblePaperDataModel(content: PaperDataContent): PaperDataMode
       .map(({ detailText }) => ({ Name: detailText ?? '' }));
   return {
     GenerationDateTime: generatedAt,
-    DateOfSessionGeneratedFrom: content.sessionDate ?? generatedAt,
+    DateOfSessionGeneratedFrom: content.sessionDate || generatedAt,
     ProviderName: content.providerName,
     LearnerInitials: learnerInitials(content.learnerName),
     DttTargets: written('trials').map((skill) => targetGroup(skill, [])),
