@@ -8,10 +8,10 @@ import { startSpanIfTracing } from '../../services/logger/tracing';
 import { readSessionRows } from '../../services/session/list/readSessionRows';
 import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../services/session/list/sessionListSql';
 import { sessionPassesFilters } from '../../services/session/list/sessionPassesFilters';
-import { getViewRange } from '../../services/session/list/sessionPeriods';
+import { getViewRange, type ViewRange } from '../../services/session/list/sessionPeriods';
 import type { PeriodParams } from '../../services/session/patientChain/periodAssignments';
 import { applyStatusPipeline } from '../../services/session/status/applyStatusPipeline';
-import { sqlDayRangeParams } from '../../shared/dates';
+import { parseDateMs, sqlDayRangeParams } from '../../shared/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import { takeAccountGuard } from './accountGuard';
 import { findLeftOut, isNoticeOn } from './droppedSessions';
@@ -28,10 +28,21 @@ const SPAN_ERROR = 2;
 
 const log = logger.child('SessionsStore');
 
-/** Shown sessions stay, without an error. */
-export function shownError(store: SessionsStore): string | null {
-  if (store.getState().sessions.length > 0) return null;
-  return databaseService.isReady() ? FAILED_TEXT : NOT_READY_TEXT;
+/** Sessions of the period stay, without an error. Those of another one go: its days would look free. */
+export function showFailure(store: SessionsStore): void {
+  const { start, end } = shownRange(store);
+  const sessions = store.getState().sessions.filter(({ startDate }) => {
+    const startMs = parseDateMs(startDate);
+    return startMs >= start.getTime() && startMs <= end.getTime();
+  });
+  const reason = databaseService.isReady() ? FAILED_TEXT : NOT_READY_TEXT;
+  store.setState({ sessions, isLoading: false, error: sessions.length > 0 ? null : reason });
+}
+
+function shownRange(store: SessionsStore): ViewRange {
+  const { filters, monthBody } = store.getState();
+  const { weekStartsOn } = useAuthStore.getState();
+  return getViewRange(filters.date, filters.viewMode, weekStartsOn, isGridMonth(monthBody));
 }
 
 export const isGridMonth = (body: SessionsMonthBody): boolean =>
@@ -65,7 +76,7 @@ export class SessionLoad implements RunningLoad, CountingLoad {
       this.span?.setStatus({ code: SPAN_ERROR, message: 'internal_error' });
       if (this.isLatest()) {
         log.warn(`loadSessions error: ${errorMessage(error, 'Unknown error loading sessions')}`);
-        this.store.setState({ isLoading: false, error: shownError(this.store) });
+        showFailure(this.store);
       }
     } finally {
       this.span?.end();
@@ -106,10 +117,8 @@ export class SessionLoad implements RunningLoad, CountingLoad {
   }
 
   private params(): PeriodParams {
-    const { filters, monthBody } = this.store.getState();
-    const { weekStartsOn } = useAuthStore.getState();
-    const range = getViewRange(filters.date, filters.viewMode, weekStartsOn, isGridMonth(monthBody));
-    const bounds = sqlDayRangeParams(range.start, range.end);
+    const { start, end } = shownRange(this.store);
+    const bounds = sqlDayRangeParams(start, end);
     log.info('loadSessions: range (UTC)', { start: bounds[2], end: bounds[3] });
     return [this.userId, ...bounds];
   }

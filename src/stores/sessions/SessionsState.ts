@@ -64,7 +64,7 @@ export interface SessionListActions {
   /** Reads a session that the list lacks, for a screen that shows it. */
   readUnlistedSession(id: string, isShown: () => boolean): Promise<void>;
   forgetUnlistedSession(id: string): void;
-  /** Empty when the read fails. */
+  /** Rejects when the read fails. */
   fetchSessionsForPatient(patientId: string, date: Date, viewMode: SessionsViewMode): Promise<Session[]>;
   loadInProgressSession(options?: ReloadOptions): Promise<void>;
   setPinnedSessionId(id: string | null): void;

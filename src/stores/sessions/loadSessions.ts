@@ -3,7 +3,7 @@ import { databaseService } from '../../database/databaseService';
 import { logger } from '../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
 import { useAuthStore } from '../auth/useAuthStore';
-import { SessionLoad, shownError } from './SessionLoad';
+import { SessionLoad, showFailure } from './SessionLoad';
 import type { ReloadOptions, SessionsStore } from './SessionsState';
 import { sessionsMemory } from './sessionsMemory';
 
@@ -21,7 +21,7 @@ export async function loadSessions(
   log.info(`loadSessions START (gen ${generation}) — DB ready: ${isReady}`);
   if (!isReady) {
     log.warn('loadSessions: DB not ready, aborting', BREADCRUMB_ONLY);
-    store.setState({ isLoading: false, error: shownError(store) });
+    showFailure(store);
     return;
   }
   if (!userId) {

@@ -40,20 +40,15 @@ export async function fetchSessionById(store: SessionsStore, assignmentId: strin
   }
 }
 
-export async function fetchSessionsForPatient(
+/** Rejects when the read fails: an empty list says that the learner has no sessions. */
+export function fetchSessionsForPatient(
   store: SessionsStore,
   patientId: string,
   date: Date,
   viewMode: SessionsViewMode,
 ): Promise<Session[]> {
-  if (!databaseService.isReady()) return [];
-  try {
-    const { start, end } = getViewRange(date, viewMode, useAuthStore.getState().weekStartsOn);
-    return await readPeriod(store, ' AND c.id = ?', patientId, start, end);
-  } catch (error) {
-    log.warn('fetchSessionsForPatient error:', error);
-    return [];
-  }
+  const { start, end } = getViewRange(date, viewMode, useAuthStore.getState().weekStartsOn);
+  return readPeriod(store, ' AND c.id = ?', patientId, start, end);
 }
 
 /** Null without a database or a user. Rejects when the read fails. */

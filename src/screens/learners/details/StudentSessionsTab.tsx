@@ -71,12 +71,14 @@ export function StudentSessionsTab(props: StudentSessionsTabProps) {
 /** Read when anything about them changes, and whenever the screen comes to the front. */
 function useLearnerSessions(patientId: string, date: Date, viewMode: SessionsViewMode) {
   const [sessions, setSessions] = useState<readonly Session[]>([]);
-  const [isLoading, setIsLoading] = useState(true);
+  /** Whose sessions, and of when, were read last: those of another question are no answer. */
+  const [answered, setAnswered] = useState<string | null>(null);
+  const question = `${patientId}|${viewMode}|${date.getTime()}`;
   const [error, setError] = useState<string | null>(null);
   const startRun = useNewestRun();
   const load = useCallback(() => {
     const isNewest = startRun();
-    setIsLoading(true);
+    setAnswered(null);
     setError(null);
     useSessionsStore
       .getState()
@@ -91,11 +93,11 @@ function useLearnerSessions(patientId: string, date: Date, viewMode: SessionsVie
         },
       )
       .finally(() => {
-        if (isNewest()) setIsLoading(false);
+        if (isNewest()) setAnswered(question);
       });
-  }, [startRun, patientId, date, viewMode]);
+  }, [startRun, patientId, date, viewMode, question]);
   useFocusEffect(load);
-  return { sessions, isLoading, error, load };
+  return { sessions, isLoading: answered !== question, error, load };
 }
 
 function movePeriod(date: Date, viewMode: SessionsViewMode, direction: 1 | -1): Date {

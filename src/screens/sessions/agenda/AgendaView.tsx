@@ -14,7 +14,6 @@ import { AgendaWeekStrip } from './AgendaWeekStrip';
 import { type AgendaSpan, daysForSpan, stepSpan } from './agendaSpans';
 import { SwipeHint } from './SwipeHint';
 import { TimeGridPanel } from './TimeGridPanel';
-import { GUTTER_WIDTH } from './timeGridSizes';
 import { clockText } from './timelineMinutes';
 import { useAgendaPager } from './useAgendaPager';
 
@@ -127,7 +126,6 @@ export function AgendaView(props: AgendaViewProps) {
               visibleDays={days}
               selectedDate={date}
               compact={days.length >= COMPACT_FROM_DAYS}
-              columnWidth={(panelWidth - GUTTER_WIDTH) / days.length}
               scrollEnabled={page === 0 && !isCreating}
             />
           ))}

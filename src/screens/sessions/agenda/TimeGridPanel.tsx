@@ -13,7 +13,7 @@ import { TimeGridColumnHeaders, TimeGridDayHeader } from './TimeGridHeader';
 import { GUTTER_WIDTH } from './timeGridSizes';
 import { clockLabel, MINUTES_PER_DAY } from './timelineMinutes';
 
-export interface TimeGridPanelProps extends Omit<TimeGridDayColumnProps, 'day'> {
+export interface TimeGridPanelProps extends Omit<TimeGridDayColumnProps, 'day' | 'columnWidth'> {
   readonly visibleDays: readonly Date[];
   /** Decides where the panel opens. */
   readonly selectedDate: Date;
@@ -35,7 +35,8 @@ const SCROLL_EVENT_INTERVAL_MS = Platform.OS === 'android' ? 50 : 16;
 export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelProps) {
   const { visibleDays, bottomPadding, panelWidth, scrollEnabled, onScrollYChange } = props;
   const panel = useRef<ScrollView>(null);
-  const [headerHeight, setHeaderHeight] = useState(0);
+  /** As wide as the content: a scroll bar takes its room from that. */
+  const [headerSize, setHeaderSize] = useState({ width: panelWidth, height: 0 });
   const [isHeaderOut, setIsHeaderOut] = useState(false);
   usePanelPosition(props, (y, animated) => panel.current?.scrollTo({ y, animated }));
 
@@ -47,9 +48,10 @@ export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelPro
     );
   const noteScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { y } = nativeEvent.contentOffset;
-    setIsHeaderOut(headerHeight > 0 && y >= headerHeight);
+    setIsHeaderOut(headerSize.height > 0 && y >= headerSize.height);
     onScrollYChange?.(y);
   };
+  const columnWidth = (headerSize.width - GUTTER_WIDTH) / visibleDays.length;
   return (
     // A panel beside the shown one is out of the keyboard's reach.
     <View inert={onScrollYChange === undefined} style={{ width: panelWidth }}>
@@ -60,18 +62,23 @@ export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelPro
         scrollEventThrottle={SCROLL_EVENT_INTERVAL_MS}
         onScroll={noteScroll}
       >
-        <View onLayout={({ nativeEvent }) => setHeaderHeight(nativeEvent.layout.height)}>{header}</View>
+        <View onLayout={({ nativeEvent }) => setHeaderSize(nativeEvent.layout)}>{header}</View>
         <View style={{ height: MINUTES_PER_DAY + bottomPadding + ROOM_BELOW }}>
           <HourLines />
           <View style={styles.columns}>
             {visibleDays.map((day) => (
-              <TimeGridDayColumn key={day.getTime()} {...columnProps(props)} day={day} />
+              <TimeGridDayColumn
+                key={day.getTime()}
+                {...columnProps(props)}
+                day={day}
+                columnWidth={columnWidth}
+              />
             ))}
           </View>
         </View>
       </ScrollView>
       {isHeaderOut ? (
-        <View aria-hidden style={styles.floatingHeader}>
+        <View aria-hidden style={[styles.floatingHeader, { width: headerSize.width }]}>
           {header}
         </View>
       ) : null}
@@ -79,9 +86,8 @@ export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelPro
   );
 });
 
-const columnProps = (props: TimeGridPanelProps): Omit<TimeGridDayColumnProps, 'day'> => ({
+const columnProps = (props: TimeGridPanelProps): Omit<TimeGridDayColumnProps, 'day' | 'columnWidth'> => ({
   sessions: props.sessions,
-  columnWidth: props.columnWidth,
   compact: props.compact,
   nameMode: props.nameMode,
   onSessionPress: props.onSessionPress,
@@ -151,7 +157,6 @@ const styles = StyleSheet.create({
     position: 'absolute',
     top: 0,
     left: 0,
-    right: 0,
     pointerEvents: 'none',
     boxShadow: '0px 1px 3px rgba(0, 0, 0, 0.12)',
   },

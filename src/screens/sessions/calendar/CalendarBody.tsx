@@ -18,6 +18,8 @@ export interface CalendarBodyProps extends Omit<SessionListViewProps, 'ref' | 'o
   readonly isMonthGrid: boolean;
   readonly scheme: ColorScheme;
   readonly sections: readonly SessionDay[];
+  /** The sessions are those of the shown days. */
+  readonly isPeriodLoaded: boolean;
   readonly scrolling: DayListScrolling;
   readonly onSessionPress: (session: Session) => void;
   readonly selectedGridDay: string;
@@ -25,9 +27,9 @@ export interface CalendarBodyProps extends Omit<SessionListViewProps, 'ref' | 'o
 }
 
 export function CalendarBody(props: CalendarBodyProps) {
-  const { error, isLoading, sessions, viewMode, isMonthGrid, scheme } = props;
+  const { error, isLoading, isPeriodLoaded, sessions, viewMode, isMonthGrid, scheme } = props;
   const theme = colors[scheme];
-  const isFirstLoad = isLoading && sessions.length === 0;
+  const isFirstLoad = isLoading && !isPeriodLoaded && sessions.length === 0;
   if (error)
     return <LoadError error={error} label={props.retryLabel} theme={theme} onRetry={props.onRefresh} />;
   if (viewMode === 'agenda') {
@@ -87,6 +89,7 @@ function Month(props: CalendarBodyProps) {
       onSelectDay={props.onSelectGridDay}
       onSessionPress={props.onSessionPress}
       isWide={isDesktop}
+      isLoaded={props.isPeriodLoaded}
       bottomPadding={props.bottomPadding}
     />
   );
@@ -97,6 +100,7 @@ function Days({ viewMode, sections, scrolling, nameMode = 'patient', ...props }:
     <DaySectionList
       key={viewMode}
       sections={sections}
+      isLoaded={props.isPeriodLoaded}
       scrolling={scrolling}
       hasFloatingHeadings={viewMode !== 'day'}
       nameMode={nameMode}

@@ -15,6 +15,8 @@ import { useUserScroll } from './useUserScroll';
 
 export interface DaySectionListProps {
   readonly sections: readonly SessionDay[];
+  /** Otherwise a day without sessions may have some. */
+  readonly isLoaded: boolean;
   readonly scrolling: DayListScrolling;
   readonly hasFloatingHeadings: boolean;
   readonly nameMode: NameMode;
@@ -26,7 +28,8 @@ const SCROLL_EVENT_INTERVAL_MS = 16;
 const ROOM_BELOW = 80;
 
 export function DaySectionList(props: DaySectionListProps) {
-  const { sections, scrolling, hasFloatingHeadings, nameMode, bottomPadding, onSessionPress } = props;
+  const { sections, isLoaded, scrolling, hasFloatingHeadings, nameMode, bottomPadding, onSessionPress } =
+    props;
   const { scroller, hasFooterSpacer } = scrolling;
   const list = useRef<ScrollView>(null);
   const [stuckDate, setStuckDate] = useState<string | null>(null);
@@ -46,6 +49,7 @@ export function DaySectionList(props: DaySectionListProps) {
         key={rowKey(date, row)}
         date={date}
         row={row}
+        isLoaded={isLoaded}
         nameMode={nameMode}
         onPress={onSessionPress}
         onMeasured={measure}
@@ -103,18 +107,20 @@ function useMeasuredRows({ scroller, noteNewHeights }: DayListScrolling) {
 interface DayRowProps {
   readonly date: string;
   readonly row: Session | typeof EMPTY_DAY;
+  readonly isLoaded: boolean;
   readonly nameMode: NameMode;
   readonly onPress: (session: Session) => void;
   readonly onMeasured: (key: string, height: number) => void;
 }
 
-const DayRow = memo(function DayRow({ date, row, nameMode, onPress, onMeasured }: DayRowProps) {
+const DayRow = memo(function DayRow(props: DayRowProps) {
+  const { date, row, isLoaded, nameMode, onPress, onMeasured } = props;
   const report = ({ nativeEvent }: LayoutChangeEvent) =>
     onMeasured(rowKey(date, row), nativeEvent.layout.height);
   return (
     <View onLayout={report}>
       {row === EMPTY_DAY ? (
-        <EmptyDayCard />
+        <EmptyDayCard isLoaded={isLoaded} />
       ) : (
         <SessionCard session={row} nameMode={nameMode} onPress={() => onPress(row)} />
       )}

@@ -31,10 +31,18 @@ export function SessionDaySectionHeader({ date, stuckDate }: SessionDaySectionHe
   );
 }
 
-export function EmptyDayCard({ theme = lightTheme }: { readonly theme?: ThemePalette }) {
+export interface EmptyDayCardProps {
+  readonly theme?: ThemePalette;
+  /** Before the day's sessions are loaded the card says nothing. */
+  readonly isLoaded?: boolean;
+}
+
+export function EmptyDayCard({ theme = lightTheme, isLoaded = true }: EmptyDayCardProps) {
   return (
     <View testID="empty-day-card" style={[styles.empty, { backgroundColor: theme.surface }]}>
-      <Text style={[typography.subhead, { color: theme.textTertiaryStrong }]}>No sessions scheduled</Text>
+      {isLoaded ? (
+        <Text style={[typography.subhead, { color: theme.textTertiaryStrong }]}>No sessions scheduled</Text>
+      ) : null}
     </View>
   );
 }

@@ -14,14 +14,12 @@ export interface DayListScrolling {
 
 export interface DayListScrollingOptions extends ShownDays {
   readonly isLoading: boolean;
-  readonly hasSessions: boolean;
   readonly scrollToId?: string;
   readonly onScrollToIdConsumed?: () => void;
 }
 
 export function useDayListScroller(options: DayListScrollingOptions): DayListScrolling {
-  const { periodKey, viewMode, sections, isListShown, holdsToday, isLoading, hasSessions, scrollToId } =
-    options;
+  const { periodKey, viewMode, sections, isListShown, holdsToday, isLoading, scrollToId } = options;
   const [scroller] = useState(() => new DayListScroller());
   const [settledPeriod, setSettledPeriod] = useState<string | null>(null);
   const [heightsRevision, setHeightsRevision] = useState(0);
@@ -44,7 +42,7 @@ export function useDayListScroller(options: DayListScrollingOptions): DayListScr
     [scroller, scrollToId, noteShown, sections, isListShown],
   );
 
-  const mayFollowToday = !scrollToId && !isLoading && hasSessions;
+  const mayFollowToday = !scrollToId && !isLoading;
   // biome-ignore lint/correctness/useExhaustiveDependencies: new rows move today's
   useEffect(
     () => (mayFollowToday ? scroller.followToday(() => setSettledPeriod(periodKey)) : undefined),

@@ -27,6 +27,8 @@ export interface MonthGridProps {
   readonly onSelectDay: (day: string) => void;
   readonly onSessionPress: (session: Session) => void;
   readonly isWide: boolean;
+  /** The sessions are those of this month. */
+  readonly isLoaded?: boolean;
   readonly bottomPadding?: number;
 }
 
@@ -129,13 +131,15 @@ function PhoneMonthGrid(props: MonthGridData) {
   );
 }
 
-function SelectedDay({ selectedDay, selectedDate, byDay, onSessionPress, isWide }: MonthGridData) {
+function SelectedDay({ selectedDay, selectedDate, byDay, isLoaded = true, ...props }: MonthGridData) {
+  const sessions = byDay.get(selectedDay) ?? NO_SESSIONS;
   return (
     <MonthGridSelectedDay
       date={selectedDate}
-      sessions={byDay.get(selectedDay) ?? NO_SESSIONS}
-      onSessionPress={onSessionPress}
-      hasCardBorders={isWide}
+      sessions={sessions}
+      isLoaded={isLoaded || sessions.length > 0}
+      onSessionPress={props.onSessionPress}
+      hasCardBorders={props.isWide}
     />
   );
 }

@@ -19,12 +19,14 @@ import {
 export interface MonthGridSelectedDayProps {
   readonly date: Date;
   readonly sessions: readonly Session[];
+  /** Otherwise nothing is said of how many there are. */
+  readonly isLoaded: boolean;
   readonly onSessionPress: (session: Session) => void;
   readonly hasCardBorders: boolean;
 }
 
 export function MonthGridSelectedDay(props: MonthGridSelectedDayProps) {
-  const { date, sessions, onSessionPress, hasCardBorders } = props;
+  const { date, sessions, isLoaded, onSessionPress, hasCardBorders } = props;
   const { palette } = useMonthGridTheme();
   const border = hasCardBorders && {
     borderWidth: StyleSheet.hairlineWidth,
@@ -41,16 +43,18 @@ export function MonthGridSelectedDay(props: MonthGridSelectedDayProps) {
         >
           {format(date, 'EEEE, MMMM d')}
         </Text>
-        <View
-          testID="month-grid-selected-count"
-          role="img"
-          accessibilityLabel={sessionCountText(sessions.length)}
-          style={styles.count}
-        >
-          <Text maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE} style={styles.countText}>
-            {sessions.length}
-          </Text>
-        </View>
+        {isLoaded ? (
+          <View
+            testID="month-grid-selected-count"
+            role="img"
+            accessibilityLabel={sessionCountText(sessions.length)}
+            style={styles.count}
+          >
+            <Text maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE} style={styles.countText}>
+              {sessions.length}
+            </Text>
+          </View>
+        ) : null}
       </View>
       {sessions.length > 0 ? (
         <View
@@ -65,7 +69,7 @@ export function MonthGridSelectedDay(props: MonthGridSelectedDayProps) {
         </View>
       ) : null}
       <View testID="month-grid-day-cards">
-        {sessions.length === 0 ? <EmptyDayCard theme={palette} /> : null}
+        {sessions.length === 0 ? <EmptyDayCard theme={palette} isLoaded={isLoaded} /> : null}
         {sessions.map((session) => (
           <SessionCard
             key={session.id}
