@@ -62,11 +62,25 @@ it('forgets a notice that is dismissed, old or switched off', async () => {
   expect(hasTimeEditNotice('s1')).toBe(false);
 });
 
-it('writes nothing of an account that was signed out meanwhile', async () => {
+/** As the app starts. */
+const startAnew = async () => {
   vi.resetModules();
   const fresh = await import('./TimeEditOutcomes');
   const flags = await import('../flags/featureFlagService');
   vi.spyOn(flags.featureFlagService, 'isEnabled').mockReturnValue(true);
+  return fresh;
+};
+
+it('starts empty when the stored document can not be read', async () => {
+  await deviceStorage.setItem(TIME_EDIT_OUTCOMES_KEY, '{"edits":{"s1":null}}');
+  const fresh = await startAnew();
+  await fresh.recordTimeEdit('s1', BEFORE, EDITED);
+  await fresh.reconcileTimeEdit('s1', EDITED, BEFORE, later());
+  expect(fresh.hasTimeEditNotice('s1')).toBe(true);
+});
+
+it('writes nothing of an account that was signed out meanwhile', async () => {
+  const fresh = await startAnew();
   const edit = fresh.recordTimeEdit('s1', BEFORE, EDITED);
   await fresh.clearTimeEditOutcomes();
   await edit;

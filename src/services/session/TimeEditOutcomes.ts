@@ -112,14 +112,15 @@ export async function clearTimeEditOutcomes(): Promise<void> {
 
 const readStored = singleFlight(async () => {
   const startedAt = generation;
-  let stored: Partial<Outcomes> | null = null;
+  let stored: Outcomes = { edits: {}, notices: {} };
   try {
-    stored = JSON.parse((await deviceStorage.getItem(TIME_EDIT_OUTCOMES_KEY)) ?? 'null');
+    const { edits, notices } = JSON.parse((await deviceStorage.getItem(TIME_EDIT_OUTCOMES_KEY)) ?? '{}');
+    stored = { edits: freshEntries(edits), notices: freshEntries(notices) };
   } catch (error) {
     log.warn('could not read stored time edits; starting empty', error);
   }
   if (generation !== startedAt) return;
-  outcomes = { edits: freshEntries(stored?.edits), notices: freshEntries(stored?.notices) };
+  outcomes = stored;
   isRead = true;
   notify();
 });
