@@ -9,12 +9,12 @@ import { ObjectiveDetailsScreen } from './ObjectiveDetailsScreen';
 const screens = setUpClinicalScreens('supervisor');
 const { clinical } = screens;
 
-function open(objective: string, canEditCarePlan = true) {
+function open(objective: string, canEditCarePlan = true, scrollToAbcObservations = false) {
   clinical.signIn('supervisor');
   const objectiveId = clinical.id(objective);
   renderRoute(
     'ObjectiveDetails',
-    { objectiveId, patientId: clinical.id('mia'), canEditCarePlan },
+    { objectiveId, patientId: clinical.id('mia'), canEditCarePlan, scrollToAbcObservations },
     ObjectiveDetailsScreen,
   );
   return objectiveId;
@@ -48,6 +48,13 @@ it('starts a future objective as baseline while it has no data', async () => {
     id,
   );
   expect(goal).toEqual({ status: 'Accepted' });
+});
+
+it('shows the observations that somebody comes for, also of a future objective', async () => {
+  await setPhase('mia-throwing-frequency', 'Proposed');
+  open('mia-throwing-frequency', true, true);
+  await screen.findByRole('img', { name: 'Target status: Future' });
+  expect(screen.getByRole('tab', { name: 'History tab', selected: true })).toBeTruthy();
 });
 
 it('asks for the missing settings before anything else', async () => {

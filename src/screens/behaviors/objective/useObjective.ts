@@ -36,17 +36,25 @@ const FUTURE_STATUSES: readonly string[] = ['future', 'future-unconfigured'];
 const log = logger.child('ObjectiveDetailsScreen');
 
 export function useObjective() {
-  const { objectiveId, patientName } = useRoute<RouteProp<StudentsParams, 'ObjectiveDetails'>>().params;
+  const {
+    objectiveId,
+    patientName,
+    scrollToAbcObservations = false,
+  } = useRoute<RouteProp<StudentsParams, 'ObjectiveDetails'>>().params;
   const [tab, setTab] = useState<ObjectiveTab>('history');
 
   const readObjective = useCallback(async (): Promise<Objective | null> => {
     const found = await loadObjective(objectiveId);
     return found && toObjective(found, patientName);
   }, [objectiveId, patientName]);
-  const showObjective = useCallback((found: Objective | null) => {
-    // There is no history worth opening on yet.
-    if (found && FUTURE_STATUSES.includes(found.normalisedStatus)) setTab('configuration');
-  }, []);
+  const showObjective = useCallback(
+    (found: Objective | null) => {
+      // There is no history worth opening on yet, unless somebody comes for what was observed.
+      const isFuture = found !== null && FUTURE_STATUSES.includes(found.normalisedStatus);
+      if (isFuture && !scrollToAbcObservations) setTab('configuration');
+    },
+    [scrollToAbcObservations],
+  );
   const [objective, setObjective] = useReadInFront(
     readObjective,
     'Failed to load the objective',
