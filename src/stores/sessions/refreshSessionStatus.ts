@@ -49,7 +49,7 @@ async function refresh(store: SessionsStore, id: string): Promise<void> {
   const newer = asksServer && (await pollVerdict(id)) ? await readStoredStatus(id) : null;
   if (newer?.isDecided) {
     watchVerdict(id, newer);
-    patchSession(store, id, verdictOf(newer), 'mirror');
+    patchChanged(store, id, verdictOf(newer));
     return;
   }
   const isNewer = newer !== null && newer.status !== 'in-progress';
@@ -63,10 +63,9 @@ async function leftProgress(
   id: string,
   row: StoredStatus,
 ): Promise<StoredStatus | null> {
-  const { inProgressSession } = store.getState();
-  if (inProgressSession?.id === id) return null;
+  if (runsHere(store, id)) return null;
   if (row.status !== 'in-progress') return row;
-  const adoptingUserId = inProgressSession ? null : useAuthStore.getState().userId;
+  const adoptingUserId = store.getState().inProgressSession ? null : useAuthStore.getState().userId;
   if ((await databaseService.getInProgressSessionId(adoptingUserId)) === id) return null;
   return { ...row, status: 'incomplete', assignmentStatus: 'Incomplete' };
 }
@@ -97,9 +96,11 @@ const verdictOf = ({ status, validationStatus, declinedReason }: StoredStatus): 
 async function showDecided(store: SessionsStore, id: string, stored: StoredStatus): Promise<void> {
   watchVerdict(id, stored);
   const isReasonMissing = stored.status === 'declined' && !stored.declinedReason;
-  const isAnswered = isReasonMissing && syncService.getIsOnline() && (await pollVerdict(id));
-  const reread = isAnswered ? await readStoredStatus(id) : null;
-  const row = reread?.isDecided ? reread : stored;
+  const asksServer = isReasonMissing && syncService.getIsOnline();
+  if (asksServer) await pollVerdict(id);
+  // The user may have gone on with the session meanwhile.
+  const row = asksServer ? await readStoredStatus(id) : stored;
+  if (!row?.isDecided) return refreshAgain(store, id);
   const data = await databaseService.getObservationDataForEncounters([id], []);
   patchChanged(store, id, { ...verdictOf(row), ...recordedNote(data.get(id)) });
   if (row.status === 'declined' && (await recheckDeclined([id]))) await refreshAgain(store, id);
@@ -120,8 +121,7 @@ async function showDerived(store: SessionsStore, id: string, row: StoredStatus):
   if (!shown || !isOpenToData(shown.status)) return;
   const data = (await databaseService.getObservationDataForEncounters([id])).get(id);
   const session = findSession(store, id);
-  // Started while its data were read.
-  if (!session || store.getState().inProgressSession?.id === id) return;
+  if (!session) return;
   const isTouched = TOUCHED_STATUSES.includes(row.status);
   const derived = session.serviceChainGap
     ? { status: row.status, reason: session.incompleteReason }
@@ -138,7 +138,7 @@ async function showDerived(store: SessionsStore, id: string, row: StoredStatus):
 
 async function sendToValidation(store: SessionsStore, id: string, row: StoredStatus): Promise<void> {
   const session = findSession(store, id);
-  if (session?.status !== 'pending-validation' || store.getState().inProgressSession?.id === id) return;
+  if (session?.status !== 'pending-validation' || runsHere(store, id)) return;
   if (await requestValidation(session, row)) {
     patchSession(store, id, { validationStatus: 'Pending' }, 'mirror');
   }
@@ -148,7 +148,11 @@ async function sendToValidation(store: SessionsStore, id: string, row: StoredSta
 const isOpenToData = (status: SessionStatus): boolean =>
   !ROW_DECIDED_STATUSES.includes(status) || status === 'in-progress' || WAITING_STATUSES.includes(status);
 
+const runsHere = (store: SessionsStore, id: string): boolean => store.getState().inProgressSession?.id === id;
+
+/** Leaves a session alone that was started since it was read. */
 function patchChanged(store: SessionsStore, id: string, change: Partial<Session>): void {
+  if (runsHere(store, id)) return;
   const session = findSession(store, id);
   const fields = Object.keys(change) as (keyof Session)[];
   if (session && fields.some((field) => session[field] !== change[field])) {

@@ -349,6 +349,23 @@ describe('a session that is ready', () => {
     expect(shown()).toMatchObject({ status: 'declined', declinedReason: 'Too long' });
   });
 
+  it.each([
+    ['in-progress', () => store().startSession(sessionId())],
+    ['canceled', () => store().cancelSession(sessionId(), 'Holiday')],
+  ])('is %s when that is done while the server is asked for its verdict', async (status, act) => {
+    await change({ kvt_validationstatus: 'Failed', kvt_form_reasondenied: null });
+    await store().loadSessions();
+    const poll = vi.mocked(onlineValidationStatusService.updateLocalPendingValidationStatusSessions);
+    poll.mockImplementationOnce(async () => {
+      await act();
+      // A read waits for the write.
+      await store().fetchSessionById(sessionId());
+      return false;
+    });
+    await store().refreshSessionStatus(sessionId());
+    expect(store().sessions.find(({ id }) => id === sessionId())?.status).toBe(status);
+  });
+
   it('shows as submitted only when the submit stands', async () => {
     const submit = vi.spyOn(SubmitEncounterService, 'submit');
     submit.mockRejectedValueOnce(new Error('Cannot submit session: …'));
