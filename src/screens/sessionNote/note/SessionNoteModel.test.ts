@@ -224,9 +224,12 @@ describe('a narrative that was saved on another device', () => {
     expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: 'From elsewhere.' });
   });
 
-  it('leaves a form that is being written', async () => {
+  it('leaves a form that is being written, also when that was earlier', async () => {
     const note = await openAnd(({ edit }) => edit({ barriersText: 'Noise' }));
     expect(note.state).toMatchObject({ mode: 'noteForm', barriersText: 'Noise' });
+    note.leave(false);
+    const again = await openAnd(() => {});
+    expect(again.state).toMatchObject({ mode: 'noteForm', barriersText: 'Noise' });
   });
 
   it('is shown once the sheet over the older one is closed', async () => {

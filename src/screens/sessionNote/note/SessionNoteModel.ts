@@ -34,6 +34,8 @@ export class SessionNoteModel {
   private isTemplateCheckOwed = false;
   /** Somebody else has changed the note, or the session was closed: what is shown is out of date. */
   private isOutdated = false;
+  /** The form holds what was written in it earlier. */
+  private hasDraft = false;
 
   constructor(
     readonly sessionId: string,
@@ -125,6 +127,7 @@ export class SessionNoteModel {
 
   private async readNote(draft: SessionNoteDraft | null, isCurrent: () => boolean): Promise<LoadOutcome> {
     const sources = { ...this.inputs, sessionId: this.sessionId, draft };
+    this.hasDraft = draft !== null;
     try {
       const view = await readNoteView(sources);
       if (!isCurrent()) return 'cancelled';
@@ -163,10 +166,10 @@ export class SessionNoteModel {
     const { session } = inputs;
     const isSameText = session.narrativeText === previous.session.narrativeText;
     const isSameStatus = session.status === previous.session.status;
-    const isOtherText = Boolean(session.narrativeText) && session.narrativeText !== this.state.narrativeText;
-    if ((!isSameText && isOtherText) || (!isSameStatus && CLOSING_STATUSES.includes(session.status))) {
-      this.isOutdated = true;
-    }
+    const isShown = isSavedNote(this.state) && session.narrativeText === this.state.narrativeText;
+    const hasNewText = !isSameText && Boolean(session.narrativeText) && !isShown;
+    const hasClosed = !isSameStatus && CLOSING_STATUSES.includes(session.status);
+    if (hasNewText || hasClosed) this.isOutdated = true;
     if (
       inputs.hasTemplates !== previous.hasTemplates ||
       session.serviceType !== previous.session.serviceType
@@ -197,8 +200,9 @@ export class SessionNoteModel {
 
   /** To be called when the sheet has closed: what happened meanwhile is shown, unless it would cost what was written here. */
   async catchUp(): Promise<void> {
-    const { sheet, isLoading, mode } = this.state;
-    const isWritten = mode === 'noteForm' && this.drafts.isEdited;
+    const { sheet, isLoading, mode, narrativeText } = this.state;
+    const isDrafted = this.hasDraft && narrativeText !== this.session.narrativeText;
+    const isWritten = mode === 'noteForm' && (this.drafts.isEdited || isDrafted);
     if (this.isOutdated && !sheet && !isLoading && !isWritten) await this.load();
   }
 
