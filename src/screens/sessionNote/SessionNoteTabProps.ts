@@ -4,6 +4,8 @@ import type { Session } from '../../services/session/list/Session';
 
 export interface ReviewAction {
   readonly onPress: () => void;
+  /** What the note tells of the session is still being read. */
+  readonly disabled: boolean;
 }
 
 export interface SessionNoteTabProps {

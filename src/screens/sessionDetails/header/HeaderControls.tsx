@@ -42,7 +42,7 @@ export function HeaderControls(props: HeaderControlsProps) {
           variant="primary"
           label="Review Session Note"
           testID="toolbar-review-note"
-          onPress={note.reviewAction.onPress}
+          {...note.reviewAction}
         />
       ) : null}
       {primary ? <Button {...primary} variant="primary" testID="toolbar-primary-action" /> : null}

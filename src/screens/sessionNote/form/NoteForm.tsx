@@ -96,15 +96,11 @@ type HandoverProps = Required<Pick<NoteFormProps, 'onReview' | 'onReviewActionCh
 
 /** A wide window has the button in its toolbar. */
 function ReviewActionHandover({ onReview, onReviewActionChange }: HandoverProps) {
-  const { insights } = useShownNote();
-  const onPress = useEventCallback(() => {
-    if (!insights.loading) onReview();
-  });
+  const { loading } = useShownNote().insights;
+  const onPress = useEventCallback(onReview);
   const change = useEventCallback(onReviewActionChange);
-  useEffect(() => {
-    change({ onPress });
-    return () => change(null);
-  }, [change, onPress]);
+  useEffect(() => change({ onPress, disabled: loading }), [change, onPress, loading]);
+  useEffect(() => () => change(null), [change]);
   return null;
 }
 
