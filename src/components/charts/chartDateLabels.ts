@@ -1,5 +1,5 @@
-// What stands under a score chart: the days, each where the points of its day stand, or the months of a longer time.
-import { addHours, startOfDay } from 'date-fns';
+// What stands under a score chart: days, each where the points of its day stand, or the months of a longer time.
+import { startOfDay, subDays } from 'date-fns';
 import { DAY_MS, MONTH_ABBREVIATIONS } from './chartConstants';
 import type { ScoreChartLayout } from './computeScoreChartLayout';
 
@@ -12,24 +12,27 @@ const DAYS_WITH_DAY_LABELS = 90;
 /** What a label takes of the width, slanted as it is. */
 const LABEL_WIDTH = 26;
 
-const monthOf = (date: Date) => MONTH_ABBREVIATIONS[date.getMonth()] ?? '';
-
-export function chartDateLabels(
-  layout: Pick<ScoreChartLayout, 'xTickDates' | 'visibleSpanMs' | 'canvasStartMs' | 'pxPerMs'>,
-): DateLabel[] {
-  const { xTickDates, visibleSpanMs, canvasStartMs, pxPerMs } = layout;
-  if (visibleSpanMs > DAYS_WITH_DAY_LABELS * DAY_MS) {
-    return xTickDates.map(({ cx, date }) => ({ cx, text: monthOf(date) }));
-  }
-  const end = xTickDates.at(-1);
-  const dayNearest = (date: Date) => {
-    const nearest = startOfDay(addHours(date, 12));
-    return end && nearest > end.date ? startOfDay(date) : nearest;
-  };
-  const days = new Set(xTickDates.map(({ date }) => dayNearest(date).getTime()));
-  return [...days].map((day) => {
-    const cx = (day - canvasStartMs) * pxPerMs;
-    const date = new Date(day);
-    return { cx: end ? Math.min(cx, end.cx - LABEL_WIDTH) : cx, text: `${monthOf(date)} ${date.getDate()}` };
-  });
+export function chartDateLabels(layout: ScoreChartLayout): DateLabel[] {
+  const { xTickDates, visibleSpanMs } = layout;
+  return visibleSpanMs > DAYS_WITH_DAY_LABELS * DAY_MS
+    ? xTickDates.map(({ cx, date }) => ({ cx, text: monthOf(date) }))
+    : dayLabels(layout);
 }
+
+/** As close together as the ticks are, counted back from the last day. */
+function dayLabels({ xTickDates, canvasStartMs, pxPerMs, initialScrollX }: ScoreChartLayout): DateLabel[] {
+  const end = xTickDates.at(-1);
+  if (!end) return [];
+  const tickMs = (end.date.getTime() - canvasStartMs) / (xTickDates.length - 1);
+  const stepDays = Math.max(1, Math.round(tickMs / DAY_MS));
+  const labels: DateLabel[] = [];
+  // The canvas of a report goes on after its last day.
+  let day = startOfDay(initialScrollX === null ? end.date : subDays(end.date, 1));
+  for (; day.getTime() >= canvasStartMs; day = subDays(day, stepDays)) {
+    const cx = Math.min((day.getTime() - canvasStartMs) * pxPerMs, end.cx - LABEL_WIDTH);
+    labels.push({ cx, text: `${monthOf(day)} ${day.getDate()}` });
+  }
+  return labels;
+}
+
+const monthOf = (date: Date): string => MONTH_ABBREVIATIONS[date.getMonth()] ?? '';

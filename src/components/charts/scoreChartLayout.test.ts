@@ -101,29 +101,33 @@ describe('the points', () => {
 });
 
 describe('the dates under the plot', () => {
-  it('stand where the points of their days stand, each once', () => {
-    const data = [1, 3, 4, 8, 30].map((day) => ({ day, score: '4' }));
-    for (const [rangeIdx, viewportWidth] of [
-      [0, 700],
-      [ONE_MONTH, 900],
-    ]) {
-      const layout = layoutOf(data, { rangeIdx, viewportWidth });
-      const placeOf = new Map(chartDateLabels(layout).map(({ text, cx }) => [text, cx]));
-      expect(placeOf.size).toBe(chartDateLabels(layout).length);
-      const labelled = layout.scoredPoints.slice(0, -1).flatMap(({ cx, date }) => {
-        const place = placeOf.get(`Mar ${new Date(date ?? '').getDate()}`);
-        return place === undefined ? [] : [place - cx];
-      });
-      expect(labelled.length).toBeGreaterThan(1);
-      expect(Math.max(...labelled.map(Math.abs))).toBeLessThan(0.001);
-      // The last one has room to be read.
-      expect(placeOf.get('Mar 30')).toBeLessThanOrEqual(layout.canvasWidth - 26);
-    }
+  const data = Array.from({ length: 30 }, (_, index) => ({ day: index + 1, score: '4' }));
+  const datesOf = (input: Partial<ScoreChartLayoutInput>) => {
+    const layout = layoutOf(data, input);
+    const placeOf = new Map(layout.scoredPoints.map(({ cx, date }) => [new Date(date ?? '').getDate(), cx]));
+    return chartDateLabels(layout).map(({ text, cx }) => {
+      const [, day] = text.split(' ');
+      return [text, Math.round(cx - (placeOf.get(Number(day)) ?? 0))];
+    });
+  };
+
+  it('stand where the points of their days stand; the last one has room to be read', () => {
+    const dates = datesOf({ viewportWidth: 600 });
+    expect(dates.slice(0, 3)).toEqual([
+      ['Mar 30', -16],
+      ['Mar 27', 0],
+      ['Mar 24', 0],
+    ]);
+    expect(datesOf({ viewportWidth: 600, rangeIdx: 0 })).toHaveLength(30);
+  });
+
+  it('end with the last day of a report', () => {
+    const reportRange = reportRangeOf('2024-03-17', '2024-03-30');
+    expect(datesOf({ viewportWidth: 600, reportRange })[0]).toEqual(['Mar 30', 0]);
   });
 
   it('are months where the view is longer', () => {
-    const layout = layoutOf([{ day: 1, score: '4' }], { rangeIdx: ALL - 1 });
-    expect(chartDateLabels(layout)[0]?.text).toBe('Feb');
+    expect(datesOf({ rangeIdx: ALL - 1 })[0]?.[0]).toBe('Feb');
   });
 });
 

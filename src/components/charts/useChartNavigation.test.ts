@@ -11,7 +11,7 @@ import { useChartNavigation } from './useChartNavigation';
 
 const VIEWPORT = 300;
 const ONE_MONTH = 1;
-const history = historyOf([1, 100, 200].map((day) => ({ day, score: '4' })));
+const history = historyOf([130, 230, 300].map((day) => ({ day, score: '4' })));
 
 beforeEach(() => {
   vi.useFakeTimers({
@@ -110,6 +110,13 @@ it('keeps what was in the middle of the view there when it zooms, up to either e
   expect(rangeIdx()).toBe(0);
   expect(shown().centreMs).toBeCloseTo(before, -3);
   expect(chart.current.zoom(-1)).toBe(false);
+
+  // A view that goes on beyond the data still shows their year.
+  setRange(5);
+  settle();
+  act(() => void chart.current.zoom(1));
+  settle();
+  expect(chart.current.year).toBe(2024);
 
   setRange(3);
   settle();

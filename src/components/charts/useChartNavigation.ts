@@ -39,12 +39,10 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   const { layout, viewportWidth, isLaidOut, rangeIdx, onRangeChange } = options;
   const { canvasWidth, canvasStartMs, pxPerMs, initialScrollX } = layout;
   const timeAt = (x: number) => canvasStartMs + x / pxPerMs;
-  /** What stands farthest to the right; it may be years old. */
-  const newestYear = () => {
-    const places = [...layout.scoredPoints, ...layout.changeMarkers].map(({ cx }) => cx);
-    return new Date(timeAt(Math.max(...places))).getFullYear();
-  };
-  const [year, setYear] = useState(newestYear);
+  /** Of what stands farthest to the right: it may be years old, and the canvas may go on after it. */
+  const newestMs = () =>
+    timeAt(Math.max(...[...layout.scoredPoints, ...layout.changeMarkers].map(({ cx }) => cx)));
+  const [year, setYear] = useState(() => new Date(newestMs()).getFullYear());
   const scrollView = useRef<ScrollView>(null);
   const position = useRef(0);
   /** Where the chart itself last moved the view: scroll events don't say who caused them. */
@@ -55,7 +53,7 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
 
   const rightEnd = Math.max(canvasWidth - viewportWidth, 0);
   const centred = (ms: number) => Math.max((ms - canvasStartMs) * pxPerMs - viewportWidth / 2, 0);
-  const showYearOf = (ms: number) => setYear(new Date(ms).getFullYear());
+  const showYearOf = (ms: number) => setYear(new Date(Math.min(ms, newestMs())).getFullYear());
   const scrollTo = (x: number, animated = false) => {
     ownScroll.current = Math.min(x, rightEnd);
     position.current = ownScroll.current;
@@ -78,7 +76,7 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   // A range that the owner chose by itself: back to the newest data.
   const shownRange = useRef(rangeIdx);
   const showNewest = useEventCallback(() => {
-    setYear(newestYear());
+    showYearOf(newestMs());
     scrollTo(rightEnd);
   });
   useEffect(() => {
