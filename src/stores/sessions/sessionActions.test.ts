@@ -213,9 +213,11 @@ describe('a cancellation', () => {
     expect(shown()?.status).toBe('canceled');
     expect(await stored()).toMatchObject({ statuscode: 'Canceled', validationStatus: 'Pending' });
 
+    // A sync that has not sent it says nothing of it.
+    await checkStatusChangeIntents(useSessionsStore);
+    await clinical.rows('DELETE FROM __pending_changes');
     await change({ statuscode: 'Scheduled', kvt_cancellationreason: null });
-    await store().loadSessions();
-    checkStatusChangeIntents(useSessionsStore);
+    await checkStatusChangeIntents(useSessionsStore);
     expect(store().rejectedStatusChanges).toEqual({ [sessionId()]: 'canceled' });
     store().clearRejectedStatusChange(sessionId());
     expect(store().rejectedStatusChanges).toEqual({});
@@ -225,7 +227,7 @@ describe('a cancellation', () => {
     vi.spyOn(databaseService, 'updateEncounterAssignment').mockRejectedValueOnce(new Error('disk I/O error'));
     store().cancelSession(sessionId(), 'Holiday');
     await store().loadSessions();
-    checkStatusChangeIntents(useSessionsStore);
+    await checkStatusChangeIntents(useSessionsStore);
     expect(shown()?.status).toBe('scheduled');
     expect(store().rejectedStatusChanges).toEqual({ [sessionId()]: 'canceled' });
   });
@@ -236,7 +238,8 @@ describe('a cancellation', () => {
     await store().loadSessions();
     expect(shown()).toMatchObject({ status: 'scheduled', cancellationReason: undefined });
     expect((await stored())?.statuscode).toBe('Scheduled');
-    checkStatusChangeIntents(useSessionsStore);
+    await clinical.rows('DELETE FROM __pending_changes');
+    await checkStatusChangeIntents(useSessionsStore);
     expect(store().rejectedStatusChanges).toEqual({});
   });
 });

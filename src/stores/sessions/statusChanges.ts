@@ -5,8 +5,11 @@ import type { RecordFields } from '../../database/recordedWrites';
 import { analyticsService } from '../../services/logger/analyticsService';
 import { flowTracker } from '../../services/logger/flowTracker';
 import { logger } from '../../services/logger/logger';
+import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/session/clinicalFlow';
 import { sessionLeftHereKey } from '../../services/session/inProgressAdoption';
+import { awaitSessionWrites } from '../../services/session/list/readSessionRows';
+import { readStoredStatus } from '../../services/session/status/readStoredStatus';
 import { preferencesStorage } from '../../services/storage/preferencesStorage';
 import { isValidatingStatus } from '../../shared/optionLabels';
 import type { RequestedStatus, SessionsStore } from './SessionsState';
@@ -62,19 +65,29 @@ async function writeRequestedStatus(
   }
 }
 
-/** To be called when the list was loaded after a sync. */
-export function checkStatusChangeIntents(store: SessionsStore): void {
-  const intents = [...sessionsMemory.statusChangeIntents];
-  sessionsMemory.statusChangeIntents.clear();
-  const rejected: Record<string, RequestedStatus> = {};
-  for (const [sessionId, { requested, wantCanceled }] of intents) {
-    const actual = findSession(store, sessionId)?.status;
-    if (!actual || (actual === 'canceled') === wantCanceled) continue;
-    rejected[sessionId] = requested;
-    log.warn('status change did not take effect', { sessionId, requested, actual });
+/** To be called after a sync. Changes that it has not sent are checked after the next one. Never rejects. */
+export async function checkStatusChangeIntents(store: SessionsStore): Promise<void> {
+  const { statusChangeIntents: intents } = sessionsMemory;
+  const made = [...intents];
+  try {
+    await awaitSessionWrites();
+    const unsent = await databaseService.getEncounterAssignmentIdsWithPendingSync(made.map(([id]) => id));
+    for (const [sessionId, intent] of made) {
+      if (unsent.has(sessionId)) continue;
+      const actual = (await readStoredStatus(sessionId))?.status;
+      // Changed again, or another account's by now.
+      if (intents.get(sessionId) !== intent) continue;
+      intents.delete(sessionId);
+      const { requested, wantCanceled } = intent;
+      if (!actual || (actual === 'canceled') === wantCanceled) continue;
+      log.warn('status change did not take effect', { sessionId, requested, actual });
+      store.setState({
+        rejectedStatusChanges: { ...store.getState().rejectedStatusChanges, [sessionId]: requested },
+      });
+    }
+  } catch (error) {
+    log.warn('could not check whether status changes took effect', error, BREADCRUMB_ONLY);
   }
-  if (Object.keys(rejected).length === 0) return;
-  store.setState({ rejectedStatusChanges: { ...store.getState().rejectedStatusChanges, ...rejected } });
 }
 
 export function clearRejectedStatusChange(store: SessionsStore, id: string): void {

@@ -94,7 +94,7 @@ export const loadMySessionsInRange = (start: Date, end: Date): Promise<Session[]
 
 async function followLandedSync(): Promise<void> {
   const { loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
-  await Promise.all([load().then(() => checkStatusChangeIntents(useSessionsStore)), loadRunning()]);
+  await Promise.all([load(), loadRunning(), checkStatusChangeIntents(useSessionsStore)]);
 }
 
 onSyncLanded(() => void followLandedSync());
