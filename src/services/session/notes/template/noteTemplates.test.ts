@@ -7,10 +7,7 @@ import { featureFlagService } from '../../../flags/featureFlagService';
 import type { FeatureFlag } from '../../../flags/featureFlags';
 import type { ConfiguredField, ConfiguredSection } from './configuredNoteTemplate';
 import { SessionNoteTemplateService } from './SessionNoteTemplateService';
-import {
-  loadConfiguredNoteTemplate,
-  loadConfiguredParticipantRoles,
-} from './sessionNoteSectionConfigService';
+import { configuredSessionDataOptions, loadConfiguredNoteTemplate } from './sessionNoteSectionConfigService';
 import { carryOverSectionPrompts, templateFromDraft, templateSnapshotFields } from './templateSnapshot';
 import { toConfiguredField, toConfiguredSections } from './toConfiguredSections';
 import { upgradeSystemSections } from './upgradeSystemSections';
@@ -153,7 +150,7 @@ describe('the template of a session', () => {
       ['Summary', 8],
     ]);
     expect(template?.sections[1]?.fields[0]?.dataParts).toEqual([interventionTechniques]);
-    expect(await loadConfiguredParticipantRoles('DirectTreatment', direct())).toEqual([
+    expect(configuredSessionDataOptions(template?.sections, participantRoles)).toEqual([
       'Client',
       'Parent',
       'Teacher',
