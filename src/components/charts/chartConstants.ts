@@ -10,7 +10,6 @@ export const CHART_RANGE_DAYS: readonly (number | null)[] = [7, 30, 60, 90, 180,
 export const CHART_RANGE_ALL_INDEX = 6;
 /** The range with which a chart opens: a month. */
 export const INITIAL_CHART_RANGE_INDEX = 1;
-export const NO_GRAPH_DATA_MESSAGE = 'There are no data points to graph yet.';
 
 export const PLOT_HEIGHT = 180;
 /** The top tick lies this far under the upper edge of the plot, zero as far above the lower one. */

@@ -3,7 +3,7 @@
 import { useNavigation } from '@react-navigation/native';
 import { type ReactNode, useState } from 'react';
 import { FlatList, StyleSheet, type View } from 'react-native';
-import { INITIAL_CHART_RANGE_INDEX, NO_GRAPH_DATA_MESSAGE } from '../../components/charts/chartConstants';
+import { INITIAL_CHART_RANGE_INDEX, SCORE_CHART_EMPTY_MESSAGE } from '../../components/charts/chartConstants';
 import { TargetScoreChart, type TargetScoreChartProps } from '../../components/charts/TargetScoreChart';
 import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
@@ -143,7 +143,7 @@ function HistoryChart(props: TargetHistoryTabProps) {
       taGraph={props.taGraph}
       rangeIdx={rangeIdx}
       onRangeChange={setRangeIdx}
-      noDataMessage={NO_GRAPH_DATA_MESSAGE}
+      noDataMessage={SCORE_CHART_EMPTY_MESSAGE}
       theme={palette}
     />
   );

@@ -1,5 +1,8 @@
 import { useState } from 'react';
-import { INITIAL_CHART_RANGE_INDEX, NO_GRAPH_DATA_MESSAGE } from '../../../components/charts/chartConstants';
+import {
+  INITIAL_CHART_RANGE_INDEX,
+  SCORE_CHART_EMPTY_MESSAGE,
+} from '../../../components/charts/chartConstants';
 import { TargetScoreChart } from '../../../components/charts/TargetScoreChart';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { chartDetailsOf } from '../history/chartDetails';
@@ -16,7 +19,7 @@ export function TargetChart({ target }: { readonly target: LoadedTarget }) {
       historyItems={historyItems}
       rangeIdx={rangeIdx}
       onRangeChange={setRangeIdx}
-      noDataMessage={NO_GRAPH_DATA_MESSAGE}
+      noDataMessage={SCORE_CHART_EMPTY_MESSAGE}
       theme={palette}
     />
   );
