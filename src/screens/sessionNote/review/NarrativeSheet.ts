@@ -28,6 +28,6 @@ export interface PreparedNarrative {
 export interface NarrativeSheet extends PreparedNarrative {
   /** Before the first save, or of a saved narrative. */
   readonly purpose: 'review' | 'edit';
-  /** What was typed over the boxes in an earlier review. */
+  /** What was typed in the sheet earlier and never saved. */
   readonly typedDraft: readonly ReviewDraftEntry[];
 }
