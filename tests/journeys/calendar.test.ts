@@ -77,6 +77,20 @@ test('the list is where it was after a look at a session', async () => {
   await expect.poll(scrollTop).toBe(left);
 });
 
+test('a swipe that begins on a session turns to the next day, and opens nothing', async () => {
+  await viewTab('agenda').click();
+  const session = page.getByRole('button', { name: /^Session with Mia Stone, 9:30/ });
+  await session.scrollIntoViewIfNeeded();
+  const { x = 0, y = 0 } = (await settled(() => session.boundingBox())) ?? {};
+  await page.mouse.move(x + 300, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x + 200, y + 20, { steps: 5 });
+  await page.mouse.move(x + 100, y + 20, { steps: 5 });
+  await page.mouse.up();
+  await page.getByRole('button', { name: 'Today', exact: true }).click();
+  await session.waitFor();
+});
+
 test('a drag over free time plans a session at that time', async () => {
   await viewTab('agenda').click();
   await page.getByRole('button', { name: 'Next day' }).click();

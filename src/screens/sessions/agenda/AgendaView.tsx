@@ -49,7 +49,7 @@ export function AgendaView(props: AgendaViewProps) {
   const scrollY = useRef(0);
   const [sideScrollY, setSideScrollY] = useState(0);
 
-  const { offset, panHandlers } = useAgendaPager({
+  const { offset, panHandlers, ignoresPress } = useAgendaPager({
     panelWidth,
     isEnabled: !isCreating,
     onSwipeStart() {
@@ -69,6 +69,7 @@ export function AgendaView(props: AgendaViewProps) {
     props.onCreateSession?.(key, `${key}T${clockText(startMin)}:00`, `${key}T${clockText(endMin)}:00`);
   });
   const seeMore = useEventCallback((day: Date) => {
+    if (ignoresPress()) return;
     if (onSeeMorePress) {
       onSeeMorePress(day);
     } else {
@@ -82,7 +83,9 @@ export function AgendaView(props: AgendaViewProps) {
     bottomPadding: props.bottomPadding,
     nameMode: props.nameMode ?? 'patient',
     initialScrollY: sideScrollY,
-    onSessionPress: useEventCallback(props.onSessionPress),
+    onSessionPress: useEventCallback((session: Session) => {
+      if (!ignoresPress()) props.onSessionPress(session);
+    }),
     onSeeMorePress: seeMore,
     onDragCreate: props.onCreateSession && create,
     onDragStart: useEventCallback(() => setIsCreating(true)),

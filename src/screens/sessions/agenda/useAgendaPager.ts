@@ -34,8 +34,10 @@ export function useAgendaPager(options: AgendaPagerOptions) {
   const follow = useEventCallback((across: number) => offset.setValue(across - panelWidth));
   const finish = useEventCallback((across: number) => {
     if (Math.abs(across) <= PAGE_FROM) {
-      isSwiping.current = false;
-      Animated.spring(offset, { toValue: -panelWidth, ...SPRING }).start();
+      Animated.spring(offset, { toValue: -panelWidth, ...SPRING }).start(({ finished }) => {
+        // Otherwise the next swipe has begun.
+        if (finished) isSwiping.current = false;
+      });
       return;
     }
     const direction = across < 0 ? 1 : -1;
@@ -57,5 +59,7 @@ export function useAgendaPager(options: AgendaPagerOptions) {
       onPanResponderTerminate: () => finish(0),
     }),
   );
-  return { offset, panHandlers: responder.panHandlers };
+  /** With a mouse, the end of a swipe also counts as a click on the session below it. */
+  const ignoresPress = () => isSwiping.current;
+  return { offset, panHandlers: responder.panHandlers, ignoresPress };
 }
