@@ -250,7 +250,7 @@ const styles = StyleSheet.create({
   card: {
     gap: spacing.sm,
     marginHorizontal: spacing.md,
-    marginTop: spacing.sm,
+    marginVertical: spacing.sm,
     padding: spacing.smd,
     borderRadius: 12,
   },
