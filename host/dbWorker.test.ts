@@ -4,9 +4,10 @@ import { type ChildProcess, fork } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { buildDbWorkerEntry, PROCESS_CHANNEL_AS_PORT } from '../tests/support/dbWorkerEntry';
+import { buildDbWorkerEntry, PROCESS_CHANNEL_AS_PORT, THREAD_PORTS } from '../tests/support/dbWorkerEntry';
 import type { DbWorkerAnswer } from './contract';
 import { createDbWorkerCore } from './dbWorkerCore';
 
@@ -53,6 +54,41 @@ it('keeps every acknowledged write when it is killed in the middle of a burst', 
   expect(acknowledged.size).toBeGreaterThanOrEqual(500);
   expect([...acknowledged].filter((id) => !stored.has(id))).toEqual([]);
   expect(query('PRAGMA integrity_check')).toEqual([{ integrity_check: 'ok' }]);
+});
+
+it('ends the transaction of a page that is gone, so that the next one can write', async () => {
+  const threadEntry = buildDbWorkerEntry(THREAD_PORTS);
+  const worker = new Worker(threadEntry.file, {
+    env: { ...process.env, BREVAN_DB_DIR: path.join(dataDir, 'pages') },
+  });
+  const openPage = () => {
+    const { port1, port2 } = new MessageChannel();
+    worker.postMessage(port2, [port2]);
+    return port1;
+  };
+  const ask = (port: MessagePort, request: object) =>
+    new Promise<DbWorkerAnswer>((resolve) => {
+      port.once('message', resolve);
+      port.postMessage({ id: 1, ...request });
+    });
+  const exec = (port: MessagePort, handle: number, sql: string) => ask(port, { op: 'exec', handle, sql });
+  try {
+    const first = openPage();
+    await ask(first, { op: 'open', name: 'a.db', key: 'k' });
+    await exec(first, 1, 'CREATE TABLE trial (note TEXT)');
+    await exec(first, 1, 'BEGIN');
+    await exec(first, 1, "INSERT INTO trial VALUES ('half')");
+    first.close();
+
+    const second = openPage();
+    await ask(second, { op: 'open', name: 'a.db', key: 'k' });
+    expect(await exec(second, 2, "INSERT INTO trial VALUES ('whole')")).toMatchObject({ ok: true });
+    const answer = await exec(second, 2, 'SELECT note FROM trial');
+    expect(answer).toMatchObject({ result: { rows: [{ note: 'whole' }] } });
+  } finally {
+    await worker.terminate();
+    threadEntry.remove();
+  }
 });
 
 it('ends at once without a directory', async () => {

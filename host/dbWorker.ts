@@ -6,6 +6,7 @@ import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import type { DbWorkerRequest } from './contract';
 import { createDbWorkerCore } from './dbWorkerCore';
+import type { MessagePortMain } from './framework/types';
 
 // No default: encrypted databases must never land in a directory that nobody keeps track of.
 const dbDir = process.env.BREVAN_DB_DIR;
@@ -14,8 +15,19 @@ if (!dbDir) throw new Error('dbWorker: BREVAN_DB_DIR not set');
 const core = createDbWorkerCore({ driver: Database, fs, path, dbDir });
 
 process.parentPort.on('message', ({ ports }) => {
-  for (const port of ports) {
-    port.on('message', ({ data }) => port.postMessage(core.handleRequest(data as DbWorkerRequest)));
-    port.start();
-  }
+  for (const port of ports) serve(port);
 });
+
+function serve(port: MessagePortMain): void {
+  const handles: number[] = [];
+  port.on('message', ({ data }) => {
+    const answer = core.handleRequest(data as DbWorkerRequest);
+    if (answer.ok && 'handle' in answer.result) handles.push(answer.result.handle);
+    port.postMessage(answer);
+  });
+  // A page that reloads or dies in a transaction never ends it, and no other connection could write any more.
+  port.on('close', () => {
+    for (const handle of handles) core.handleRequest({ id: 0, op: 'exec', handle, sql: 'ROLLBACK' });
+  });
+  port.start();
+}

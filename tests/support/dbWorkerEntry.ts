@@ -8,7 +8,7 @@ import { buildSync } from 'esbuild';
 /** One port, made of the channel that a forked process has to its parent. */
 export const PROCESS_CHANNEL_AS_PORT = `process.parentPort = { on(_, listener) {
   listener({ data: null, ports: [{
-    on: (_, receive) => process.on('message', (data) => receive({ data })),
+    on: (event, receive) => event === 'message' && process.on('message', (data) => receive({ data })),
     start() {},
     postMessage: (answer) => process.send(answer),
   }] });
@@ -18,7 +18,7 @@ export const PROCESS_CHANNEL_AS_PORT = `process.parentPort = { on(_, listener) {
 export const THREAD_PORTS = `import { parentPort as thread } from 'node:worker_threads';
 process.parentPort = { on(_, listener) {
   thread.on('message', (port) => listener({ data: null, ports: [{
-    on: (_, receive) => port.on('message', (data) => receive({ data })),
+    on: (event, receive) => port.on(event, (data) => receive({ data })),
     start() {},
     postMessage: (answer) => port.postMessage(answer),
   }] }));
