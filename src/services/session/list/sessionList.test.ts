@@ -154,6 +154,7 @@ describe('the settled statuses', () => {
   it('follow the data, and only one session runs here', async () => {
     await change('session-today-1300', { statuscode: 'InProgress' });
     await change('session-ready', { statuscode: 'InProgress', kvt_validationstatus: null });
+    await change('session-today-1500', { statuscode: 'Inactive' });
     await databaseService.setInProgressSessionId(clinical.id('session-today-1300'));
     const sessions = await readToday();
     await applyStatusPipeline(sessions, null);
@@ -163,7 +164,7 @@ describe('the settled statuses', () => {
       'Incomplete: pending-validation',
       'ReadytoSubmit: pending-validation',
       'InProgress: in-progress',
-      'Scheduled: scheduled',
+      'Inactive: inactive',
     ]);
   });
 

@@ -16,6 +16,8 @@ const PIPELINE_KEPT_STATUSES: readonly SessionStatus[] = [
   'submitted',
   'pending-validation',
   'validating',
+  // The organisation has withdrawn the session: nobody owes data for it.
+  'inactive',
   'draft',
 ];
 
