@@ -5,6 +5,7 @@ import { STORAGE_KEYS } from '../../config/storageKeys';
 import { singleFlight } from '../../shared/singleFlight';
 import { auth0ErrorLogTags } from '../auth/auth0ErrorLogTags';
 import { auth0Service } from '../auth/auth0Service';
+import { clearSnapshot, isStale } from '../auth/clearFence';
 import { assertBearerMatchesSlot } from '../auth/cycleSubject';
 import {
   Auth0ReauthRequiredError,
@@ -65,11 +66,14 @@ export async function withTokenRefreshRetry<T extends { status: number }>(
 }
 
 async function refreshAndStore(): Promise<string | null> {
+  const snapshot = clearSnapshot();
   let verdict = recentForeignSlot(getAccountKey()) ? await readOwnSlot() : null;
   const token = await auth0Service.getAccessToken({ forceRefresh: true, throwIfTransient: true });
   if (!token) return null;
   if (!verdict || verdict.kind === 'unknown-slot') verdict = await readOwnSlot();
   assertBearerMatchesSlot(verdict, token);
+  // Somebody signed out while the slot was read.
+  if (isStale(snapshot)) throw new Auth0TransientError('STALE_RENEW');
   try {
     await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, token);
   } catch (error) {

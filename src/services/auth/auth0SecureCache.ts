@@ -66,6 +66,20 @@ export const auth0SecureCache = {
   },
 };
 
+/** The cache of one client. Once that is closed, what its requests still bring is stored nowhere. */
+export function openSecureCache() {
+  let isClosed = false;
+  return {
+    ...auth0SecureCache,
+    async set(key: string, entry: unknown): Promise<void> {
+      if (!isClosed) await auth0SecureCache.set(key, entry);
+    },
+    close(): void {
+      isClosed = true;
+    },
+  };
+}
+
 /** How often the keystore was out of reach when a stored entry had to be read. */
 export function keystoreUnavailableCount(): number {
   return keystoreMisses;

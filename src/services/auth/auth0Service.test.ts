@@ -117,6 +117,23 @@ describe('clearing', () => {
     expect(await (await openWindow()).getSessionCredentials()).toBeNull();
   });
 
+  it('at a sign-out ends a refresh that still runs, but no sign-in that follows', async () => {
+    await auth0Service.login();
+    const rule = server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true }, times: 1 });
+    const refresh = auth0Service.getAccessToken(REFRESH);
+    refresh.catch(() => undefined);
+    await vi.waitUntil(() => tokenRequests() === 2);
+    await auth0Service.clearCredentials();
+    signIn.as = SUPERVISOR;
+    await auth0Service.login();
+    server.control.removeRule(rule);
+
+    await expect(refresh).rejects.toMatchObject({ code: 'STALE_RENEW' });
+    expect(await (await openWindow()).getSessionCredentials()).toMatchObject({ email: SUPERVISOR });
+    await auth0Service.clearCredentials();
+    expect(await (await openWindow()).getSessionCredentials()).toBeNull();
+  });
+
   it('waits for what runs in its own window, and gives up without touching the session', async () => {
     await auth0Service.login();
     server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true } });

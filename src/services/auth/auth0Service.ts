@@ -9,8 +9,14 @@ import { errorMessage } from '../logger/errorMessage';
 import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { isDesktopWindow } from '../platform/isDesktopWindow';
-import { auth0SecureCache, keystoreUnavailableCount } from './auth0SecureCache';
-import { type ClearSnapshot, clearSnapshot, guardedOperation, runStrictClear } from './clearFence';
+import { keystoreUnavailableCount, openSecureCache } from './auth0SecureCache';
+import {
+  type ClearSnapshot,
+  clearSnapshot,
+  guardedOperation,
+  overtakeOperations,
+  runStrictClear,
+} from './clearFence';
 import {
   type CachedTokenSubject,
   cacheCensus,
@@ -75,8 +81,11 @@ class Auth0Service {
   readonly renewAgingSession?: (reason: string) => Promise<void>;
 
   private client: Auth0Client | null = null;
+  private cache: ReturnType<typeof openSecureCache> | null = null;
   private readonly loadClient = singleFlight(async () => {
-    const client = await createClient(auth0SecureCache);
+    const cache = openSecureCache();
+    this.cache = cache;
+    const client = await createClient(cache);
     await completeRedirectSignIn(client);
     this.client = client;
     return client;
@@ -109,7 +118,7 @@ class Auth0Service {
     }
   }
 
-  /** Null without a usable session. Rejects as stale whenever a strict clear overtakes it. */
+  /** Null without a usable session. Rejects as stale whenever a clear overtakes it. */
   async getAccessToken(options: AccessTokenOptions = {}): Promise<string | null> {
     const missesBefore = keystoreUnavailableCount();
     const isKeystoreMissed = () => keystoreUnavailableCount() > missesBefore;
@@ -194,9 +203,14 @@ class Auth0Service {
     await runStrictClear(() => logOutLocally(client));
   }
 
+  /** Waits for nothing: a refresh that still runs ends in vain, with the client that started it. */
   async clearCredentials(): Promise<void> {
     try {
-      await logOutLocally(await this.getClient());
+      const client = await this.getClient();
+      this.client = null;
+      this.cache?.close();
+      overtakeOperations();
+      await logOutLocally(client);
     } finally {
       purgeQuarantinedCredentials();
     }

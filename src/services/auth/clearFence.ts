@@ -15,7 +15,7 @@ export interface ClearSnapshot {
 }
 
 let strictClearsRunning = 0;
-/** One higher when a strict clear starts, and again when it ends. */
+/** One higher when a strict clear starts, and again when it ends; also when this window's session is cleared. */
 let clearGeneration = 0;
 let lastOperation = 0;
 /** The mark that each running operation found when it began, the earliest operation first. */
@@ -41,7 +41,12 @@ export function isStrictClearRunning(): boolean {
   return strictClearsRunning > 0;
 }
 
-/** Runs an operation of the identity provider's client; fails as stale when a strict clear overtook it. */
+/** Makes stale what runs in this window, without waiting for it. */
+export function overtakeOperations(): void {
+  clearGeneration += 1;
+}
+
+/** Runs an operation of the identity provider's client; fails as stale when a clear overtook it. */
 export async function guardedOperation<T>(snapshot: ClearSnapshot, operation: () => Promise<T>): Promise<T> {
   if (isStale(snapshot)) throw new Auth0TransientError('STALE_RENEW');
   lastOperation += 1;
