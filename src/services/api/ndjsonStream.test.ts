@@ -97,7 +97,8 @@ describe('stopping', () => {
     answerWith(['1\n2\n'], { staysOpen: true });
     const cancel = new AbortController();
     const onLine = vi.fn(() => cancel.abort());
-    await expect(read({ onLine, signal: cancel.signal })).rejects.toMatchObject({
+    const backpressure = () => never;
+    await expect(read({ onLine, backpressure, signal: cancel.signal })).rejects.toMatchObject({
       name: 'AbortError',
       message: 'NDJSON stream aborted',
     });

@@ -159,6 +159,7 @@ class StreamReader {
       stop = () => reject(this.interruption());
     });
     this.stopped.addEventListener('abort', stop);
+    if (this.stopped.aborted) stop();
     try {
       return await Promise.race([promise, stopping]);
     } catch (error) {

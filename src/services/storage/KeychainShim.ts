@@ -38,6 +38,10 @@ export interface KeychainReadOptions {
   authenticationPrompt?: string | { title?: string };
 }
 
+let changeCount = 0;
+/** The number of each entry's last removal: a write that began before it doesn't bring the entry back. */
+const removals = new Map<string, number>();
+
 let hasLoggedRefusal = false;
 let hasLoggedUnreachable = false;
 
@@ -49,6 +53,9 @@ export async function setKeychainEntry(
 ): Promise<boolean> {
   const storage = localStore();
   if (!storage) return false;
+  const key = storageKey(options.service);
+  changeCount += 1;
+  const change = changeCount;
   const isBiometric = options.accessControl?.includes('Biometry') ?? false;
   if (isBiometric && !(await isTouchIdAvailable())) {
     throw new Error('Biometric authentication is not available on this device.');
@@ -60,10 +67,10 @@ export async function setKeychainEntry(
       ? new Error('Biometric credential requires OS-keystore encryption, which is unavailable right now.')
       : new KeystoreUnreachableError();
   }
-  storage.setItem(
-    storageKey(options.service),
-    (isBiometric ? BIOMETRIC_PREFIX : '') + SEALED_PREFIX + ciphertext,
-  );
+  const isRemovedSince = (removals.get(key) ?? 0) > change;
+  if (!isRemovedSince) {
+    storage.setItem(key, (isBiometric ? BIOMETRIC_PREFIX : '') + SEALED_PREFIX + ciphertext);
+  }
   return true;
 }
 
@@ -82,7 +89,10 @@ export async function getKeychainEntry(options: KeychainReadOptions = {}): Promi
 
 export async function resetKeychainEntry(options: { service?: string } = {}): Promise<boolean> {
   const storage = localStore();
-  storage?.removeItem(storageKey(options.service));
+  const key = storageKey(options.service);
+  changeCount += 1;
+  removals.set(key, changeCount);
+  storage?.removeItem(key);
   return storage !== undefined;
 }
 

@@ -58,6 +58,13 @@ test.each(['enc:v1:', 'enc:v1:bm90IG91cnM=', '{broken', '{"username":1}'])(
   },
 );
 
+test('a write that is still being sealed does not outlive the removal after it', async () => {
+  await Promise.all([secrets.set('user_id', 'u1'), secrets.remove('user_id')]);
+  expect(storedAs('user_id')).toBeNull();
+  await Promise.all([secrets.remove('user_id'), secrets.set('user_id', 'u2')]);
+  expect(await secrets.get('user_id')).toBe('u2');
+});
+
 test('without the bridge nothing is written', async () => {
   host.uninstall();
   await expect(secrets.set('pin_value', '1')).rejects.toThrow(KeystoreUnreachableError);
