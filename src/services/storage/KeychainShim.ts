@@ -39,8 +39,8 @@ export interface KeychainReadOptions {
 }
 
 let changeCount = 0;
-/** The number of each entry's last removal: a write that began before it doesn't bring the entry back. */
-const removals = new Map<string, number>();
+/** The newest change that each entry took: a write that began earlier but was sealed later must not undo it. */
+const newestChanges = new Map<string, number>();
 
 let hasLoggedRefusal = false;
 let hasLoggedUnreachable = false;
@@ -67,10 +67,9 @@ export async function setKeychainEntry(
       ? new Error('Biometric credential requires OS-keystore encryption, which is unavailable right now.')
       : new KeystoreUnreachableError();
   }
-  const isRemovedSince = (removals.get(key) ?? 0) > change;
-  if (!isRemovedSince) {
-    storage.setItem(key, (isBiometric ? BIOMETRIC_PREFIX : '') + SEALED_PREFIX + ciphertext);
-  }
+  if ((newestChanges.get(key) ?? 0) > change) return true;
+  storage.setItem(key, (isBiometric ? BIOMETRIC_PREFIX : '') + SEALED_PREFIX + ciphertext);
+  newestChanges.set(key, change);
   return true;
 }
 
@@ -91,7 +90,7 @@ export async function resetKeychainEntry(options: { service?: string } = {}): Pr
   const storage = localStore();
   const key = storageKey(options.service);
   changeCount += 1;
-  removals.set(key, changeCount);
+  newestChanges.set(key, changeCount);
   storage?.removeItem(key);
   return storage !== undefined;
 }
