@@ -23,6 +23,9 @@ export interface SearchFieldProps {
   readonly maxFontSizeMultiplier?: number;
 }
 
+/** The bar, not the input in it, shows that the input has the focus. */
+export const FRAMES_FIELD = { framesField: 'true' };
+
 const COMPACT_FILL = 'rgba(60,60,67,0.07)';
 
 export function SearchField(props: SearchFieldProps) {
@@ -30,7 +33,10 @@ export function SearchField(props: SearchFieldProps) {
   const fontSize = compact ? 13 : typography.body.fontSize;
   return (
     <View style={[styles.container, props.style]}>
-      <View style={[styles.bar, compact && styles.compactBar, barFill(props), props.barStyle]}>
+      <View
+        dataSet={FRAMES_FIELD}
+        style={[styles.bar, compact && styles.compactBar, barFill(props), props.barStyle]}
+      >
         <Icon name="search" size={compact ? 13 : 16} color={theme.textTertiary} />
         <View style={styles.field}>
           {value ? null : (

@@ -1,6 +1,7 @@
 // The search row of the side panes.
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, TextInput, View } from 'react-native';
+import { FRAMES_FIELD } from '../../components/controls/SearchField';
 import { Touchable } from '../../components/controls/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
@@ -19,7 +20,7 @@ export function LearnerSearchField(props: LearnerSearchFieldProps) {
   const { value, onChangeText, isDisabled = false } = props;
   const palette = usePalette();
   return (
-    <View style={[styles.row, { backgroundColor: palette.controlFill }, props.style]}>
+    <View dataSet={FRAMES_FIELD} style={[styles.row, { backgroundColor: palette.controlFill }, props.style]}>
       <Icon name="search" size={13} color={palette.textTertiaryStronger} />
       <TextInput
         value={value}

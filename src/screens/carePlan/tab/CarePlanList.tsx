@@ -9,6 +9,7 @@ import type { CarePlanGoalRow, CarePlanGroupRow, CarePlanTargetRow } from '../..
 import { AbcReviewEntryCard } from '../../learners/AbcReviewEntryCard';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { domainNameOf, isBehaviorRow, targetIdOf } from '../carePlanRowIds';
+import { ListNotice } from '../ListNotice';
 import { GoalRow, GroupRow, TargetRow } from './CarePlanRows';
 import { EmptyCarePlan } from './EmptyCarePlan';
 import { type ShownCarePlanRow, shownCarePlanRows } from './shownCarePlanRows';
@@ -77,6 +78,7 @@ export function CarePlanList({ plan }: { readonly plan: CarePlanTabState }) {
       windowSize={11}
       keyboardShouldPersistTaps="handled"
       ListHeaderComponent={header}
+      ListEmptyComponent={<ListNotice icon="search-outline" text="No results found" />}
       ListFooterComponent={<View style={styles.footer} />}
       onScrollToIndexFailed={({ averageItemLength, index }) => {
         list.current?.scrollToOffset({ offset: averageItemLength * index, animated: false });

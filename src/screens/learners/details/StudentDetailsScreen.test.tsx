@@ -63,6 +63,16 @@ describe('the screen of a learner', () => {
     expect(screen.queryByRole('button', { name: /^(Change care plan view|Add to care plan)$/ })).toBeNull();
   });
 
+  it('says when a search of the care plan finds nothing', async () => {
+    setWindowWidth(1100);
+    open();
+    await screen.findByRole('button', { name: 'Goal: Names and asks for things' });
+    fireEvent.change(screen.getByRole('searchbox', { name: 'Search targets' }), {
+      target: { value: 'zebra' },
+    });
+    await screen.findByText('No results found');
+  });
+
   it('shows the tab that the route asks for once', async () => {
     open({ detailsTab: 'profile' });
     await screen.findByRole('heading', { name: 'General Information' });

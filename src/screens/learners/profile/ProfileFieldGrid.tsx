@@ -10,9 +10,10 @@ export function ProfileFieldGrid({ fields }: { readonly fields: readonly Profile
   if (shown.length === 0) return null;
   return (
     <View style={styles.grid}>
-      {shown.map(({ label, value, fullWidth }) => (
+      {shown.map(({ label, value, fullWidth }, index) => (
         <View
-          key={label}
+          // Two fields of an agency may have the same name.
+          key={`${index} ${label}`}
           role="group"
           accessibilityLabel={`${label}, ${value}`}
           style={[styles.cell, fullWidth && styles.wide]}
