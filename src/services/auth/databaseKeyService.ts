@@ -310,6 +310,12 @@ class DatabaseKeyService {
     return this.displaced.clear(accountKey);
   }
 
+  /** Empties the account's slot. The key stays aside: the server's may be another one, which opens no older file. */
+  async putKeyAside(accountKey: AccountKey): Promise<void> {
+    await this.keepPreviousKey(accountKey, '');
+    await secureStorage.remove(dbKeyStorageKey(accountKey));
+  }
+
   /** Gives the key that the new one displaces, once it is safe at rest. */
   private async keepPreviousKey(accountKey: AccountKey, key: string): Promise<string | null> {
     let previousKey: string | null;

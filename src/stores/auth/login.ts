@@ -11,6 +11,7 @@ import { finalizeLoginSuccess } from '../../services/accounts/opening/finalizeLo
 import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
 import { type OpenAccountAtCall, openAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
 import { openWithFetchedKeyBeforePersist } from '../../services/accounts/signIn/openWithFetchedKeyBeforePersist';
+import { openWithKeyPutAside } from '../../services/accounts/signIn/openWithKeyPutAside';
 import {
   httpErrorSummary,
   isHttpError,
@@ -98,7 +99,11 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, options: Log
   }
   if (databaseKey && userId) await applyServerDatabaseKey(databaseKey, userId);
   if (userEmail) await secureStorage.set(USER_EMAIL, userEmail);
-  if (completed && !dbReady) dbReady = await tryOpenDb('login', { invalidateSync: true });
+  if (completed && !dbReady) {
+    dbReady =
+      (await tryOpenDb('login', { invalidateSync: true })) ||
+      (await openWithKeyPutAside(accountKey, databaseKey, 'login'));
+  }
   if (databaseKey && userId) await storeServerKey(accountKey, databaseKey, dbReady);
 
   const gate = await readGate(store, databaseKey !== '');

@@ -1,27 +1,25 @@
 import { getAccountKey } from '../../../config/environments';
-import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseKeyService } from '../../auth/databaseKeyService';
 import { analyticsService } from '../../logger/analyticsService';
 import { secureStorage } from '../../storage/secureStorage';
 import { wipeDeviceGate } from './deviceGate';
 import { resetWrongPinCount } from './wrongPins';
 
+const { DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE } = STORAGE_KEYS;
+
 /**
- * Takes the PIN and every key of the open account off the device. The database stays, and a sign-in with the identity
- * provider brings the server's key back. Never rejects.
+ * Takes the PIN away and empties the key slots of the open account. The database stays, and a sign-in with the identity
+ * provider opens it: with the server's key, or with the one put aside here where the server has another. Never rejects.
  */
 export async function applyPinLockoutTeardown(trigger: string): Promise<void> {
   analyticsService.logEvent('pin_lockout', { tags: { trigger } });
   databaseKeyService.clearMemory();
   await wipeDeviceGate('pin lockout').catch(() => undefined);
-  const accountKey = getAccountKey();
-  const keys = [
-    STORAGE_KEYS.DATABASE_KEY,
-    STORAGE_KEYS.DATABASE_KEY_SPLIT,
-    STORAGE_KEYS.DATABASE_KEY_WHOLE,
-    dbKeyStorageKey(accountKey),
-  ];
-  for (const key of keys) await secureStorage.remove(key).catch(() => undefined);
-  await databaseKeyService.clearDisplacedKey(accountKey);
+  for (const key of [DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE]) {
+    await secureStorage.remove(key).catch(() => undefined);
+  }
+  // An unreadable keystore keeps the slot: without its key the database could be lost.
+  await databaseKeyService.putKeyAside(getAccountKey()).catch(() => undefined);
   await resetWrongPinCount();
 }

@@ -1,11 +1,10 @@
 import { databaseService } from '../../../database/databaseService';
 import { clearDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
 import { databaseKeyService } from '../../auth/databaseKeyService';
-import { primeWebSessionDatabaseKey } from '../../auth/webSessionDatabaseKey';
 import { errorText } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { forgetTriedKey } from './splitKeyConversion';
+import { forgetTriedKey, openWithTriedKey } from './splitKeyConversion';
 
 const log = logger.child('AuthStore');
 
@@ -18,10 +17,8 @@ export async function openWithFetchedKeyBeforePersist(
   label: string,
 ): Promise<'opened' | 'kept'> {
   try {
-    databaseKeyService.setCandidateFullKey(key);
-    await primeWebSessionDatabaseKey();
     try {
-      await databaseService.initializeFromDownload({ allowDeleteOnFailure: false, requireOpenKey: true });
+      await openWithTriedKey(() => databaseKeyService.setCandidateFullKey(key));
     } catch (error) {
       if (!errorText(error).includes('DATABASE_OPEN_UNPROVEN')) throw error;
       await databaseService.initializeFromDownload({ allowDeleteOnFailure: false });

@@ -140,9 +140,7 @@ async function tryCandidate(candidate: string, label: string): Promise<Attempt> 
 
 async function openWith(candidate: string, label: string): Promise<{ attempt: Attempt; code?: string }> {
   try {
-    databaseKeyService.setCandidateFullKey(candidate);
-    await primeWebSessionDatabaseKey();
-    await databaseService.initializeFromDownload({ allowDeleteOnFailure: false, requireOpenKey: true });
+    await openWithTriedKey(() => databaseKeyService.setCandidateFullKey(candidate));
     return { attempt: 'opened' };
   } catch (error) {
     forgetTriedKey();
@@ -207,7 +205,16 @@ async function isPinUnprovable(): Promise<boolean> {
   return hasPinFlag !== true;
 }
 
-/** After every open with a key that was only tried. */
+/** Opens the database with a key that is only tried, and deletes nothing. `hold` gives the key to the key service. */
+export async function openWithTriedKey(hold: () => void): Promise<void> {
+  // One that is still open from before proves no key.
+  if (databaseService.isReady()) await databaseService.close();
+  hold();
+  await primeWebSessionDatabaseKey();
+  await databaseService.initializeFromDownload({ allowDeleteOnFailure: false, requireOpenKey: true });
+}
+
+/** After every such open that failed. */
 export function forgetTriedKey(): void {
   databaseKeyService.clearMemory();
   clearWebSessionDatabaseKey();

@@ -9,9 +9,9 @@ import {
   DB_UNOPENABLE_OFFLINE_MESSAGE,
 } from '../../../services/accounts/opening/accountMessages';
 import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
-import { forgetTriedKey } from '../../../services/accounts/signIn/splitKeyConversion';
+import { forgetTriedKey, openWithTriedKey } from '../../../services/accounts/signIn/splitKeyConversion';
 import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { primeWebSessionDatabaseKey } from '../../../services/auth/webSessionDatabaseKey';
+import { devicePinService } from '../../../services/auth/devicePinService';
 import { errorText } from '../../../services/logger/errorMessage';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
@@ -32,14 +32,15 @@ export type SplitOpenOutcome =
 const log = logger.child('AuthStore');
 
 export async function openWithSplitKey(login: PinLogin): Promise<SplitOpenOutcome> {
-  databaseKeyService.setPin(login.pin);
-  await primeWebSessionDatabaseKey();
   try {
-    await databaseService.initializeFromDownload({ requireOpenKey: true, allowDeleteOnFailure: false });
+    await openWithTriedKey(() => databaseKeyService.setPin(login.pin));
   } catch (error) {
     forgetTriedKey();
     return judgeFailure(login, error);
   }
+  // The lock knows a PIN only by the device's own hash.
+  await devicePinService.setDevicePin(login.pin);
+  await devicePinService.setSecurityMethod('pin');
   await markPinMode('split still applies this session');
   return 'opened';
 }
