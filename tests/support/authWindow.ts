@@ -86,12 +86,19 @@ export async function openAuthWindow() {
       await auth.getState().selectDiscoveredEnv(account.env, account.authEmail);
     },
 
-    /** As installations before the whole key did; gives the PIN that completes it. */
-    async storeKeyInParts(): Promise<string> {
+    /** The open account's database keys as they lie on the device. */
+    async storedKeys(): Promise<string[]> {
+      const { DATABASE_KEY } = STORAGE_KEYS;
+      const keys = [DATABASE_KEY, dbKeyStorageKey(getAccountKey())].map((key) => secureStorage.get(key));
+      return (await Promise.all(keys)).filter((key) => key !== null);
+    },
+
+    /** As installations before the whole key did; gives the PIN that completes it. Some left the key whole. */
+    async storeKeyInParts({ isWhole = false } = {}): Promise<string> {
       await settle();
       const key = (await secureStorage.get(STORAGE_KEYS.DATABASE_KEY)) ?? '';
       const { partialKeyBase64 } = splitFullKey(key);
-      await secureStorage.set(STORAGE_KEYS.DATABASE_KEY, partialKeyBase64);
+      await secureStorage.set(STORAGE_KEYS.DATABASE_KEY, isWhole ? key : partialKeyBase64);
       await secureStorage.remove(dbKeyStorageKey(getAccountKey()));
       await secureStorage.remove(STORAGE_KEYS.DATABASE_KEY_WHOLE);
       await secureStorage.set(STORAGE_KEYS.DATABASE_KEY_SPLIT, 'true');

@@ -33,6 +33,8 @@ afterEach(async () => {
 async function signInAfterRestart(): Promise<void> {
   window = await window.restart();
   await window.auth.getState().initialize();
+  // As a prompt that was cancelled before leaves it.
+  window.auth.setState({ needsPinEntry: true });
   await window.auth.getState().loginWithBiometric();
 }
 
@@ -50,6 +52,7 @@ it('keeps opening the database after its key changed on the server', async () =>
     await signInAfterRestart();
     expect(window.auth.getState()).toMatchObject({
       isAuthenticated: true,
+      needsPinEntry: false,
       needsInitialSync: false,
       error: null,
     });

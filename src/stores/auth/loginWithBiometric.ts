@@ -92,7 +92,12 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, span: Span):
   }
 
   const finish = async (outcome: string, success: Omit<LoginSuccess, 'method' | 'assertNotWipedSince'>) => {
-    await finalizeLoginSuccess(store.setState, { ...success, method: 'biometric', assertNotWipedSince });
+    await finalizeLoginSuccess(store.setState, {
+      ...success,
+      method: 'biometric',
+      assertNotWipedSince,
+      extraState: { ...success.extraState, needsPinEntry: false },
+    });
     span.setAttribute('login.outcome', outcome);
   };
   try {

@@ -158,6 +158,27 @@ it('does not restore a session for somebody who types the password each time', a
   expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, needsPinEntry: false });
 });
 
+it('asks for the password once biometry was switched off and no PIN was chosen', async () => {
+  await window.signInFirst('biometric');
+  await state().disableBiometric();
+  await restart();
+  expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, needsPinEntry: false });
+});
+
+it('opens the database after a lockout although the server has another key by then', async () => {
+  await window.signInFirst('pin', PIN);
+  const { pinService } = await import('../../services/auth/pinService');
+  await pinService.mintKeyWithoutPin();
+  state().lock();
+  for (let attempt = 0; attempt < 5; attempt += 1) await state().unlockWithPin(WRONG_PIN);
+  expect(await window.storedKeys()).toEqual([]);
+
+  await state().loginWithAuth0({ freshLogin: true });
+  await state().setupSecurityChoice('pin', '8642');
+  await window.openFirstAccount();
+  expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, error: null });
+});
+
 it('refuses to sign out offline while a change is queued, and changes nothing', async () => {
   await window.signInFirst('pin', PIN);
   await window.queueChange();
@@ -187,6 +208,18 @@ it('leaves nothing of the person behind after a sign-out', async () => {
   await restart();
   expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: false });
 });
+
+it.each(['pin', 'biometric'] as const)(
+  'has the next person choose a lock of their own after a sign-out (%s)',
+  async (method) => {
+    await window.signInFirst(method, PIN);
+    expect(await state().logout()).toBe(true);
+    signIn.as = SUPERVISOR;
+    await state().loginWithAuth0({ freshLogin: true });
+    expect(state()).toMatchObject({ needsSecuritySetup: true, error: null });
+    expect(await state().verifyPin(PIN)).toBe(false);
+  },
+);
 
 it('puts accounts away when another person takes the device, and gives them back', async () => {
   await window.signInFirst('pin', PIN);
@@ -226,4 +259,25 @@ it('completes a key of an earlier installation with the PIN, and takes no wrong 
   expect(state()).toMatchObject({ isAuthenticated: true, isLocked: true });
   await state().unlockWithPin(pin);
   expect(state().isLocked).toBe(false);
+});
+
+it('takes no PIN for right because the database is open already', async () => {
+  await window.signInFirst('password');
+  const pin = await window.storeKeyInParts();
+  const stored = await window.storedKeys();
+  state().requireReauthentication();
+  await state().loginWithPin(pin === WRONG_PIN ? PIN : WRONG_PIN);
+  expect(state()).toMatchObject({ isAuthenticated: false, error: 'Incorrect PIN. 4 attempts remaining.' });
+  expect(await window.storedKeys()).toEqual(stored);
+});
+
+it('unlocks with the PIN that an earlier installation kept as the end of its whole key', async () => {
+  await window.signInFirst('password');
+  const pin = await window.storeKeyInParts({ isWhole: true });
+  await restart();
+  await state().loginWithPin(pin);
+  expect(state()).toMatchObject({ isAuthenticated: true, isPinEnabled: true });
+  state().lock();
+  await state().unlockWithPin(pin);
+  expect(state()).toMatchObject({ isLocked: false, error: null });
 });

@@ -5,12 +5,15 @@ import {
   UNREADABLE_DEVICE_MESSAGE,
   UNVERIFIABLE_IDENTITY_MESSAGE,
 } from '../../../services/accounts/opening/accountMessages';
-import { isPinGateEnabled, wasDeviceGateWiped } from '../../../services/accounts/signIn/deviceGate';
+import {
+  isPinGateEnabled,
+  lacksSecurityGate,
+  wasDeviceGateWiped,
+} from '../../../services/accounts/signIn/deviceGate';
 import { deviceIdentitiesStrict } from '../../../services/accounts/signIn/deviceIdentities';
 import { launchHadNoEnvironmentChosen } from '../../../services/accounts/signIn/launchEnvironment';
 import { verifyEmailMessage, verifyEmailTargetOf } from '../../../services/accounts/signIn/verifyEmail';
 import { auth0Service } from '../../../services/auth/auth0Service';
-import { devicePinService } from '../../../services/auth/devicePinService';
 import { SlotIdentityMismatchError } from '../../../services/auth/identityErrors';
 import { normalizeEmail } from '../../../services/auth/normalizeEmail';
 import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
@@ -71,12 +74,12 @@ async function restoreSilently({ store, isBiometricEnabled }: Launch): Promise<b
 }
 
 /**
- * The person chose to type the password each time, or the PIN was forgotten or locked out: a restored session would let
- * anybody in. In a plain browser the page may just be coming back from that very sign-in.
+ * The password is what the person is left with, by choice or because the PIN was forgotten or locked out: a restored
+ * session would let anybody in. In a plain browser the page may just be coming back from that very sign-in.
  */
 async function mustAskForPassword(): Promise<boolean> {
   if (!isDesktopWindow()) return false;
-  return (await devicePinService.getSecurityMethod()) === 'password' || (await wasDeviceGateWiped());
+  return (await wasDeviceGateWiped()) || !(await lacksSecurityGate());
 }
 
 /** The session has no account on this device yet. */

@@ -108,11 +108,12 @@ async function tearDown(
   const copy: FirstCopyState = keepUnprovenData ? { status: 'not-needed' } : await closeAndCopyDatabase();
 
   const keySlots = await KeySlots.read();
-  await authService.logout({ keepBiometric: true });
-  databaseKeyService.clearMemory();
-  const noDiscard = !(await isFirstCopyStillCurrent(copy));
+  let noDiscard: boolean;
   let teardown: FilesTeardown;
   try {
+    await authService.logout({ keepBiometric: true });
+    databaseKeyService.clearMemory();
+    noDiscard = !(await isFirstCopyStillCurrent(copy));
     teardown = await tearDownFiles({
       envKeys: scope.envKeys,
       keepUnproven: keepUnprovenData || noDiscard,

@@ -4,6 +4,8 @@ import { accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKe
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/accountLists';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { ask } from '../../../services/accounts/signIn/ask';
+import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';
+import { deviceHasAnyRecordedName } from '../../../services/accounts/signIn/deviceIdentities';
 import { signInFailureMessage } from '../../../services/accounts/signIn/signInFailures';
 import {
   NEAR_DUPLICATE_ACCOUNT_MESSAGE,
@@ -16,12 +18,13 @@ import {
   verifyEmailTargetOf,
 } from '../../../services/accounts/signIn/verifyEmail';
 import { findAccountOwnedByOther } from '../../../services/auth/accountOwners';
+import { clearBiometricCredential } from '../../../services/auth/biometricService';
 import { envDiscoveryService } from '../../../services/auth/envDiscoveryService';
 import { normalizeEmail } from '../../../services/auth/normalizeEmail';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import type { AuthState } from '../AuthState';
-import { deviceSwitch } from './deviceSwitch';
+import { deviceSwitch, forgetSecurityMethod } from './deviceSwitch';
 import { identityEmailOf } from './identityEmailOf';
 import type { Admission } from './loginWithAuth0';
 import { clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
@@ -60,6 +63,7 @@ export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | n
     endSignIn(store, { error: `${UNREADABLE_DEVICE_MESSAGE} ${NOTHING_CHANGED_SUFFIX}` });
     return null;
   }
+  if (membership.verdict === 'admit') await dropLeftLock();
   if (membership.verdict !== 'switch') return {};
 
   const { outgoing, hidden, othersVisible } = membership;
@@ -88,6 +92,14 @@ export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | n
   });
   store.setState({ sessionPreservedForReauth: false, userId: null });
   return { prefetchedEnvs: found };
+}
+
+/** Whoever locked this device has signed out of it: their PIN must not open the next person's data. */
+async function dropLeftLock(): Promise<void> {
+  if ((await lacksSecurityGate()) || (await deviceHasAnyRecordedName())) return;
+  await forgetSecurityMethod();
+  await clearBiometricCredential();
+  log.info('loginWithAuth0: nobody is known on this device any more — a new way to unlock it is chosen');
 }
 
 /** Null when the account lists can't be read. */

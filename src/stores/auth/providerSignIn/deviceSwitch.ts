@@ -75,6 +75,11 @@ async function wipeGate(): Promise<void> {
       preferencesStorage.setStringAsync(BIOMETRIC_ENABLED, 'false'),
     );
   }
+  await forgetSecurityMethod();
+}
+
+/** Whoever signs in next chooses how this device is unlocked. */
+export async function forgetSecurityMethod(): Promise<void> {
   await devicePinService.markDeviceGateWiped();
   await devicePinService.clearSecurityMethod();
   await devicePinService.clearDevicePin();
