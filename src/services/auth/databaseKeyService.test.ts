@@ -109,6 +109,14 @@ describe('storing a new key', () => {
 });
 
 describe('changing to another account', () => {
+  it('forgets the key that was being read for the one before', async () => {
+    await store({ database_key: keyOf(7), [OWN_SLOT]: FULL });
+    const readBefore = databaseKeyService.getOpenKey();
+    const change = databaseKeyService.activateAccountKey(ACCOUNT);
+    await Promise.all([readBefore, databaseKeyService.getOpenKey(), change]);
+    expect(await databaseKeyService.getOpenKey()).toBe(FULL);
+  });
+
   it('takes its person and its key', async () => {
     await store({ [OWN_SLOT]: FULL, [`user_id_${ACCOUNT}`]: 'jane-id', database_key_split: 'true' });
     await databaseKeyService.activateAccountKey(ACCOUNT);

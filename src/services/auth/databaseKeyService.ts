@@ -58,6 +58,8 @@ class DatabaseKeyService {
 
   private fullKey: string | null = null;
   private pin: string | null = null;
+  /** One more whenever the key or the PIN in memory is replaced or forgotten. */
+  private memoryChanges = 0;
   private readonly displaced = new DisplacedKeys();
 
   // --- Key to open with ---------------------------------------------------------------------------
@@ -65,9 +67,17 @@ class DatabaseKeyService {
   /** Never rejects. */
   async getOpenKeyOrCause(): Promise<OpenKey> {
     if (this.fullKey) return { key: this.fullKey, cause: null };
+    const changesBefore = this.memoryChanges;
+    const openKey = await this.readOpenKey();
+    // A key that was read while another account was opened must not be taken for that account's.
+    if (openKey.key && changesBefore === this.memoryChanges) this.fullKey = openKey.key;
+    return openKey;
+  }
+
+  private async readOpenKey(): Promise<OpenKey> {
     if (isE2eOfflineAuth()) {
       const { partialDatabaseKey, defaultPin } = settings.e2e;
-      return this.opened(reconstructFullKey(partialDatabaseKey, this.pin ?? defaultPin));
+      return opened(reconstructFullKey(partialDatabaseKey, this.pin ?? defaultPin));
     }
     let stored: string | null;
     try {
@@ -79,7 +89,7 @@ class DatabaseKeyService {
     if (await this.isSplit()) return this.openSplitKey(stored);
 
     const byteLength = keyByteLength(stored);
-    if (byteLength >= FULL_KEY_BYTE_LENGTH) return this.opened(stored);
+    if (byteLength >= FULL_KEY_BYTE_LENGTH) return opened(stored);
     log.warn(
       `getOpenKey: stored key is ${byteLength} bytes with no split flag — repairing lost DATABASE_KEY_SPLIT flag`,
     );
@@ -99,16 +109,14 @@ class DatabaseKeyService {
 
   /** Completes a key that is stored in parts; forgets the key opened with before. */
   setPin(pin: string): void {
-    this.pin = pin;
-    this.fullKey = null;
+    this.remember(null, pin);
   }
 
   setCandidateFullKey(key: string): void {
     if (!isFullLengthKey(key)) {
       throw new Error('setCandidateFullKey: candidate is not a canonical full key');
     }
-    this.fullKey = key;
-    this.pin = null;
+    this.remember(key, null);
   }
 
   getCachedPin(): string | null {
@@ -120,19 +128,19 @@ class DatabaseKeyService {
   }
 
   clearMemory(): void {
-    this.fullKey = null;
-    this.pin = null;
+    this.remember(null, null);
     this.displaced.forgetHeld();
   }
 
-  private opened(key: string): OpenKey {
-    this.fullKey = key;
-    return { key, cause: null };
+  private remember(fullKey: string | null, pin: string | null): void {
+    this.fullKey = fullKey;
+    this.pin = pin;
+    this.memoryChanges += 1;
   }
 
   private completeKey(partialKey: string, causeWithoutPin: OpenKeyFailureCause): OpenKey {
     return this.pin
-      ? this.opened(reconstructFullKey(partialKey, this.pin))
+      ? opened(reconstructFullKey(partialKey, this.pin))
       : { key: null, cause: causeWithoutPin };
   }
 
@@ -150,7 +158,7 @@ class DatabaseKeyService {
     log.warn('getOpenKey: split flag set but full-length key found — repairing storage');
     // The key opens the database either way; the next read repairs what this one could not.
     secureStorage.set(DATABASE_KEY, partialKey).catch(() => undefined);
-    return this.opened(stored);
+    return opened(stored);
   }
 
   private async repairSplitFlag(): Promise<void> {
@@ -198,8 +206,7 @@ class DatabaseKeyService {
     await mirrorKeyIntoResolvedAccountSlot(key, 'storeWhole').catch((error: unknown) => {
       log.warn('storeWhole: could not file the key under its account', error);
     });
-    this.fullKey = key;
-    this.pin = null;
+    this.remember(key, null);
     if (accountKey && displacedKey) this.displaced.hold(accountKey, displacedKey);
   }
 
@@ -279,6 +286,8 @@ class DatabaseKeyService {
         return;
       }
       await writeWholeKey(key);
+      // Somebody may have read the key before while this one was being written.
+      this.remember(null, null);
     } catch (error) {
       log.warn(`activateAccountKey: failed to hydrate gate for ${accountKey}`, error);
     }
@@ -341,6 +350,8 @@ class DatabaseKeyService {
     return previousKey;
   }
 }
+
+const opened = (key: string): OpenKey => ({ key, cause: null });
 
 export const databaseKeyService = new DatabaseKeyService();
 
