@@ -9,7 +9,14 @@ import {
   TARGET_LIFECYCLE_STATUS_SQL,
 } from './clinicalSql';
 import { conceptLabelSql } from './codeSystems';
-import { deleteRow, insertRow, inTransaction, type QueuedWriter, updateRow } from './queuedWrites';
+import {
+  deleteRow,
+  deleteRowsOf,
+  insertRow,
+  inTransaction,
+  type QueuedWriter,
+  updateRow,
+} from './queuedWrites';
 import { hasCompleteTargetConfig, type TargetConfigColumns } from './targetStatus';
 
 export interface GoalHeader {
@@ -132,10 +139,11 @@ export async function requireNoTargets(db: SqlRunner, carePlanId: string): Promi
   if (linked) throw new Error(`The care plan ${carePlanId} has targets`);
 }
 
-/** Removes that one row, unless it has targets. */
+/** Removes it with its place in the care plan, unless it has targets. */
 export function deleteCarePlanItem(id: string): Promise<void> {
   return inTransaction(async (tx) => {
     await requireNoTargets(tx, id);
+    await deleteRowsOf(tx, 'msemr_careplancategory', 'msemr_careplan_id', [id]);
     for (const [table] of NAMED_ITEMS) {
       const [known] = await tx.executeSql(`SELECT 1 FROM ${table} WHERE id = ?`, [id]);
       if (known) return deleteRow(tx, table, id);
@@ -144,7 +152,10 @@ export function deleteCarePlanItem(id: string): Promise<void> {
   });
 }
 
-/** The learner's goal for the definition; a new one, with its sub-domain, when there is none. */
+/**
+ * The learner's goal for the definition; a new one, with its sub-domain, when there is none. Devices that were offline can
+ * have made several: then the one that was asked for by its own id counts.
+ */
 export function createGoalIfNotExists(
   request: GoalRequest,
 ): Promise<{ carePlanId: string; patientId: string }> {
@@ -160,8 +171,8 @@ export function createGoalIfNotExists(
       `SELECT cp.id, EXISTS (SELECT 1 FROM msemr_careplancategory c WHERE c.msemr_careplan_id = cp.id) AS hasCategory
        FROM msemr_careplan cp
        WHERE cp.msemr_patientidentifier_id = ? AND cp.kvt_goaldefinition_id = ? AND ${isPlanIntentSql('cp')}
-       ORDER BY COALESCE(cp.msemr_EpisodeOfCare_id = ?, 0) DESC, cp.CreatedAt, cp.id LIMIT 1`,
-      [patientId, goalDefinitionId, episodeOfCareId ?? null],
+       ORDER BY cp.id = ? DESC, COALESCE(cp.msemr_EpisodeOfCare_id = ?, 0) DESC, cp.CreatedAt, cp.id LIMIT 1`,
+      [patientId, goalDefinitionId, request.carePlanId, episodeOfCareId ?? null],
     );
     if (plan?.hasCategory) return { carePlanId: plan.id, patientId };
 

@@ -72,6 +72,14 @@ describe('a goal of the care plan', () => {
       carePlanId: clinical.id('mia-communication'),
     });
     expect(await clinical.queued()).toHaveLength(2);
+
+    await clinical.put('msemr_careplan', {
+      id: 'twin',
+      msemr_planintent: 'Plan',
+      msemr_patientidentifier_id: clinical.id('mia'),
+      kvt_goaldefinition_id: clinical.id('goal-naming'),
+    });
+    expect((await addGoal('twin', 'goal-naming')).carePlanId).toBe('twin');
     await expect(addGoal('nobody')).rejects.toThrow(
       'createGoalIfNotExists: could not resolve patient ID from carePlanId=nobody',
     );
@@ -96,6 +104,8 @@ describe('a goal of the care plan', () => {
     const empty = await addGoal(clinical.id('leo'));
     await deleteCarePlanItem(empty.carePlanId);
     expect(await loadGoalHeader(empty.carePlanId)).toBeNull();
+    // The server takes no category of a goal that it never got.
+    expect(await clinical.queued()).toEqual(['update msemr_careplan', 'update msemr_goal']);
   });
 
   it('lists its targets with their phase, all of them configured', async () => {

@@ -14,6 +14,7 @@ import { logger } from '../../../services/logger/logger';
 import { generateId } from '../../../shared/ids';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import { returnToLearner } from '../../carePlan/returnToLearner';
+import { useIsLastScreen } from '../../carePlan/useIsLastScreen';
 
 const log = logger.child('BehaviorsScreen');
 
@@ -22,6 +23,7 @@ export type BehaviorChoice = ReturnType<typeof useBehaviorChoice>;
 export function useBehaviorChoice(behaviors: readonly LibraryBehavior[], reload: () => Promise<void>) {
   const { params } = useRoute<RouteProp<StudentsParams, 'Behaviors'>>();
   const navigation = useNavigation<CarePlanNavigation>();
+  const isLastScreen = useIsLastScreen();
   const runOnce = useSingleFlight();
   const [ticked, setTicked] = useState<readonly string[]>([]);
   const addRow = useAddRow((id) => setTicked((ids) => [...ids, id]), reload);
@@ -41,7 +43,7 @@ export function useBehaviorChoice(behaviors: readonly LibraryBehavior[], reload:
       );
       firstPlanId ??= planId;
     }
-    if (firstPlanId) returnToLearner(navigation, { patientId, carePlanId: firstPlanId });
+    if (firstPlanId && isLastScreen()) returnToLearner(navigation, { patientId, carePlanId: firstPlanId });
   };
   const add = async () => {
     if (chosen.length === 0) return;

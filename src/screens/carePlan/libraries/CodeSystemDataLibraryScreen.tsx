@@ -10,6 +10,7 @@ import { logger } from '../../../services/logger/logger';
 import { generateId } from '../../../shared/ids';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { placeText } from '../placeText';
+import { useIsLastScreen } from '../useIsLastScreen';
 import { LibraryPicker, type LibraryPickerTexts } from './LibraryPicker';
 import { isNewlySelected, type LibraryItem, markTaken, takenState } from './libraryItems';
 import { useFilteredLibrary } from './useFilteredLibrary';
@@ -56,6 +57,7 @@ export function CodeSystemDataLibraryScreen() {
 function useGoalLibrary(subDomainId: string | undefined) {
   const userId = useAuthStore((state) => state.userId) ?? '';
   const navigation = useNavigation();
+  const isLastScreen = useIsLastScreen();
   const runOnce = useSingleFlight();
   const load = useCallback(async (): Promise<readonly LibraryGoalItem[]> => {
     const goals = await listGoalBankGoals(subDomainId ?? null);
@@ -94,7 +96,7 @@ function useGoalLibrary(subDomainId: string | undefined) {
     library.setIsSaving(true);
     try {
       await runOnce(() => takeOver(subDomainId));
-      navigation.goBack();
+      if (isLastScreen()) navigation.goBack();
     } catch (error) {
       log.error('handleSave failed', { error: toLoggableError(error) });
       Alert.alert('Error', 'Failed to save goals. Please try again.');

@@ -18,6 +18,8 @@ import { generateId } from '../../../shared/ids';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { returnToLearner } from '../returnToLearner';
+import { targetPlace } from '../targetPlace';
+import { useIsLastScreen } from '../useIsLastScreen';
 import { isNewlySelected, type LibraryItem, markTaken, takenState } from './libraryItems';
 import { useFilteredLibrary } from './useFilteredLibrary';
 
@@ -38,6 +40,7 @@ export function useTargetLibrary(params: Params) {
   const { goalId, goalDefinitionId, carePlanId: learnerId, comingFrom, episodeOfCareId } = params;
   const userId = useAuthStore((state) => state.userId) ?? '';
   const navigation = useNavigation<CarePlanNavigation>();
+  const isLastScreen = useIsLastScreen();
   const runOnce = useSingleFlight();
   /** The clinician's copies that no target uses yet, by the system definition. */
   const unusedCopies = useRef(new Map<string, string>()).current;
@@ -106,13 +109,14 @@ export function useTargetLibrary(params: Params) {
     library.setIsSaving(true);
     try {
       const knownPlanId = await getCarePlanIdForDefinition(goalId ?? '', learnerId);
-      const createdGoal = knownPlanId ? null : await resolveGoal(learnerId);
+      const createdGoal = knownPlanId ? null : await resolveGoal(targetPlace(params));
       const carePlanId = knownPlanId ?? createdGoal?.carePlanId ?? learnerId;
       // Whatever may fail belongs to the run: after a failure the next one adds what is ticked by then.
       const goal = await runOnce(async () => {
         await addTo(carePlanId);
         return comingFrom === 'GoalDetails' ? null : (createdGoal ?? resolveGoal(carePlanId));
       });
+      if (!isLastScreen()) return;
       if (goal) returnToLearner(navigation, goal);
       else navigation.pop(2);
     } catch (error) {

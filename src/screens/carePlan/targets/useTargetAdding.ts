@@ -10,6 +10,8 @@ import { logger } from '../../../services/logger/logger';
 import { generateId } from '../../../shared/ids';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { returnToLearner } from '../returnToLearner';
+import { targetPlace } from '../targetPlace';
+import { useIsLastScreen } from '../useIsLastScreen';
 import { isInCarePlan, nameKey, newLibraryTarget, type TargetListItem } from './targetListItems';
 import type { TargetList } from './useTargetList';
 
@@ -71,6 +73,7 @@ const showAddError = () => Alert.alert('Error', 'Failed to add the target. Pleas
 export function useAddChosen({ rows, changeRows }: TargetList, chosen: readonly string[], clear: () => void) {
   const { params } = useRoute<RouteProp<StudentsParams, 'Targets'>>();
   const navigation = useNavigation<CarePlanNavigation>();
+  const isLastScreen = useIsLastScreen();
   const isRunning = useRef(false);
   const [isAdding, setIsAdding] = useState(false);
 
@@ -90,7 +93,8 @@ export function useAddChosen({ rows, changeRows }: TargetList, chosen: readonly 
     isRunning.current = true;
     setIsAdding(true);
     try {
-      const { goalDefinitionId, carePlanId, goalName, episodeOfCareId, comingFrom } = params;
+      const { goalDefinitionId, goalName, episodeOfCareId, comingFrom } = params;
+      const carePlanId = targetPlace(params);
       const goal = goalDefinitionId
         ? await createGoalIfNotExists({
             goalDefinitionId,
@@ -102,6 +106,7 @@ export function useAddChosen({ rows, changeRows }: TargetList, chosen: readonly 
         : null;
       await addTo(goal?.carePlanId ?? carePlanId);
       clear();
+      if (!isLastScreen()) return;
       if (goal && comingFrom !== 'GoalDetails') returnToLearner(navigation, goal);
       else navigation.goBack();
     } catch (error) {
