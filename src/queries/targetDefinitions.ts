@@ -11,6 +11,7 @@ import { insertRow, inTransaction, type RowFields, updateRow } from './queuedWri
 const DEFINITION = 'msemr_plandefinitiongoal';
 const DEFINITION_DETAIL = 'msemr_plandefinitiongoaltarget';
 const ACTIVE_STATUS = '1';
+const DELETED_BY_USER_STATUS = '862590000';
 
 /** A row of the clinician's target list. */
 export interface UserTargetDefinition {
@@ -60,7 +61,7 @@ export interface DefinitionCopy {
 
 /** The definition was not deleted by its author. */
 export const isLiveDefinitionSql = (alias: string): string =>
-  sqlLowerNotIn(`COALESCE(${alias}.statuscode, '')`, ['DeletedByUser', 862590000]);
+  sqlLowerNotIn(`COALESCE(${alias}.statuscode, '')`, ['DeletedByUser', DELETED_BY_USER_STATUS]);
 
 interface DefinitionRow {
   id: string;
@@ -209,6 +210,14 @@ export function renameLibraryTarget(definitionId: string, name: string): Promise
   return inTransaction(async (tx) => {
     if (await updateRow(tx, DEFINITION, definitionId, { msemr_name: name })) return;
     throw new Error(`renameLibraryTarget: no ${DEFINITION} ${definitionId}`);
+  });
+}
+
+/** Takes it out of its author's list. It stays for the targets that were made from it. */
+export function deleteLibraryTarget(definitionId: string): Promise<void> {
+  return inTransaction(async (tx) => {
+    if (await updateRow(tx, DEFINITION, definitionId, { statuscode: DELETED_BY_USER_STATUS })) return;
+    throw new Error(`deleteLibraryTarget: no ${DEFINITION} ${definitionId}`);
   });
 }
 

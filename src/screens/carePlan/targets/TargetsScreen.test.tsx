@@ -5,6 +5,7 @@ import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalS
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { databaseService } from '../../../database/databaseService';
 import type { StudentsParams } from '../../../navigation/routes';
+import { fetchTargetsForGoal } from '../../../queries/targetDefinitions';
 import { TargetsScreen } from './TargetsScreen';
 import { mergeTargetRows } from './targetListItems';
 
@@ -117,11 +118,23 @@ it('renames own targets when the edits are saved, and deletes recorded data only
   expect(await clinical.rows(`SELECT id FROM msemr_goal WHERE id = 'loose'`)).toEqual([]);
 
   await press('Save edits');
-  await screen.findByRole('checkbox', { name: 'Names machines' });
+  fireEvent.click(await screen.findByRole('checkbox', { name: 'Names machines' }));
   const [renamed] = await clinical.rows(
     `SELECT msemr_name AS name FROM msemr_plandefinitiongoal WHERE id = 'Names tools'`,
   );
   expect(renamed).toEqual({ name: 'Names machines' });
+
+  await press('Edit custom targets');
+  await press('Delete Names machines');
+  await press('Delete');
+  expect(screens.alerts.last()?.message).toBe('"Names machines" will be removed from your target list.');
+  await screens.alerts.press('Delete');
+  await waitFor(() => expect(screen.queryByDisplayValue('Names machines')).toBeNull());
+  expect(await fetchTargetsForGoal(clinical.id('goal-naming'), clinical.id('clinician'))).toMatchObject([
+    { description: 'Names rooms' },
+  ]);
+  await press('Save edits');
+  await screen.findByRole('button', { name: 'Save & Add Targets Later' });
 });
 
 it('lists each name once, preferring the target that is in the care plan', () => {

@@ -10,7 +10,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import type { StudentsParams } from '../../../navigation/routes';
 import { TargetChoice } from './TargetChoice';
 import { TargetEditList } from './TargetEditList';
-import { isCustomPlanTarget, isOwnLibraryTarget } from './targetListItems';
+import { isCustomPlanTarget, isInCarePlan, isOwnLibraryTarget } from './targetListItems';
 import { useCustomTarget } from './useTargetAdding';
 import { type TargetEdits, useTargetEdits } from './useTargetEdits';
 import { useTargetList } from './useTargetList';
@@ -20,11 +20,13 @@ export function TargetsScreen() {
   const navigation = useNavigation();
   const palette = usePalette();
   const list = useTargetList();
-  const [chosen, setChosen] = useState<readonly string[]>([]);
+  const [ticked, setTicked] = useState<readonly string[]>([]);
+  // A target can leave the list, or join the care plan, after it was ticked.
+  const chosen = ticked.filter((id) => list.rows.some((row) => row.id === id && !isInCarePlan(row)));
   const [expandedId, setExpandedId] = useState<string | null>(null);
   const edits = useTargetEdits(list, () => setExpandedId(null));
   const toggleChosen = (id: string) =>
-    setChosen((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]));
+    setTicked((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]));
   const addRow = useCustomTarget(list, toggleChosen);
 
   const canEditRows =
@@ -53,7 +55,7 @@ export function TargetsScreen() {
               addRow={addRow}
               chosen={chosen}
               onToggleChosen={toggleChosen}
-              onClearChosen={() => setChosen([])}
+              onClearChosen={() => setTicked([])}
               expandedId={expandedId}
               onExpand={setExpandedId}
             />

@@ -1,12 +1,12 @@
-// The edit mode of the target list. Names wait until they are saved; a deletion takes the target out of the learner's care
-// plan at once, after the user confirmed it.
+// The edit mode of the target list. Names wait until they are saved. A deletion is confirmed by the user and written at once:
+// it takes the target out of the learner's care plan, or out of the clinician's library when it is in no care plan.
 import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
-import { renameLibraryTarget } from '../../../queries/targetDefinitions';
+import { deleteLibraryTarget, renameLibraryTarget } from '../../../queries/targetDefinitions';
 import { deleteTarget, renameTarget } from '../../../queries/targets';
 import { logger } from '../../../services/logger/logger';
-import { isOwnLibraryTarget, type TargetListItem } from './targetListItems';
+import { isInCarePlan, isOwnLibraryTarget, type TargetListItem } from './targetListItems';
 import type { TargetList } from './useTargetList';
 
 const NO_NAMES: ReadonlyMap<string, string> = new Map();
@@ -42,14 +42,13 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
     setNames(unwritten);
     Alert.alert('Error', 'Failed to save your changes. Please try again.');
   };
-  const remove = async (targetId: string) => {
+  const remove = async ({ id, carePlanTargetId }: TargetListItem) => {
     try {
-      await deleteTarget(targetId);
-      changeRows((current) =>
-        current.filter(({ id, carePlanTargetId }) => id !== targetId && carePlanTargetId !== targetId),
-      );
+      await (carePlanTargetId === null ? deleteLibraryTarget(id) : deleteTarget(carePlanTargetId));
+      changeRows((current) => current.filter((row) => row.id !== id));
     } catch (error) {
       log.error('deleteTarget failed', { error });
+      Alert.alert('Error', 'Failed to delete the target. Please try again.');
     }
   };
   return {
@@ -59,18 +58,17 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
     rename: (row: TargetListItem, name: string) => setNames((current) => new Map(current).set(row.id, name)),
     save: () => void save(),
     cancel: end,
-    remove: ({ carePlanTargetId, description }: TargetListItem) => {
-      // A library target that is in no care plan stays: only the learner's target is deleted.
-      if (carePlanTargetId === null) return;
+    remove: (row: TargetListItem) =>
       Alert.alert(
         'Delete Target?',
-        `"${description}" and all data collected for it will be removed from the care plan.`,
+        isInCarePlan(row)
+          ? `"${row.description}" and all data collected for it will be removed from the care plan.`
+          : `"${row.description}" will be removed from your target list.`,
         [
           { text: 'Cancel', style: 'cancel' },
-          { text: 'Delete', style: 'destructive', onPress: () => void remove(carePlanTargetId) },
+          { text: 'Delete', style: 'destructive', onPress: () => void remove(row) },
         ],
-      );
-    },
+      ),
   };
 }
 
