@@ -4,7 +4,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { spacing } from '../../../components/theme/themeTokens';
 import type { ProviderOption } from '../../../queries/targetProviders';
-import { GOAL_STATUS_OPTIONS, GOAL_STATUS_VALUES } from '../../../shared/goalStatus';
+import { GOAL_STATUS_VALUES } from '../../../shared/goalStatus';
 import { PhaseField } from '../../targetConfig/form/PhaseField';
 import { ProvidersField } from '../../targetConfig/form/ProvidersField';
 import { ConfigurationRow } from './ConfigurationRow';
@@ -20,13 +20,11 @@ interface GeneralSettingsProps {
 export function GeneralSettings({ form, providers, onRetryProviders }: GeneralSettingsProps) {
   const { saved, edits, isEditable, change } = form;
   const palette = usePalette();
-  const status = shownStatus(edits, saved);
   return (
     <GroupedList separatorInset={spacing.md}>
       <PhaseField
         savedStatus={shownStatus(saved, saved)}
-        status={status}
-        valueLabel={GOAL_STATUS_OPTIONS.find(({ value }) => value === status)?.label ?? status}
+        status={shownStatus(edits, saved)}
         phase={edits}
         hasData={saved.hasData}
         hasActiveData={saved.hasActiveData}

@@ -43,6 +43,8 @@ it('starts a future objective as baseline while it has no data', async () => {
   await screen.findByRole('img', { name: 'Target status: Baseline' });
   // Without baseline data it can't be activated.
   expect(screen.queryByRole('button', { name: /objective$/ })).toBeNull();
+  fireEvent.click(screen.getByRole('tab', { name: 'History tab' }));
+  await screen.findByRole('button', { name: /^Phase change, .*, Baseline/ });
   const [goal] = await clinical.rows(
     'SELECT kvtemr_lifecyclestatus AS status FROM msemr_goal WHERE id = ?',
     id,

@@ -1,5 +1,5 @@
 // The history of an objective: its data points, the changes of its phase and conditions, and its notes. It is read anew each
-// time the screen comes to the front, and when the server took back an exclusion.
+// time the screen comes to the front, when the screen changed the phase, and when the server took back an exclusion.
 import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
@@ -75,12 +75,15 @@ export function useObjectiveHistory() {
     }, [read]),
   );
 
+  const refresh = (occasion: string) => {
+    read().catch((error: unknown) =>
+      log.warn(`history refresh failed after ${occasion}`, toLoggableError(error)),
+    );
+  };
   const reloadReverted = useEventCallback((observationId: string) => {
     const { items } = history;
     if (items.length > 0 && !items.some(({ id }) => idsEqual(id, observationId))) return;
-    read().catch((error: unknown) =>
-      log.warn('history refresh failed after a refused exclusion', toLoggableError(error)),
-    );
+    refresh('a refused exclusion');
   });
   useEffect(() => subscribeDataPointReverts(reloadReverted), [reloadReverted]);
 
@@ -101,6 +104,7 @@ export function useObjectiveHistory() {
     hasData: history.items.some(isDataPoint),
     /** Whether there are entries isn't known. */
     isUnknown: isEmpty && (history.isLoading || history.hasFailed),
+    onPhaseChange: () => refresh('a change of the phase'),
     onMarkCommentRead:
       marksComments && canEditCarePlan ? (item: HistoryItem) => void markCommentRead(item) : undefined,
   };

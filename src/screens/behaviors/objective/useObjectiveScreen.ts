@@ -47,6 +47,7 @@ export function useObjectiveScreen() {
     try {
       await runCarePlanCommand(() => changeTargetPhase(objectiveId, lifecycleStatus));
       setLifecycleStatus(lifecycleStatus);
+      history.onPhaseChange();
     } catch {
       Alert.alert('Error', 'Failed to update objective status.');
     }

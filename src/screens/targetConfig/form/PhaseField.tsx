@@ -16,8 +16,6 @@ export interface PhaseFieldProps {
   /** The phase as saved decides which others are in reach. */
   readonly savedStatus: string;
   readonly status: string;
-  /** In place of the status' own label. */
-  readonly valueLabel?: string;
   /** Gives the icon, also while the status says that the configuration is incomplete. */
   readonly phase: TargetPhase;
   readonly hasData: boolean;
@@ -32,7 +30,7 @@ export function PhaseField(props: PhaseFieldProps) {
   const { savedStatus, status, hasData, hasActiveData, order, isEditable, onChange } = props;
   const palette = usePalette();
   const [isOpen, setIsOpen] = useState(false);
-  const label = props.valueLabel ?? goalStatusBadge(status, palette).label;
+  const { label } = goalStatusBadge(status, palette);
   const { lifecycleStatus, achievementStatusId } = props.phase;
   const { icon, color } = goalStatusBadge(
     goalStatusFromLifecycle(lifecycleStatus, achievementStatusId),
