@@ -36,13 +36,13 @@ export function useGoalAdding(add: ((name: string) => Promise<string | null>) | 
   const submit = async () => {
     const name = text.trim();
     if (name && !add) return;
-    const id = name && add ? await add(name) : null;
-    if (id) {
-      setJustAdded((ids) => [id, ...ids]);
-      setHighlighted(id);
-      onAdded();
-    }
+    // Before the wait: the row is ready for the next goal, and a second Return can't add this one again.
     close();
+    const id = name && add ? await add(name) : null;
+    if (!id) return;
+    setJustAdded((ids) => [id, ...ids]);
+    setHighlighted(id);
+    onAdded();
   };
   return {
     justAdded,
