@@ -1,6 +1,8 @@
 // How many unsynced changes an account held when its database was last closed for another account. Its queue cannot be
 // read while it is closed, so every doubt becomes "unknown", which counts as holding work.
+import { getAccountKey } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
+import { databaseService } from '../../database/databaseService';
 import { envKey } from '../../shared/accountStorageNames';
 import { logger } from '../logger/logger';
 import { preferencesStorage } from '../storage/preferencesStorage';
@@ -77,6 +79,11 @@ export async function clearParkedPendingCount(accountKey: string): Promise<void>
   }
 }
 
+/** The next change makes "nothing waits" wrong, and the app may end before the account is counted again. */
+async function forgetCleanCount(accountKey: string): Promise<void> {
+  if ((await readParkedPendingCount(accountKey)) === 0) await clearParkedPendingCount(accountKey);
+}
+
 function parseCount(text: string | null | undefined): ParkedCount {
   if (!text) return null;
   const count = Number(text);
@@ -86,3 +93,7 @@ function parseCount(text: string | null | undefined): ParkedCount {
 function isCount(count: number | null): count is number {
   return typeof count === 'number' && Number.isFinite(count) && count >= 0;
 }
+
+databaseService.subscribeReady(() => {
+  if (databaseService.isReady()) void forgetCleanCount(getAccountKey());
+});

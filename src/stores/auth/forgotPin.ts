@@ -1,16 +1,16 @@
 import { queueDeviceGateWipe } from '../../services/accounts/signIn/deviceGate';
-import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../services/accounts/signIn/statePatches';
 import { logger } from '../../services/logger/logger';
 import type { AuthStore } from './AuthState';
+import { leaveLock } from './leaveLock';
 
 const log = logger.child('AuthStore');
 
 /** Gives the PIN up: the next sign-in with the identity provider chooses a new way to unlock. */
 export function forgotPin(store: AuthStore): void {
   queueDeviceGateWipe('forgot PIN');
-  store.setState({
-    ...(store.getState().isAuthenticated && DROP_TO_LOGIN_PRESERVING_DATA),
-    needsPinEntry: false,
+  const { isAuthenticated, sessionPreservedForReauth } = store.getState();
+  leaveLock(store, {
+    sessionPreservedForReauth: isAuthenticated || sessionPreservedForReauth,
     requiresForgotPinReset: true,
     isPinEnabled: false,
     pinLoginAttempts: 0,

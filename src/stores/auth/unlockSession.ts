@@ -3,7 +3,6 @@
 import { Alert } from 'react-native';
 import { PIN_LOCKOUT_ALERT } from '../../services/accounts/opening/accountMessages';
 import { applyPinLockoutTeardown } from '../../services/accounts/signIn/applyPinLockoutTeardown';
-import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../services/accounts/signIn/statePatches';
 import {
   addWrongPin,
   checkDevicePin,
@@ -22,6 +21,7 @@ import { runLongOperation } from '../../services/logger/longOperations';
 import { runInTransaction } from '../../services/logger/tracing';
 import { openAppSettings } from '../../shared/openExternalUrl';
 import type { AuthStore } from './AuthState';
+import { leaveLock } from './leaveLock';
 
 const BIOMETRIC_PROMPT = 'Unlock Vima';
 const UNLOCK_FAILED = 'Unlock failed. Please try again.';
@@ -59,8 +59,7 @@ async function refuse(store: AuthStore): Promise<void> {
   }
   log.warn('unlockWithPin: max PIN attempts reached, forcing full login', BREADCRUMB_ONLY);
   await applyPinLockoutTeardown('unlock');
-  store.setState({
-    ...DROP_TO_LOGIN_PRESERVING_DATA,
+  leaveLock(store, {
     error: null,
     pinLoginAttempts: 0,
     requiresForgotPinReset: true,

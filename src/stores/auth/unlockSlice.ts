@@ -22,6 +22,7 @@ import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
 import { preferencesStorage } from '../../services/storage/preferencesStorage';
 import { secureStorage } from '../../services/storage/secureStorage';
 import type { AuthStore, UnlockActions } from './AuthState';
+import { leaveLock } from './leaveLock';
 import { PIN_REQUIRED_MESSAGE, setupSecurityChoice } from './setupSecurityChoice';
 import { unlockWithBiometric, unlockWithPin } from './unlockSession';
 
@@ -47,22 +48,23 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
     },
 
     signInWithPasswordFromLock() {
-      setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error: null, hasAttemptedBiometricAutoLogin: true });
+      leaveLock(store, { error: null, hasAttemptedBiometricAutoLogin: true });
       log.info('signInWithPasswordFromLock: routing to full login (data preserved)');
     },
 
     /** The options matter only where a session can go on without the server; this platform has no such mode. */
     requireReauthentication() {
-      const { isAuthenticated, userEmail } = getState();
+      const { isAuthenticated, isLocked, userEmail } = getState();
       if (!isAuthenticated) return;
       const owner = ownerEmailOutsideSupport(userEmail);
       noteDeadSessionSignInSource('reauth_route', owner);
-      setState({
-        ...DROP_TO_LOGIN_PRESERVING_DATA,
+      const patch = {
         envManagerMode: null,
         hasAttemptedBiometricAutoLogin: true,
         error: sessionRenewalMessage(owner),
-      });
+      };
+      if (isLocked) leaveLock(store, patch);
+      else setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, ...patch });
       log.warn('requireReauthentication: routing to login (local data preserved)', BREADCRUMB_ONLY);
     },
 

@@ -5,9 +5,11 @@ import { type AuthWindow, openAuthWindow } from '../../../tests/support/authWind
 import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
 import { page } from '../../../tests/support/installedBrowserGlobals';
 import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+import type { DiscoveredEnv } from '../../config/environmentKeys';
 
 const CLINICIAN = 'clinician@practice.example';
 const SUPERVISOR = 'supervisor@practice.example';
+const TRAVELER = 'traveler@practice.example';
 const PIN = '2468';
 const WRONG_PIN = '1357';
 
@@ -200,6 +202,27 @@ it('goes on syncing when a sign-out stops before anything is deleted', async () 
   expect([state().isAuthenticated, window.syncService.paused]).toEqual([true, false]);
 });
 
+it('keeps work that an account recorded after it was left and opened again', async () => {
+  signIn.as = TRAVELER;
+  await state().loginWithAuth0({ freshLogin: true });
+  await state().setupSecurityChoice('password');
+  const [north, south] = window.envPicker.getState().discoveredEnvs;
+  const open = (account = north) => state().selectDiscoveredEnv(account?.env as DiscoveredEnv, TRAVELER);
+  await open(north);
+  await open(south);
+  await open(north);
+  server.control.scenario('offline');
+  await window.queueChange();
+  await restart();
+
+  server.control.reset();
+  await state().loginWithAuth0({ freshLogin: true });
+  await open(south);
+  expect(await state().logout()).toBe(true);
+  expect(state().error).toContain('may hold changes that haven');
+  expect(fs.readdirSync(host.workerDb?.dbDir ?? '')).toEqual([expect.stringContaining('north')]);
+});
+
 it('leaves nothing of the person behind after a sign-out', async () => {
   await window.signInFirst('pin', PIN);
   expect(await state().logout()).toBe(true);
@@ -238,6 +261,20 @@ it('puts accounts away when another person takes the device, and gives them back
   await state().setupSecurityChoice('password');
   await window.openFirstAccount();
   expect(state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN, needsInitialSync: false });
+});
+
+it.each([
+  ['the password instead', () => state().signInWithPasswordFromLock()],
+  ['a forgotten PIN', () => state().forgotPin()],
+  ['a session that the server refuses', () => state().requireReauthentication()],
+])('does not lead from the lock to accounts that open without it, by %s', async (_way, leave) => {
+  await window.signInFirst('pin', PIN);
+  const { repopulateEnvPicker } = await import('../../services/accounts/signIn/storedAccounts');
+  await repopulateEnvPicker('as after an account was added');
+  state().lock();
+  leave();
+  expect(state()).toMatchObject({ isAuthenticated: false, isLocked: false });
+  expect(window.pickerOwners()).toEqual([]);
 });
 
 it('completes a key of an earlier installation with the PIN, and takes no wrong PIN for a right one', async () => {

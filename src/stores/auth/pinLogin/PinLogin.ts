@@ -85,6 +85,8 @@ export class PinLogin {
     }
     log.warn('loginWithPin: max PIN attempts reached, forcing full login', BREADCRUMB_ONLY);
     await applyPinLockoutTeardown('pin_login');
+    // One click there would open an account without the PIN.
+    useEnvPickerStore.getState().clear();
     this.stop({
       needsPinEntry: false,
       requiresForgotPinReset: true,
