@@ -5,6 +5,7 @@ import { errorMessage } from '../logger/errorMessage';
 import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { isDesktopWindow } from '../platform/isDesktopWindow';
+import { keystoreBridge } from '../storage/KeychainShim';
 import {
   type ClearSnapshot,
   isStale,
@@ -15,7 +16,7 @@ import {
 } from './clearFence';
 import { type QuarantineReason, quarantineEntry } from './credentialQuarantine';
 import { bodySubject, keepRefreshToken, type TokenBody } from './keepRefreshToken';
-import { CACHE_PREFIX, entryKindOf, keystoreBridge, SEALED_PREFIX, storedKeys } from './tokenStore';
+import { CACHE_PREFIX, entryKindOf, SEALED_PREFIX, storedKeys } from './tokenStore';
 
 export interface StoredEntry {
   body?: TokenBody;

@@ -9,6 +9,7 @@ import { errorMessage } from '../logger/errorMessage';
 import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { isDesktopWindow } from '../platform/isDesktopWindow';
+import { keystoreBridge } from '../storage/KeychainShim';
 import { keystoreUnavailableCount, openSecureCache } from './auth0SecureCache';
 import {
   type ClearSnapshot,
@@ -31,7 +32,6 @@ import { AccessTokenUnavailableError, Auth0ReauthRequiredError, Auth0TransientEr
 import type { SessionCredentials } from './SessionCredentials';
 import { startSignInProbe } from './signInProbe';
 import { expiryClaimOf, subClaimOf } from './tokenClaims';
-import { keystoreBridge } from './tokenStore';
 
 const SCOPE = 'openid profile email offline_access';
 const POPUP_TIMEOUT_SECONDS = 300;

@@ -1,6 +1,5 @@
 // The stored form of the identity client's token entries: local storage, sealed by the host's keystore. Nothing is
 // ever written there in clear.
-import type { ElectronSecureBridge, HostBridges } from '../../../host/contract';
 
 export const CACHE_PREFIX = 'brevan_vima.auth0cache.';
 export const SEALED_PREFIX = 'enc:v1:';
@@ -12,10 +11,6 @@ export function storedKeys(prefix: string): string[] {
   return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
     .filter((key) => key.startsWith(prefix))
     .map((key) => key.slice(prefix.length));
-}
-
-export function keystoreBridge(): ElectronSecureBridge | undefined {
-  return (globalThis as Partial<HostBridges>).__electronSecure;
 }
 
 export type EntryKind = 'token' | 'user' | 'other';

@@ -185,7 +185,8 @@ function localStore(): Storage | undefined {
   return globalThis.localStorage ?? undefined;
 }
 
-function keystoreBridge(): ElectronSecureBridge | undefined {
+/** Absent in a plain browser. */
+export function keystoreBridge(): ElectronSecureBridge | undefined {
   return (globalThis as Partial<HostBridges>).__electronSecure;
 }
 
