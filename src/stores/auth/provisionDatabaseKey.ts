@@ -3,13 +3,14 @@
 
 import type { AccountKey } from '../../config/environmentKeys';
 import { getConfig, isAccountKeyResolved } from '../../config/environments';
-import { STORAGE_KEYS, userIdStorageKey } from '../../config/storageKeys';
+import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../config/storageKeys';
 import { accountKeyLock, withCrossWindowLock } from '../../services/accounts/accountMarks';
 import { REMOVED_ACCESS } from '../../services/accounts/removedAccess';
 import type { OpenAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
 import { httpErrorSummary } from '../../services/accounts/signIn/signInFailures';
 import { auth0Service } from '../../services/auth/auth0Service';
 import { assertBearerMatchesSlot } from '../../services/auth/cycleSubject';
+import { isFullLengthKey } from '../../services/auth/databaseKeyParts';
 import { databaseKeyService } from '../../services/auth/databaseKeyService';
 import {
   DatabaseKeyNotProvisionedError,
@@ -40,7 +41,7 @@ const log = logger.child('AuthStore');
 /** Rejects with a text for the user. */
 export async function provisionDatabaseKey(store: AuthStore, account: OpenAccountAtCall): Promise<void> {
   const { key, userId: fetchedId } =
-    (await findHeldKey()) ?? (await fetchOrMintKey(store, account.accountKey));
+    (await findHeldKey(account.accountKey)) ?? (await fetchOrMintKey(store, account.accountKey));
   const userId = store.getState().userId || fetchedId || (await fetchUserId(account.accountKey));
   await withCrossWindowLock(accountKeyLock(account.accountKey), async () => {
     if (!account.isStillOpen()) throw new Error(REMOVED_ACCESS);
@@ -52,9 +53,12 @@ export async function provisionDatabaseKey(store: AuthStore, account: OpenAccoun
   });
 }
 
-async function findHeldKey(): Promise<FoundKey | null> {
-  const key = databaseKeyService.hasFullKey() ? await databaseKeyService.getOpenKey() : null;
-  return key ? { key } : null;
+/** The one that its database opened with, else the one in the account's own slot: the unscoped one may be another's. */
+async function findHeldKey(accountKey: AccountKey): Promise<FoundKey | null> {
+  const key = databaseKeyService.hasFullKey()
+    ? await databaseKeyService.getOpenKey()
+    : await secureStorage.get(dbKeyStorageKey(accountKey));
+  return isFullLengthKey(key) ? { key } : null;
 }
 
 /** Another person's key would make the account's database unreadable. */

@@ -160,6 +160,15 @@ it('does not restore a session for somebody who types the password each time', a
   expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, needsPinEntry: false });
 });
 
+it('sets a PIN up later without asking the server for the key', async () => {
+  await window.signInFirst('password');
+  const keys = await window.storedKeys();
+  server.control.scenario('offline');
+  await state().setupSecurityChoice('pin', PIN);
+  expect(state()).toMatchObject({ isAuthenticated: true, isPinEnabled: true });
+  expect(await window.storedKeys()).toEqual(keys);
+});
+
 it('asks for the password once biometry was switched off and no PIN was chosen', async () => {
   await window.signInFirst('biometric');
   await state().disableBiometric();
