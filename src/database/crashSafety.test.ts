@@ -15,7 +15,7 @@ beforeAll(() => {
 });
 afterAll(() => worker.dispose());
 
-it('has every acknowledged data point, with its queue row, after the worker was killed while recording', async () => {
+it('goes on with every acknowledged data point and its queue row when the worker is killed while recording', async () => {
   const { databaseService: db } = await openDatabaseWindow({ sessionKey: null });
   await db.initializeFreshForClientSync();
   await db.finalizeBulkLoad();
@@ -38,10 +38,17 @@ it('has every acknowledged data point, with its queue row, after the worker was 
     const burst = Promise.all(Array.from({ length: WRITERS }, (_, writer) => record(writer)));
     await new Promise((resolve) => setTimeout(resolve, Math.random() * LONGEST_BURST_MS));
     isAlive = false;
+    const reopened = new Promise<void>((resolve) => {
+      const stop = db.subscribeReady(() => {
+        if (!db.isReady()) return;
+        stop();
+        resolve();
+      });
+    });
     await worker.kill();
     await burst;
+    await reopened;
 
-    await db.forceReopen();
     const [check] = await db.executeSql<{ integrity_check: string }>('PRAGMA integrity_check');
     const stored = await db.executeSql<{ id: string; queued: string | null }>(
       `SELECT o.id, pc.operation AS queued FROM msemr_observation o

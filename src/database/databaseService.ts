@@ -3,13 +3,16 @@
 import { getAccountKey } from '../config/environments';
 import { logger } from '../services/logger/logger';
 import { dbFilenameForEnv } from '../shared/accountStorageNames';
+import { sleep } from '../shared/waiting';
 import { claimAccountForTeardown, OpenAccountHold, onAccountRemovedElsewhere } from './accountLocks';
 import { connectionGenerations } from './connectionGeneration';
 import { DatabaseCloser } from './DatabaseCloser';
 import { DatabaseConnection } from './DatabaseConnection';
 import { DatabaseOpener, type OpenOptions } from './DatabaseOpener';
 import { DatabasePersistence } from './DatabasePersistence';
+import { databaseCollaborator } from './databaseCollaborators';
 import { FreshWorkerDatabase } from './FreshWorkerDatabase';
+import { isDesktopDbAvailable } from './isDesktopDbAvailable';
 import { isDownloadedDatabaseCorrupted } from './isDownloadedDatabaseCorrupted';
 import { LegacySlots } from './LegacySlots';
 import { LocalVariables } from './localVariables';
@@ -26,6 +29,10 @@ import { StoredSlotCounter } from './StoredSlotCounter';
 import type { LockingSqlExecutor, ResultSetConnection } from './types';
 import { countDatabaseUnsyncedWork, registerUnsyncedWorkCounter } from './unsyncedWork';
 import { WriteLock } from './WriteLock';
+import { onWorkerLost } from './workerPort';
+
+const REOPEN_ATTEMPTS = 3;
+const REOPEN_PAUSE_MS = 500;
 
 const log = logger.child('DatabaseService.web');
 
@@ -223,9 +230,22 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly deleteBundledDatabase = bound(this.closer, 'deleteBundledDatabase');
   readonly closeRemovedAccount = bound(this.closer, 'closeRemovedAccount');
 
-  async forceReopen(): Promise<void> {
+  async forceReopen(options: OpenOptions = {}): Promise<void> {
     await this.close();
-    await this.initializeFromDownload({ allowDeleteOnFailure: false });
+    await this.initializeFromDownload({ ...options, allowDeleteOnFailure: false });
+  }
+
+  /** The file holds every answered write, whatever became of the worker: the account goes on with the next one. */
+  async reopenAfterWorkerLoss(): Promise<void> {
+    const lost = this.connection.workerDb;
+    if (!lost || !isDesktopDbAvailable()) return;
+    log.warn('the database worker ended — opening the database again');
+    await databaseCollaborator('accountLifecycle').withAccountLifecycle(async () => {
+      // Whoever closed or replaced the connection meanwhile has decided about it.
+      if (this.connection.workerDb !== lost) return;
+      // An empty database must not come in the place of the lost one.
+      await retry(() => this.forceReopen({ requireOpenKey: true }));
+    });
   }
 
   /** Callers treat the rejection as a rekey that failed. */
@@ -263,9 +283,26 @@ export class DatabaseService implements LockingSqlExecutor {
 
 export const databaseService = new DatabaseService();
 
+/** The host may hand out a port of the worker that ended, until it has heard of the end itself. */
+async function retry(open: () => Promise<void>): Promise<void> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await open();
+    } catch (error) {
+      if (attempt === REOPEN_ATTEMPTS) throw error;
+      await sleep(REOPEN_PAUSE_MS);
+    }
+  }
+}
+
 registerUnsyncedWorkCounter((accountKey) => databaseService.countUnsyncedWorkInFile(accountKey));
 onAccountRemovedElsewhere(() => {
   databaseService.closeRemovedAccount().catch((error) => {
     log.warn('closing an account removed elsewhere failed', error);
+  });
+});
+onWorkerLost(() => {
+  databaseService.reopenAfterWorkerLoss().catch((error) => {
+    log.warn('the database did not open again after its worker had ended', error);
   });
 });

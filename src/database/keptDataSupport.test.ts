@@ -26,7 +26,6 @@ async function reload() {
     emailDatabase: email,
     canUploadDatabaseBytes: () => true,
   });
-  window.registerDatabaseCollaborator('accountLifecycle', { withAccountLifecycle: (action) => action() });
 }
 
 const fileOf = (suffix = '') => path.join(worker.dbDir, window.databaseService.workerDbName() + suffix);

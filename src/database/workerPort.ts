@@ -16,6 +16,7 @@ let nextRequestId = 1;
 /** Grows with every worker that went away. */
 let workerNumber = 1;
 const waiting = new Map<number, Waiting>();
+const lossListeners = new Set<() => void>();
 
 export async function requestWorker<Op extends DbWorkerOp>(
   op: Op,
@@ -36,6 +37,11 @@ export async function requestWorker<Op extends DbWorkerOp>(
 
 /** A handle is worth something only to the worker that gave it: the next one may give its number to another file. */
 export const currentWorkerNumber = (): number => workerNumber;
+
+/** The listener hears of every worker that goes away, once its requests have failed. */
+export function onWorkerLost(listener: () => void): void {
+  lossListeners.add(listener);
+}
 
 function obtainPort(): Promise<MessagePort> {
   const bridge = desktopDbBridge();
@@ -84,4 +90,5 @@ function loseWorker(): void {
   const lost = [...waiting.values()];
   waiting.clear();
   for (const request of lost) request.reject(new Error('DESKTOP_DB_WORKER_GONE'));
+  for (const listener of lossListeners) listener();
 }

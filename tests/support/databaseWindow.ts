@@ -35,6 +35,7 @@ export async function openDatabaseWindow(options: WindowOptions = {}) {
     recallDisplacedKey: async () => null,
     clearDisplacedKey: async () => undefined,
   });
+  registerDatabaseCollaborator('accountLifecycle', { withAccountLifecycle: (action) => action() });
   const owed: OwedRepull[] = [];
   registerDatabaseCollaborator('owedRepulls', {
     oweFullRepull: async (entries) => void owed.push(...entries),

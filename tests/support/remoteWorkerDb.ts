@@ -6,7 +6,7 @@ import { once } from 'node:events';
 import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
 import type { DbPortMessage } from '../../host/contract';
 import { buildDbWorkerEntry, PROCESS_CHANNEL_AS_PORT, THREAD_PORTS } from './dbWorkerEntry';
-import { installWorkerDb } from './workerDb';
+import { deafen, installWorkerDb } from './workerDb';
 
 interface RunningWorker {
   /** Serves one more port; the port closes when the worker ends. */
@@ -27,12 +27,14 @@ export function installRemoteWorkerDb(kind: 'process' | 'thread'): RemoteWorkerD
   const entry = buildDbWorkerEntry(kind === 'process' ? PROCESS_CHANNEL_AS_PORT : THREAD_PORTS);
   const start = kind === 'process' ? startProcess : startThread;
   let worker: RunningWorker | null = null;
+  const pagePorts: MessagePort[] = [];
 
   const requestPort = () => {
     worker ??= start(entry.file, page.dbDir);
     const { port1, port2 } = new MessageChannel();
     worker.serve(port2);
     takeInOneByOne(port1);
+    pagePorts.push(port1);
     const data: DbPortMessage = { type: 'brevan-db-port' };
     const message = Object.assign(new Event('message'), { source: window, data, ports: [port1] });
     setTimeout(() => window.dispatchEvent(message), 0);
@@ -48,6 +50,7 @@ export function installRemoteWorkerDb(kind: 'process' | 'thread'): RemoteWorkerD
     dbDir: page.dbDir,
     kill,
     async dispose() {
+      for (const port of pagePorts) deafen(port);
       await kill();
       entry.remove();
       page.dispose();

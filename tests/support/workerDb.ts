@@ -26,7 +26,7 @@ export interface WorkerDb {
 export function createWorkerDb(page: EventTarget, dbDir: string = makeTemporaryFolder()): WorkerDb {
   const startCore = () => createDbWorkerCore({ driver: Database, fs, path, dbDir });
   let core = startCore();
-  let ports: MessagePort[] = [];
+  let ports: { ofWorker: MessagePort; ofPage: MessagePort }[] = [];
 
   const bridge: DesktopDbBridge = {
     requestPort() {
@@ -35,13 +35,13 @@ export function createWorkerDb(page: EventTarget, dbDir: string = makeTemporaryF
       port1.on('message', (request: DbWorkerRequest) => port1.postMessage(served.handleRequest(request)));
       // A port that nobody closes must not keep the test run alive.
       port1.unref();
-      ports.push(port1);
+      ports.push({ ofWorker: port1, ofPage: port2 });
       setTimeout(() => page.dispatchEvent(portMessage(page, port2)), 0);
     },
   };
 
   function crash(): void {
-    for (const port of ports) port.close();
+    for (const { ofWorker } of ports) ofWorker.close();
     ports = [];
     core = startCore();
   }
@@ -54,6 +54,7 @@ export function createWorkerDb(page: EventTarget, dbDir: string = makeTemporaryF
     },
     crash,
     dispose() {
+      for (const { ofPage } of ports) deafen(ofPage);
       crash();
       fs.rmSync(dbDir, { recursive: true, force: true });
     },
@@ -89,6 +90,11 @@ export function installWorkerDb(dbDir?: string): WorkerDb {
         delete scope[name];
     },
   };
+}
+
+/** For a page that is gone: it must not look for its database beside the one that comes next. */
+export function deafen(port: MessagePort): void {
+  port.dispatchEvent = () => true;
 }
 
 const makeTemporaryFolder = () => fs.mkdtempSync(path.join(os.tmpdir(), 'worker-db-'));
