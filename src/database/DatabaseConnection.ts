@@ -1,8 +1,9 @@
 // The one connection of this window, on one of two engines, and who wants to know when it opens and closes.
+import { getAccountKey } from '../config/environments';
 import { logger } from '../services/logger/logger';
 import type { DesktopDbConnection } from './desktopDb';
 import type { MemoryDatabase } from './memoryEngine';
-import { NOT_INITIALIZED_MESSAGE } from './openFailures';
+import { DATABASE_UNREADABLE, NOT_INITIALIZED_MESSAGE, openFailure } from './openFailures';
 
 const WAIT_TIMEOUT_MS = 3000;
 const POLL_INTERVAL_MS = 100;
@@ -47,6 +48,27 @@ export class DatabaseConnection {
 
   assertOpen(): void {
     if (!this.isReady()) throw new Error(NOT_INITIALIZED_MESSAGE);
+  }
+
+  /** Opening takes time. Whoever switched accounts meanwhile must not find the old one's database open. */
+  assertStillWanted(accountKey: string): void {
+    if (getAccountKey() === accountKey && !this.isReady()) return;
+    throw openFailure('DATABASE_OPEN_FAILED: the account was switched while its database opened — kept', {
+      brevanOpenFailure: DATABASE_UNREADABLE,
+      brevanDataPreserved: true,
+    });
+  }
+
+  /** The worker's connection becomes the open one, or is closed again. */
+  async adoptWorker(accountKey: string, worker: DesktopDbConnection): Promise<void> {
+    try {
+      this.assertStillWanted(accountKey);
+    } catch (error) {
+      await worker.close().catch(() => undefined);
+      throw error;
+    }
+    this.openedFor = accountKey;
+    this.workerDb = worker;
   }
 
   subscribeReady(listener: () => void): () => void {

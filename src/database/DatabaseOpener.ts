@@ -52,7 +52,9 @@ export class DatabaseOpener {
       if (!this.openHold.isHeld) await this.openHold.holdOpenLock(accountKey);
       try {
         await rememberRemovalMark(accountKey);
-        if (!(await this.openWorker(accountKey))) await this.memory.open(accountKey, options);
+        const file = await findWorkerFile(accountKey);
+        if (typeof file === 'object') await this.openWorker(accountKey, file);
+        else await this.memory.open(accountKey, options, file === 'unread');
       } finally {
         if (!this.connection.isReady()) this.openHold.dropOpenLock();
       }
@@ -60,13 +62,9 @@ export class DatabaseOpener {
     clearReportFlags(getAccountKey());
   }
 
-  /** False when the account has no worker file of a usable size. A file that does not open ends the open. */
-  private async openWorker(accountKey: string): Promise<boolean> {
-    if (!isDesktopDbAvailable()) return false;
+  /** A file that does not open ends the open: nothing else may take its place. */
+  private async openWorker(accountKey: string, file: DesktopDbFile): Promise<void> {
     const name = dbFilenameForEnv(accountKey);
-    const file = await probe(name);
-    if (!file || !holdsDatabase(file)) return false;
-
     const key = await databaseCollaborator('databaseKeys').getOpenKeyOrThrow();
     const worker = await openDesktopDb(name, key);
     try {
@@ -82,19 +80,20 @@ export class DatabaseOpener {
     } catch (error) {
       log.warn('worker DB steady-state setup failed (continuing):', error);
     }
-    this.connection.openedFor = accountKey;
-    this.connection.workerDb = worker;
+    await this.connection.adoptWorker(accountKey, worker);
     forgetWorkerFileDeleteOutcome(name);
     log.info('opened the encrypted worker database', { bytes: file.sizeBytes });
-    return true;
   }
 }
 
-async function probe(name: string): Promise<DesktopDbFile | null> {
+/** "none": the account has no worker file of a usable size. "unread": it can't be told. */
+async function findWorkerFile(accountKey: string): Promise<DesktopDbFile | 'none' | 'unread'> {
+  if (!isDesktopDbAvailable()) return 'none';
   try {
-    return await probeDesktopDbFile(name);
+    const file = await probeDesktopDbFile(dbFilenameForEnv(accountKey));
+    return holdsDatabase(file) ? file : 'none';
   } catch (error) {
     log.warn('worker DB probe failed — falling back to the legacy open paths:', error);
-    return null;
+    return 'unread';
   }
 }

@@ -114,6 +114,17 @@ it('stores nothing for an account that another window removed', async () => {
   expect(write).not.toHaveBeenCalled();
 });
 
+it('never stores its database in the slot of an account that became active meanwhile', async () => {
+  const db = await openOwnDatabase();
+  const theirs = new Uint8Array([1, 2, 3]);
+  const slot = 'database.plain.bytes::qa';
+  await window.slotStore.write(slot, theirs);
+  await window.slotStore.write(window.slotKeys.slotOwnersKey(slot), ['qa~other']);
+  window.setActiveAccount('qa', 'qa~other');
+  await db.close();
+  expect(await window.slotStore.readBytes(slot)).toEqual(theirs);
+});
+
 it('trims the old copy, but never over what somebody else wrote there', async () => {
   const { databaseService, slotStore } = window;
   expect(await databaseService.openLegacySlotForOldCopyPush()).toBe('absent');

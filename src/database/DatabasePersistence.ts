@@ -1,5 +1,6 @@
 // Keeps the in-memory database across reloads: exports its image between two writes, seals it, and stores it in
 // the environment's slot. The worker engine's file is durable by itself; there every call answers at once.
+import { getAccountKey } from '../config/environments';
 import { logger } from '../services/logger/logger';
 import { connectionGenerations } from './connectionGeneration';
 import type { DatabaseConnection } from './DatabaseConnection';
@@ -79,6 +80,9 @@ export class DatabasePersistence {
     const generation = connectionGenerations.connectionGeneration;
     const slot = activePlainSlot();
     try {
+      if (this.connection.openedFor !== getAccountKey()) {
+        throw new Error("the open database is another account's: it has no place in the active one's slot");
+      }
       const sealed = await this.keys._sealDbBytes(image);
       // A forced reset abandons the connection without waiting: its image must not land in the next one's slot.
       if (generation !== connectionGenerations.connectionGeneration) return false;

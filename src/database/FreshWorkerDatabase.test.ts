@@ -1,9 +1,10 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../tests/support/browserGlobals';
-import { type DatabaseWindow, openDatabaseWindow } from '../../tests/support/databaseWindow';
+import { DATABASE_KEY, type DatabaseWindow, openDatabaseWindow } from '../../tests/support/databaseWindow';
 import { installWorkerDb, type WorkerDb } from '../../tests/support/workerDb';
+import type { DatabaseCollaborators } from './databaseCollaborators';
 
 const page = installBrowserGlobals();
 let worker: WorkerDb;
@@ -46,6 +47,55 @@ it('refuses to build beside a write-ahead log without its database', async () =>
     brevanDataPreserved: true,
   });
   expect(filesOnDisk()).toEqual(['-wal']);
+});
+
+it('starts over after a device that was full', async () => {
+  const { core } = worker;
+  const handleRequest = core.handleRequest.bind(core);
+  core.handleRequest = (request) =>
+    request.op === 'batch'
+      ? { id: request.id, ok: false, error: { message: 'database or disk is full', code: 'SQLITE_FULL' } }
+      : handleRequest(request);
+  await expect(build()).rejects.toThrow('disk is full');
+  core.handleRequest = handleRequest;
+  await build();
+  expect(await window.databaseService.executeSql('SELECT id FROM contact')).toEqual([]);
+});
+
+describe('an open', () => {
+  it('gives no empty database while the file can’t be looked for', async () => {
+    await build();
+    await window.databaseService.close();
+    const { core } = worker;
+    const handleRequest = core.handleRequest.bind(core);
+    core.handleRequest = (request) =>
+      request.op === 'exists'
+        ? { id: request.id, ok: false, error: { message: 'exists probe failed: EIO', code: 'EIO' } }
+        : handleRequest(request);
+    await expect(window.databaseService.initializeFromDownload()).rejects.toMatchObject({
+      brevanOpenFailure: 'DATABASE_UNREADABLE',
+      brevanDataPreserved: true,
+    });
+    expect(window.databaseService.isReady()).toBe(false);
+    core.handleRequest = handleRequest;
+    await window.databaseService.initializeFromDownload();
+    expect(await window.databaseService.executeSql('SELECT id FROM contact')).toEqual([]);
+  });
+
+  it('ends closed when the account is switched meanwhile', async () => {
+    await build();
+    await window.databaseService.close();
+    window.registerDatabaseCollaborator('databaseKeys', {
+      getOpenKeyOrThrow: async () => {
+        window.setActiveAccount('qa', 'qa~other');
+        return DATABASE_KEY;
+      },
+    } as DatabaseCollaborators['databaseKeys']);
+    await expect(window.databaseService.initializeFromDownload()).rejects.toMatchObject({
+      brevanDataPreserved: true,
+    });
+    expect(window.databaseService.isReady()).toBe(false);
+  });
 });
 
 it('sets a file aside that does not open, once, and only when no work can be in it', async () => {

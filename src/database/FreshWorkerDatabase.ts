@@ -55,11 +55,16 @@ export class FreshWorkerDatabase {
     await refuseOrphanedSidecar(name);
 
     const worker = await openOrSetAside(accountKey, name, key);
-    this.connection.openedFor = accountKey;
-    this.connection.workerDb = worker;
     forgetWorkerFileDeleteOutcome(name);
-    await buildSchema(worker);
+    try {
+      await buildSchema(worker);
+    } catch (error) {
+      // Left open it would pass for a database, and a later build would never make its tables.
+      await worker.close().catch(() => undefined);
+      throw error;
+    }
     await setPragmas(worker, BULK_LOAD_PRAGMAS, '[DB] bulk pragma failed:');
+    await this.connection.adoptWorker(accountKey, worker);
     log.info(
       '[DB] initialized a fresh encrypted worker database for the client-side initial sync (bulk load)',
     );

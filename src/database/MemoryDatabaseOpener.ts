@@ -43,7 +43,8 @@ export interface MemoryOpenerParts {
 export class MemoryDatabaseOpener {
   constructor(private readonly parts: MemoryOpenerParts) {}
 
-  async open(accountKey: string, options: OpenOptions): Promise<void> {
+  /** `isFileUnread`: the account may have a worker file, so that an empty database in its place would be wrong. */
+  async open(accountKey: string, options: OpenOptions, isFileUnread = false): Promise<void> {
     const mayDelete = options.allowDeleteOnFailure ?? true;
     if ((await moveAccountNamedSlotsLogged(accountKey, 'web open')) === 'failed') {
       throw openFailure(
@@ -59,6 +60,12 @@ export class MemoryDatabaseOpener {
     const payload = await slotStore.readBytes(activePlainSlot());
     if (payload) return this.openStored(accountKey, payload, mayDelete, options);
     refuseAfterClaim(claim, mayDelete);
+    if (isFileUnread) {
+      throw openFailure(
+        'DATABASE_OPEN_FAILED: the database file could not be looked for, and nothing else is stored — no verdict on the key',
+        { brevanOpenFailure: DATABASE_UNREADABLE, brevanDataPreserved: true },
+      );
+    }
     if (options.requireOpenKey) {
       throw openFailure('DATABASE_FILE_MISSING: nothing stored for this key to open');
     }
@@ -69,6 +76,12 @@ export class MemoryDatabaseOpener {
   }
 
   private adopt(accountKey: string, database: MemoryDatabase): void {
+    try {
+      this.parts.connection.assertStillWanted(accountKey);
+    } catch (error) {
+      database.close();
+      throw error;
+    }
     this.parts.connection.openedFor = accountKey;
     this.parts.connection.db = database;
   }
@@ -97,7 +110,9 @@ export class MemoryDatabaseOpener {
     const image = await this.decryptDownload(download, options);
     const database = await this.openDownload(image);
     try {
-      await writeOwnedSlot(activePlainSlot(), (await this.parts.keys._sealDbBytes(image)).payload);
+      const { payload } = await this.parts.keys._sealDbBytes(image);
+      this.parts.connection.assertStillWanted(accountKey);
+      await writeOwnedSlot(activePlainSlot(), payload);
       await this.parts.removal.deleteActiveSlotUnlessOthers(
         activeBlobSlot(),
         'web open: downloaded copy replayed',
