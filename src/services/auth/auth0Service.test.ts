@@ -62,6 +62,15 @@ describe('a refresh that fails', () => {
     expect(await auth0Service.getAccessToken({ forceRefresh: true })).toBeNull();
   });
 
+  it('tells nobody the token of a second factor', async () => {
+    await auth0Service.login();
+    const body = { error: 'mfa_required', error_description: 'Second factor', mfa_token: 'mfa-secret' };
+    server.control.addRule({ match: { path: '/oauth/token' }, do: { status: 403, body } });
+    const failure = await auth0Service.getAccessToken(REFRESH).catch((error: Error) => error);
+    expect(failure).toMatchObject({ code: 'mfa_required', cause: { error: 'mfa_required' } });
+    expect(JSON.stringify(failure)).not.toContain('mfa-secret');
+  });
+
   it('gives null when the provider denies access for good', async () => {
     await auth0Service.login();
     server.control.setTokens({ refuseRefresh: 'access_denied' });

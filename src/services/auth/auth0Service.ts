@@ -128,7 +128,7 @@ class Auth0Service {
       const client = await this.getClient();
       if (await client.isAuthenticated()) {
         const cacheMode = options.forceRefresh ? 'off' : 'on';
-        return (await guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode }))) ?? null;
+        return (await obtainToken(client, snapshot, cacheMode)) ?? null;
       }
       // A keystore that was away while the session was read says nothing about the session, even if it is back now.
       if (options.throwIfTransient && (isKeystoreMissed() || !(await isKeystoreAvailable()))) {
@@ -315,8 +315,18 @@ async function signInWithPopup(client: Auth0Client, options: LoginOptions, snaps
   );
 }
 
+async function obtainToken(client: Auth0Client, snapshot: ClearSnapshot, cacheMode: 'on' | 'off') {
+  try {
+    return await guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode }));
+  } catch (error) {
+    // The failure is reported with all its fields. This one would let others go on with the sign-in.
+    delete (error as { mfa_token?: string }).mfa_token;
+    throw error;
+  }
+}
+
 async function readCredentials(client: Auth0Client, snapshot: ClearSnapshot): Promise<SessionCredentials> {
-  const accessToken = await guardedOperation(snapshot, () => client.getTokenSilently());
+  const accessToken = await obtainToken(client, snapshot, 'on');
   if (!accessToken) throw new AccessTokenUnavailableError('session credentials');
   const claims = await guardedOperation(snapshot, () => client.getIdTokenClaims());
   const subject = subClaimOf(accessToken);
