@@ -135,6 +135,25 @@ export function summarizeHistoryItems(items: readonly Pick<HistoryItem, 'type' |
   };
 }
 
+/** What decides which phases are in reach of a target, and whether it can be removed. */
+export async function loadTargetDataState(
+  targetId: string,
+): Promise<{ hasData: boolean; hasActiveData: boolean }> {
+  // They are no entries of a history, and are recorded without telling the phase.
+  if (await hasAbcObservations(targetId)) return { hasData: true, hasActiveData: true };
+  const { hasData, hasActiveData } = summarizeHistoryItems(await loadTargetHistoryItems(targetId));
+  return { hasData, hasActiveData };
+}
+
+export async function hasAbcObservations(objectiveId: string): Promise<boolean> {
+  const found = await databaseService.executeSql(
+    `SELECT 1 FROM msemr_observation o WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')}
+       AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.AbcObservation}' LIMIT 1`,
+    [objectiveId],
+  );
+  return found.length > 0;
+}
+
 // --- Observations ---------------------------------------------------------------------------------
 
 async function readObservations(

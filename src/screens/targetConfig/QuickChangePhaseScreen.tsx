@@ -7,10 +7,9 @@ import { ScreenHeader } from '../../components/headers/ScreenHeader';
 import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
 import { GroupedList } from '../../components/lists/GroupedList';
-import { spacing } from '../../components/theme/themeTokens';
 import type { StudentsParams } from '../../navigation/routes';
 import { loadTargetStatus } from '../../queries/loadTargetStatus';
-import { loadTargetHistoryItems, summarizeHistoryItems } from '../../queries/targetHistory';
+import { loadTargetDataState } from '../../queries/targetHistory';
 import { changeTargetPhase } from '../../queries/targetPhases';
 import { logger } from '../../services/logger/logger';
 import { runCarePlanCommand } from '../../services/platform/commandGate';
@@ -66,7 +65,7 @@ export function QuickChangePhaseScreen() {
         leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: navigation.goBack }}
       />
       <ScrollView contentContainerStyle={readableColumn}>
-        <GroupedList separatorInset={spacing.md}>
+        <GroupedList separatorHeight={0}>
           {options.map((option) => (
             <PickerRow
               key={option.value}
@@ -87,7 +86,7 @@ async function readPhase(params: StudentsParams['QuickChangePhase']) {
   const status = await loadTargetStatus(targetId, isBehavior);
   if (!status) return null;
   if (hasData !== undefined && hasActiveData !== undefined) return { status, hasData, hasActiveData };
-  return { status, ...summarizeHistoryItems(await loadTargetHistoryItems(targetId)) };
+  return { status, ...(await loadTargetDataState(targetId)) };
 }
 
 const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -3,7 +3,7 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import type { StudentsParams } from '../../../navigation/routes';
-import { loadTargetHistoryItems, summarizeHistoryItems } from '../../../queries/targetHistory';
+import { loadTargetDataState } from '../../../queries/targetHistory';
 import {
   fetchEpisodeOfCareProvidersForTarget,
   listTargetProviders,
@@ -56,12 +56,10 @@ async function readConfiguration(objectiveId: string): Promise<ObjectiveConfigur
   const detail = await getBehaviorGoalDetail(objectiveId);
   if (!detail) return null;
   const members = await listTargetProviders(objectiveId);
-  const { hasData, hasActiveData } = summarizeHistoryItems(await loadTargetHistoryItems(objectiveId));
   return {
     ...detail,
     assignedProviderIds: members.map(({ id }) => id),
     assignedProviderNames: members.map(({ name }) => name),
-    hasData,
-    hasActiveData,
+    ...(await loadTargetDataState(objectiveId)),
   };
 }

@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/renderRoute';
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { loadTargetDataState } from '../../../queries/targetHistory';
+import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { notifyDataPointReverted } from '../../../services/sync/status/syncNotices';
 import { ObjectiveDetailsScreen } from './ObjectiveDetailsScreen';
 
@@ -50,6 +53,20 @@ it('starts a future objective as baseline while it has no data', async () => {
     id,
   );
   expect(goal).toEqual({ status: 'Accepted' });
+});
+
+it('counts ABC observations as data', async () => {
+  vi.spyOn(featureFlagService, 'isEnabled').mockImplementation((flag) => flag === 'enableAbcObservation');
+  await clinical.put('msemr_observation', {
+    id: 'abc',
+    kvt_target_id: clinical.id('mia-throwing-abc'),
+    msemr_code_id: OBSERVATION_CODE_IDS.AbcObservation,
+    statecode: 'Active',
+  });
+  await setPhase('mia-throwing-abc', 'Accepted');
+  const id = open('mia-throwing-abc');
+  await screen.findByRole('button', { name: 'Activate objective' });
+  expect(await loadTargetDataState(id)).toEqual({ hasData: true, hasActiveData: true });
 });
 
 it('shows the observations that somebody comes for, also of a future objective', async () => {

@@ -7,7 +7,7 @@ import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlag
 import type { StudentsParams } from '../../../navigation/routes';
 import type { HistoryItem, HistoryItemType } from '../../../queries/historyItem';
 import { markCommentSeen } from '../../../queries/targetComments';
-import { loadBehaviorHistoryItems } from '../../../queries/targetHistory';
+import { hasAbcObservations, loadBehaviorHistoryItems } from '../../../queries/targetHistory';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { toLoggableError } from '../../../services/logger/errorMessage';
 import { logger } from '../../../services/logger/logger';
@@ -19,11 +19,18 @@ import { useNewestRun } from '../../carePlan/useNewestRun';
 interface LoadedHistory {
   /** Newest first. */
   readonly items: readonly HistoryItem[];
+  /** Those are no entries of the history. */
+  readonly hasAbcObservations: boolean;
   readonly isLoading: boolean;
   readonly hasFailed: boolean;
 }
 
-const NOT_LOADED: LoadedHistory = { items: [], isLoading: true, hasFailed: false };
+const NOT_LOADED: LoadedHistory = {
+  items: [],
+  hasAbcObservations: false,
+  isLoading: true,
+  hasFailed: false,
+};
 const BEHAVIOR_DATA_ITEM_TYPES: readonly HistoryItemType[] = [
   'count',
   'duration',
@@ -53,11 +60,15 @@ export function useObjectiveHistory() {
     async (isWanted: () => boolean = () => true) => {
       const isNewest = startRun();
       try {
-        const items = await loadBehaviorHistoryItems(objectiveId, { userId: commentsUserId });
-        if (isNewest() && isWanted()) setHistory({ items, isLoading: false, hasFailed: false });
+        const [items, hasAbc] = await Promise.all([
+          loadBehaviorHistoryItems(objectiveId, { userId: commentsUserId }),
+          hasAbcObservations(objectiveId),
+        ]);
+        if (!isNewest() || !isWanted()) return;
+        setHistory({ items, hasAbcObservations: hasAbc, isLoading: false, hasFailed: false });
       } catch (error) {
         if (!isNewest() || !isWanted()) return;
-        setHistory(({ items }) => ({ items, isLoading: false, hasFailed: true }));
+        setHistory((shown) => ({ ...shown, isLoading: false, hasFailed: true }));
         throw error;
       }
     },
@@ -101,7 +112,7 @@ export function useObjectiveHistory() {
   return {
     ...history,
     isEmpty,
-    hasData: history.items.some(isDataPoint),
+    hasData: history.hasAbcObservations || history.items.some(isDataPoint),
     /** Whether there are entries isn't known. */
     isUnknown: isEmpty && (history.isLoading || history.hasFailed),
     onPhaseChange: () => refresh('a change of the phase'),
