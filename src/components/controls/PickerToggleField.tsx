@@ -63,7 +63,7 @@ function TapRow(props: PickerToggleFieldProps) {
           </View>
         </View>
       </Touchable>
-      {isExpanded ? children : null}
+      {isExpanded ? <View style={styles.picker}>{children}</View> : null}
     </View>
   );
 }
@@ -82,4 +82,5 @@ const styles = StyleSheet.create({
   value: { flexDirection: 'row', alignItems: 'center', flexShrink: 1, gap: spacing.xs },
   valueText: { ...typography.body, flexShrink: 1, textAlign: 'right' },
   upperChevron: { marginBottom: -6 },
+  picker: { paddingBottom: spacing.sm },
 });
