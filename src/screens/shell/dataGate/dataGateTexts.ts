@@ -1,8 +1,5 @@
 // What the data gate and the account switch tell the user about a database that takes long or doesn't open.
 
-/** After this wait an open or a switch counts as slow: the budget of a repeated open, and a little more. */
-export const DB_OPEN_SLOW_NOTICE_MS = 45_000;
-
 export const SLOW_TITLE = 'This is taking longer than usual';
 export const SLOW_OPEN_TEXT =
   'Vima is still opening your data on this device. Nothing has been deleted. You can keep waiting, or try again.';

@@ -6,6 +6,7 @@ import { releaseCoveredFocus, rememberCoveredFocus } from '../../../components/h
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
 import { isDeviceFullMessage } from '../../../database/deviceFullNotice';
 import { sendKeptDataToSupport } from '../../../database/keptDataSupport';
+import { DB_OPEN_SLOW_NOTICE_MS } from '../../../database/openFailures';
 import { DB_UNOPENABLE_OFFLINE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import {
@@ -14,7 +15,7 @@ import {
   keptDataSendOutcomeText,
   showsKeptDataSignOut,
 } from '../notices/keptDataTexts';
-import { DB_OPEN_SLOW_NOTICE_MS, SIGN_OUT_QUEUED_TEXT, SLOW_TITLE } from './dataGateTexts';
+import { SIGN_OUT_QUEUED_TEXT, SLOW_TITLE } from './dataGateTexts';
 import { dataGateLog, openKeptDatabase } from './openKeptDatabase';
 
 export type DataGatePhase = 'covering' | 'waiting' | 'slow';

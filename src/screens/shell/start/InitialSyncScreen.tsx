@@ -3,16 +3,12 @@
 import { useEffect, useState } from 'react';
 import { SmallButton } from '../../../components/controls/SmallButton';
 import { useAccessibilityAnnouncement } from '../../../components/hooks/useAccessibilityAnnouncement';
+import { DB_OPEN_SLOW_NOTICE_MS } from '../../../database/openFailures';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import { probeReachable } from '../../../services/sync/probeReachable';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import {
-  DB_OPEN_SLOW_NOTICE_MS,
-  SIGN_OUT_QUEUED_TEXT,
-  SLOW_SWITCH_TEXT,
-  SLOW_TITLE,
-} from '../dataGate/dataGateTexts';
+import { SIGN_OUT_QUEUED_TEXT, SLOW_SWITCH_TEXT, SLOW_TITLE } from '../dataGate/dataGateTexts';
 import { LoadingProgress } from './LoadingProgress';
 
 const WAITING_HINT = "We'll keep trying and continue automatically\nonce you're back online.";
