@@ -51,10 +51,14 @@ export class DatabaseOpener {
       const accountKey = getAccountKey();
       if (!this.openHold.isHeld) await this.openHold.holdOpenLock(accountKey);
       try {
-        await rememberRemovalMark(accountKey);
         const file = await findWorkerFile(accountKey);
-        if (typeof file === 'object') await this.openWorker(accountKey, file);
-        else await this.memory.open(accountKey, options, file === 'unread');
+        if (typeof file === 'object') {
+          // Nothing here may need the browser's storage: on a full disk it does not even open.
+          await this.openWorker(accountKey, file);
+        } else {
+          await rememberRemovalMark(accountKey);
+          await this.memory.open(accountKey, options, file === 'unread');
+        }
       } finally {
         if (!this.connection.isReady()) this.openHold.dropOpenLock();
       }

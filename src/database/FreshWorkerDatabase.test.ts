@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { installBrowserGlobals } from '../../tests/support/browserGlobals';
 import { DATABASE_KEY, type DatabaseWindow, openDatabaseWindow } from '../../tests/support/databaseWindow';
 import { installWorkerDb, type WorkerDb } from '../../tests/support/workerDb';
@@ -79,6 +79,16 @@ describe('an open', () => {
     expect(window.databaseService.isReady()).toBe(false);
     core.handleRequest = handleRequest;
     await window.databaseService.initializeFromDownload();
+    expect(await window.databaseService.executeSql('SELECT id FROM contact')).toEqual([]);
+  });
+
+  it('needs no browser storage, which a full disk keeps shut', async () => {
+    await build();
+    await window.databaseService.close();
+    const shut = new Error('Encountered full disk while opening backing store for indexedDB.open.');
+    vi.spyOn(window.slotStore, 'read').mockRejectedValue(shut);
+    vi.spyOn(window.slotStore, 'readBytes').mockRejectedValue(shut);
+    await window.databaseService.initializeFromDownload({ allowDeleteOnFailure: false });
     expect(await window.databaseService.executeSql('SELECT id FROM contact')).toEqual([]);
   });
 
