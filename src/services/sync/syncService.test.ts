@@ -127,6 +127,47 @@ describe('a push after a local write', () => {
     expect(await callsAfter(600)).toBe(4);
   });
 
+  it('goes once more when a row that was held back may go, after its retries as after a sync', async () => {
+    const { maySendRow, recordSentUnsettled } = await import('./push/sentRows');
+    const holdRow = (revision: number) => {
+      recordSentUnsettled('kvt_encounterassignment', 'a', { id: 'change', revision });
+      maySendRow('kvt_encounterassignment', 'a', { id: 'change', revision: revision + 1 });
+    };
+    engine.pushForMutation.mockImplementation(async () => {
+      if (engine.pushForMutation.mock.calls.length === 4) holdRow(1);
+      return false;
+    });
+    syncService.pushAfterMutation();
+    await vi.advanceTimersByTimeAsync((15 + 30 + 60 + 29) * SECOND);
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(4);
+    await vi.advanceTimersByTimeAsync(SECOND);
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(5);
+    await vi.advanceTimersByTimeAsync(600 * SECOND);
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(5);
+
+    engine.runSyncCycle.mockImplementationOnce(async () => {
+      holdRow(3);
+      emitSyncPhase('pendingRetry');
+    });
+    await syncService.sync('periodic');
+    await vi.advanceTimersByTimeAsync(30 * SECOND);
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(6);
+  });
+
+  it('is made up for when the sync that it waited for finds no network', async () => {
+    vi.spyOn(globalThis.navigator, 'onLine', 'get').mockReturnValue(false);
+    vi.stubGlobal('fetch', async () => {
+      throw new TypeError('Failed to fetch');
+    });
+    const sync = syncService.sync('foreground');
+    syncService.pushAfterMutation();
+    expect(engine.pushForMutation).not.toHaveBeenCalled();
+    await sync;
+    expect([syncService.getStatus(), engine.pushForMutation.mock.calls.length]).toEqual(['offline', 1]);
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks();
+  });
+
   it('waits for a running sync', async () => {
     engine.runSyncCycle.mockImplementationOnce(async () => {
       syncService.pushAfterMutation();

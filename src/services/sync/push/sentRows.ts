@@ -75,6 +75,13 @@ export function rowSendWaitUntil(table: string, id: string): number | null {
   return null;
 }
 
+/** Until when the last of the rows waits that were refused; null when none does. */
+export function rowsHeldUntil(): number | null {
+  let latest = 0;
+  for (const until of waitUntil.values()) latest = Math.max(latest, until);
+  return latest > Date.now() ? latest : null;
+}
+
 export function remainingRowWaitMs(table: string, id: string, snapshot: RowSnapshot): number {
   if (maySendRow(table, id, snapshot)) return 0;
   return Math.max(0, (unsettled.get(keyOf(table, id))?.until ?? 0) - Date.now());

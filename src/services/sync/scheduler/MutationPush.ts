@@ -1,9 +1,11 @@
 // Pushes after a local write: one at a time, all that were asked for meanwhile as one more. A push that left something
-// is tried again three times; the next sync takes care of the rest.
+// is tried again three times, and once more when rows were held back until a known time; the next sync takes care of the
+// rest.
 
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { pushForMutation } from '../cycle/pushForMutation';
+import { rowsHeldUntil } from '../push/sentRows';
 import type { SchedulerState } from './SchedulerState';
 
 export const PUSH_RETRY_DELAYS_MS = [15_000, 30_000, 60_000] as const;
@@ -36,11 +38,15 @@ export class MutationPush {
     }
   }
 
-  /** After a sync: makes up for the pushes that were asked for while it ran. */
+  /** After a sync, or one that could not run: makes up for the pushes that were asked for meanwhile. */
   drainDeferred(): void {
-    if (this.state.isPaused || !this.isAnotherWanted) return;
-    this.isAnotherWanted = false;
-    this.request();
+    if (this.state.isPaused) return;
+    if (this.isAnotherWanted) {
+      this.isAnotherWanted = false;
+      this.request();
+    } else if (this.retryTimer === null) {
+      this.retryOnceRowsMayGo();
+    }
   }
 
   cancelRetry(): void {
@@ -87,6 +93,7 @@ export class MutationPush {
     const count = PUSH_RETRY_DELAYS_MS.length;
     const delayMs = PUSH_RETRY_DELAYS_MS[this.retriesMade];
     if (delayMs === undefined) {
+      if (this.retryOnceRowsMayGo()) return;
       log.warn(
         `[sync] push still incomplete after ${count} retries — leaving remaining changes to the periodic sync`,
         BREADCRUMB_ONLY,
@@ -97,9 +104,23 @@ export class MutationPush {
     log.info(
       `[sync] push incomplete — retrying in ${delayMs / 1000}s (attempt ${this.retriesMade}/${count})`,
     );
+    this.armRetry(delayMs);
+  }
+
+  /** A row whose earlier request may still land keeps everything back that depends on it. False when there is none. */
+  private retryOnceRowsMayGo(): boolean {
+    const heldUntil = rowsHeldUntil();
+    if (heldUntil === null) return false;
+    this.armRetry(heldUntil - Date.now());
+    return true;
+  }
+
+  private armRetry(delayMs: number): void {
     this.retryTimer = setTimeout(() => {
       this.retryTimer = null;
-      if (this.mayPush) this.pushOrFollowUp();
+      // A sync that only prepares may find that it can't run.
+      if (this.state.lock.isHeld) this.isAnotherWanted = true;
+      else if (this.mayPush) this.pushOrFollowUp();
     }, delayMs);
   }
 }

@@ -46,7 +46,6 @@ export class SyncRunner {
     }
     // Nothing may wait between these questions and the lock.
     if (!this.mayStart(reason)) return;
-    this.mutationPush.cancelRetry();
     const hold = lock.acquire();
     this.state.lastError = null;
     const queueDepth = await this.prepare(hold);
@@ -105,33 +104,38 @@ export class SyncRunner {
 
   /** Gives the length of the queue; null when the sync can't run after all. */
   private async prepare(hold: LockHold): Promise<number | null> {
-    const { lock, feed } = this.state;
+    const { lock } = this.state;
     const wasOnline = this.connectivity.getIsOnline();
     let link: ConnectivityState;
     try {
       link = await connectivityMonitor.read();
     } catch (error) {
       log.warn('the connectivity monitor could not be read in the sync preamble — releasing the lock', error);
-      lock.release(hold);
+      this.giveUp(hold);
       return null;
     }
     if (!lock.isHeldBy(hold)) return null;
     const isOnline = await this.connectivity.verifyOnline(link);
     if (!lock.isHeldBy(hold)) return null;
     if (!isOnline) {
-      lock.release(hold);
-      feed.set('offline');
+      this.giveUp(hold, 'offline');
       return null;
     }
     const queueDepth = await traceQueue();
     if (!lock.isHeldBy(hold)) return null;
     if (wasOnline && !this.connectivity.getIsOnline()) {
       log.info('[sync] network went offline during sync preamble — aborting before pull');
-      lock.release(hold);
-      feed.set('offline');
+      this.giveUp(hold, 'offline');
       return null;
     }
     return queueDepth;
+  }
+
+  /** Nothing will push what waited for this sync: it goes by itself. */
+  private giveUp(hold: LockHold, status?: 'offline'): void {
+    this.state.lock.release(hold);
+    if (status) this.state.feed.set(status);
+    this.mutationPush.drainDeferred();
   }
 
   // --- The run ----------------------------------------------------------------------------------------
@@ -139,6 +143,7 @@ export class SyncRunner {
   private async run(request: Omit<SyncRunInfo, 'startedAt' | 'span'>): Promise<void> {
     const { lock, feed } = this.state;
     const { reason, queueDepth, hold } = request;
+    this.mutationPush.cancelRetry();
     log.info(`[sync] starting sync — reason=${reason}, pendingChanges=${queueDepth}`);
     const startedAt = Date.now();
     feed.beginPhase('starting');
@@ -175,8 +180,9 @@ export class SyncRunner {
       const isCurrent = lock.isHeldBy(hold);
       lock.release(hold);
       runAfterSyncChores(this.state);
-      // A sync that was given up says nothing of the one that took its place.
-      if (isCurrent && isRunningStatus(feed.status)) feed.set('idle');
+      // A sync that was given up has no say in what took its place.
+      if (!isCurrent) return;
+      if (isRunningStatus(feed.status)) feed.set('idle');
       this.mutationPush.drainDeferred();
     };
     const run = runReportedCycle(this.state, this.connectivity, { ...request, startedAt, span }).then(
