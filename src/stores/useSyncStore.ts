@@ -126,7 +126,15 @@ syncService.onStatusChange((status) => {
   void store.refreshDroppedClinicalData();
 });
 
-syncService.onStaleChange((isDataStale) => useSyncStore.setState({ isDataStale }));
+let unfollowAge: () => void = () => undefined;
+
+/** The scheduler forgets who follows the age of the data when it turns to another account. */
+function followAge(): void {
+  unfollowAge();
+  unfollowAge = syncService.onStaleChange((isDataStale) => useSyncStore.setState({ isDataStale }));
+}
+
+followAge();
 
 onPersistFailure(() => useSyncStore.setState({ saveError: PERSIST_FAILURE_MESSAGE }));
 onPersistRecovered(() => {
@@ -135,4 +143,7 @@ onPersistRecovered(() => {
   }
 });
 
-registerStoreReset('syncStore', () => useSyncStore.getState().reset());
+registerStoreReset('syncStore', () => {
+  useSyncStore.getState().reset();
+  followAge();
+});

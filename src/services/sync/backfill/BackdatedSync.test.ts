@@ -80,6 +80,14 @@ it('gives back what was owed when its user cancels it', async () => {
   expect(checkpoint()).toEqual(owed);
 });
 
+it('keeps what reaches further back than the run, however often that failed before', async () => {
+  await scheduleHistoryBackfill(120);
+  server.control.addRule({ match: PULL, times: 2, do: { cutAfterLines: 60 } });
+  for (let failure = 0; failure < 2; failure++) await expect(syncByHand()).rejects.toThrow();
+  await syncByHand();
+  expect(checkpoint()).toMatchObject({ monthsOfData: 120 });
+});
+
 it('owes a whole pull of a table that the server could not give', async () => {
   server.control.addRule({ match: PULL, times: 1, do: { pullError: 'msemr_goal' } });
   const { failures } = await syncByHand();

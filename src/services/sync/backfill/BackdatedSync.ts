@@ -130,7 +130,12 @@ export class BackdatedSync {
         throw new SyncCancelledError();
       }
     } catch (error) {
-      lock.release(hold);
+      if (lock.isHeldBy(hold)) {
+        lock.release(hold);
+        if (error instanceof OfflineError) feed.set('offline');
+        else if (isRunningStatus(feed.status)) feed.set('idle');
+        this.mutationPush.drainDeferred();
+      }
       throw error;
     }
 
@@ -166,17 +171,13 @@ export class BackdatedSync {
   }
 
   private async prepare(accountKey: AccountKey, hold: LockHold): Promise<SlotVerdict> {
-    const { lock, feed } = this.state;
+    const { lock } = this.state;
     const throwIfTakenOver = () => {
       if (!lock.isHeldBy(hold)) throw new SyncCancelledError();
     };
     const isOnline = await this.isOnline();
     throwIfTakenOver();
-    if (!isOnline) {
-      lock.release(hold);
-      feed.set('offline');
-      throw new OfflineError();
-    }
+    if (!isOnline) throw new OfflineError();
     const verdict = await readSlotIdentity(accountKey);
     throwIfTakenOver();
     await reconcileStoredBearer(verdict, accountKey);
@@ -247,9 +248,9 @@ export class BackdatedSync {
 
   private finish(hold: LockHold): void {
     const { lock, feed } = this.state;
-    const isCurrent = lock.isHeldBy(hold);
+    if (!lock.isHeldBy(hold)) return;
     lock.release(hold);
-    if (isCurrent && isRunningStatus(feed.status)) feed.set('idle');
+    if (isRunningStatus(feed.status)) feed.set('idle');
     this.mutationPush.drainDeferred();
   }
 }

@@ -43,7 +43,7 @@ export class BackfillRecord {
     await oweFullRepullIfNotOwed(refused.map(({ table }) => ({ table, awaitedColumn: null })));
     const unfinished = failures.filter(({ table }) => !done.has(table));
     if (unfinished.length === 0) {
-      await this.replaceBy(this.isEarlierOneCovered() ? undefined : this.checkpoint.owedBefore);
+      await this.replaceBy(this.owedBeyondThis());
       return;
     }
     this.countHeldRuns(unfinished);
@@ -59,9 +59,11 @@ export class BackfillRecord {
     return this.replaceBy(this.checkpoint.owedBefore);
   }
 
-  private isEarlierOneCovered(): boolean {
-    const { owedBefore } = this.checkpoint;
-    return !owedBefore || monthsBack(owedBefore) <= monthsBack(this.checkpoint);
+  /** A run by hand that failed before may itself have kept something that reaches further back. */
+  private owedBeyondThis(): BackdatedCheckpoint | undefined {
+    let owed = this.checkpoint.owedBefore;
+    while (owed && monthsBack(owed) <= monthsBack(this.checkpoint)) owed = owed.owedBefore;
+    return owed;
   }
 
   private countHeldRuns(unfinished: BackdatedPullResult['failures']): void {
