@@ -1,11 +1,14 @@
 // The pressable behind every tappable control: the pressed control dims. It also gives the page what the platform's
-// touchable leaves out there: the accessibility state and hint, and the widened hit area.
-import type { ReactNode, Ref } from 'react';
+// touchable leaves out there: the accessibility state and hint, the widened hit area, and the space bar on choices.
+import type { KeyboardEvent, ReactNode, Ref } from 'react';
 import { useCallback } from 'react';
 import type { AccessibilityState, Insets, TouchableOpacityProps, ViewStyle } from 'react-native';
 import { TouchableOpacity, View } from 'react-native';
 import { setAriaDescription } from '../hooks/setAriaDescription';
 import { IS_WEB_LAYOUT } from '../theme/layoutConstants';
+
+/** The platform presses buttons alone with the space bar. */
+const PRESSED_WITH_SPACE: ReadonlySet<string | undefined> = new Set(['checkbox', 'radio', 'switch', 'tab']);
 
 export interface TouchableProps extends Omit<TouchableOpacityProps, 'children'> {
   readonly children?: ReactNode;
@@ -38,16 +41,30 @@ export function Touchable({
     );
   }
   return (
-    <TouchableOpacity {...props} {...ariaStateProps(accessibilityState, props)} ref={describe}>
+    <TouchableOpacity
+      {...props}
+      {...ariaStateProps(accessibilityState, props)}
+      {...(PRESSED_WITH_SPACE.has(roleOf(props)) && { onKeyDownCapture: pressWithSpace })}
+      ref={describe}
+    >
       {hitSlop ? <View style={hitAreaStyle(hitSlop)} /> : null}
       {children}
     </TouchableOpacity>
   );
 }
 
+const roleOf = (props: TouchableProps) => props.role ?? props.accessibilityRole;
+
+function pressWithSpace(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== ' ' || event.target !== event.currentTarget) return;
+  // Else the page scrolls.
+  event.preventDefault();
+  if (!event.repeat) event.currentTarget.click();
+}
+
 /** The page's attributes for an accessibility state; a chosen control is told in the way that its role allows. */
 function ariaStateProps(state: AccessibilityState = {}, given: TouchableProps) {
-  const role = given.role ?? given.accessibilityRole;
+  const role = roleOf(given);
   const selected = given['aria-selected'] ?? state.selected;
   const checked = given['aria-checked'] ?? state.checked ?? (role === 'radio' ? selected : undefined);
   return {

@@ -1,0 +1,21 @@
+// @vitest-environment jsdom
+import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Touchable } from './Touchable';
+
+afterEach(cleanup);
+
+test.each(['checkbox', 'radio', 'tab'] as const)(
+  'the space bar presses a %s once and scrolls nothing',
+  (role) => {
+    const onPress = vi.fn();
+    render(<Touchable accessibilityRole={role} onPress={onPress} />);
+    const choice = screen.getByRole(role);
+    const press = createEvent.keyDown(choice, { key: ' ' });
+    fireEvent(choice, press);
+    fireEvent.keyDown(choice, { key: ' ', repeat: true });
+    fireEvent.keyUp(choice, { key: ' ' });
+    expect(onPress).toHaveBeenCalledOnce();
+    expect(press.defaultPrevented).toBe(true);
+  },
+);
