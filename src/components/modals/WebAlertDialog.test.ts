@@ -96,13 +96,17 @@ test('closing gives the focus back, and the released Escape key closes nothing b
   const field = document.body.appendChild(document.createElement('input'));
   const modalListener = vi.fn();
   document.addEventListener('keyup', modalListener);
+  const release = () => field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
   field.focus();
   queueAlert('Over a modal');
   press('Escape', document.activeElement as HTMLElement);
   expect(document.activeElement).toBe(field);
-  field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
+  release();
+  // The press went to the open list of a select.
+  release();
   expect(modalListener).not.toHaveBeenCalled();
-  field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
+  press('Escape', field);
+  release();
   expect(modalListener).toHaveBeenCalledOnce();
   document.removeEventListener('keyup', modalListener);
   field.remove();

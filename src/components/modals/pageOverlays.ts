@@ -10,16 +10,31 @@ export function ensurePageStyle(id: string, css: string): void {
   document.head.appendChild(style);
 }
 
+/** Whether the page has seen the press of the Escape key whose release is still to come. */
+let isEscapePressed = false;
+
+if (typeof window !== 'undefined') {
+  window.addEventListener('keydown', notePress, true);
+  window.addEventListener('keyup', stopUnclaimedRelease, true);
+}
+
+function notePress(event: KeyboardEvent): void {
+  if (event.key === 'Escape') isEscapePressed = true;
+}
+
 /**
- * Keeps the release of the Escape key that has just closed an overlay from closing the modal under it as well:
- * modals listen for the release, overlays for the press.
+ * Modals close on the release of the Escape key. Where its press has closed something of the browser's own, such as the
+ * list of a select, the page sees the release alone: that must not close the modal around it as well.
  */
+function stopUnclaimedRelease(event: KeyboardEvent): void {
+  if (event.key !== 'Escape') return;
+  if (!isEscapePressed) event.stopPropagation();
+  isEscapePressed = false;
+}
+
+/** For an overlay that the press of the Escape key has just closed: the release then closes nothing more. */
 export function swallowEscapeRelease(): void {
-  const stop = (event: KeyboardEvent) => {
-    window.removeEventListener('keyup', stop, true);
-    if (event.key === 'Escape') event.stopPropagation();
-  };
-  window.addEventListener('keyup', stop, true);
+  isEscapePressed = false;
 }
 
 /** Lets `element` take focus while a modal traps it; returns the release. */
