@@ -1,7 +1,18 @@
-// A month as a grid of six weeks. One day takes the keyboard's focus; the arrow keys move between days.
-import { addDays, addMonths, format, isSameMonth, startOfDay, startOfMonth, startOfWeek } from 'date-fns';
+// A month as a grid of six weeks. One day takes the keyboard's focus; the arrow keys move between days, also into the
+// months before and after.
+import {
+  addDays,
+  addMonths,
+  differenceInCalendarDays,
+  format,
+  isSameDay,
+  isSameMonth,
+  startOfDay,
+  startOfMonth,
+  startOfWeek,
+} from 'date-fns';
 import type { KeyboardEvent } from 'react';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { LONG_DATE_FORMAT } from '../../config/constants';
 import { formatDateKey } from '../../shared/calendarDates';
@@ -34,14 +45,15 @@ const ARROW_STEPS: Readonly<Record<string, number>> = {
 };
 
 export function MonthCalendar(props: MonthCalendarProps) {
-  const { displayedDate, selectedDate, weekStartsOn = 0, theme } = props;
+  const { displayedDate, weekStartsOn = 0, theme } = props;
   const [month, setMonth] = useState(() => startOfMonth(displayedDate));
   const firstDay = startOfWeek(month, { weekStartsOn });
   const days = Array.from({ length: WEEKS * DAYS_PER_WEEK }, (_, index) => addDays(firstDay, index));
-  const focusKey = focusableDayKey(days, month, selectedDate);
+  const focusKey = focusableDayKey(days, month, props);
+  const { grid, moveBetweenDays } = useDayFocus(days, setMonth, props);
   return (
     <View style={[styles.calendar, { backgroundColor: theme.surface }]}>
-      <View style={styles.monthRow}>
+      <View dataSet={{ skipsFirstFocus: 'true' }} style={styles.monthRow}>
         <MonthArrow
           name="chevron-back"
           label="Previous month"
@@ -65,7 +77,7 @@ export function MonthCalendar(props: MonthCalendarProps) {
           </Text>
         ))}
       </View>
-      <View onKeyDown={moveBetweenDays}>
+      <View ref={grid} onKeyDown={moveBetweenDays}>
         {Array.from({ length: WEEKS }, (_, week) =>
           days.slice(week * DAYS_PER_WEEK, (week + 1) * DAYS_PER_WEEK),
         ).map((week) => (
@@ -158,18 +170,42 @@ export function isDayWithin(day: Date, minimum: Date | undefined, maximum: Date 
   return (!minimum || key >= formatDateKey(minimum)) && (!maximum || key <= formatDateKey(maximum));
 }
 
-function focusableDayKey(days: readonly Date[], month: Date, selected: Date | null): string {
-  const shown = new Set(days.filter((day) => isSameMonth(day, month)).map(formatDateKey));
-  const candidates = [selected, new Date()].flatMap((date) => (date ? [formatDateKey(date)] : []));
-  return candidates.find((key) => shown.has(key)) ?? formatDateKey(month);
+/** The selected day, else today, else the first day of the month; never one that can't be pressed. */
+function focusableDayKey(days: readonly Date[], month: Date, bounds: MonthCalendarProps): string | undefined {
+  const open = days.filter((day) => isDayWithin(day, bounds.minimumDate, bounds.maximumDate));
+  const inMonth = open.filter((day) => isSameMonth(day, month)).map(formatDateKey);
+  const preferred = [bounds.selectedDate, new Date()].map((date) => date && formatDateKey(date));
+  return preferred.find((key) => key && inMonth.includes(key)) ?? inMonth[0] ?? open.map(formatDateKey)[0];
 }
 
-function moveBetweenDays(event: KeyboardEvent<HTMLElement>): void {
-  const step = ARROW_STEPS[event.key];
-  if (step === undefined) return;
-  event.preventDefault();
-  const days = [...event.currentTarget.querySelectorAll<HTMLElement>('button')];
-  days[days.indexOf(document.activeElement as HTMLElement) + step]?.focus();
+function useDayFocus(days: readonly Date[], showMonth: (month: Date) => void, bounds: MonthCalendarProps) {
+  const grid = useRef<View>(null);
+  /** A day that is not shown yet. */
+  const nextFocus = useRef<Date | null>(null);
+  const buttons = () => [
+    ...((grid.current as unknown as HTMLElement | null)?.querySelectorAll('button') ?? []),
+  ];
+  const focusDay = (day: Date) => buttons()[differenceInCalendarDays(day, days[0] ?? day)]?.focus();
+
+  useLayoutEffect(() => {
+    if (nextFocus.current) focusDay(nextFocus.current);
+    nextFocus.current = null;
+  });
+  const moveBetweenDays = (event: KeyboardEvent<HTMLElement>) => {
+    const step = ARROW_STEPS[event.key];
+    const focused = days[buttons().indexOf(document.activeElement as HTMLButtonElement)];
+    if (step === undefined || !focused) return;
+    event.preventDefault();
+    const next = addDays(focused, step);
+    if (!isDayWithin(next, bounds.minimumDate, bounds.maximumDate)) return;
+    if (days.some((day) => isSameDay(day, next))) {
+      focusDay(next);
+    } else {
+      nextFocus.current = next;
+      showMonth(startOfMonth(next));
+    }
+  };
+  return { grid, moveBetweenDays };
 }
 
 const styles = StyleSheet.create({

@@ -113,7 +113,11 @@ function PickerToolbar({
   const todayDisabled = !isDayWithin(new Date(), minimumDate, maximumDate);
   const strong = { color: palette.primaryTextStrong };
   return (
-    <View style={[styles.toolbar, { borderBottomColor: palette.separator }]}>
+    // The first focus goes to a day of the calendar.
+    <View
+      dataSet={{ skipsFirstFocus: 'true' }}
+      style={[styles.toolbar, { borderBottomColor: palette.separator }]}
+    >
       {isDesktop ? null : (
         <Touchable
           accessibilityRole="button"
