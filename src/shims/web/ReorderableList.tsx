@@ -1,6 +1,7 @@
 // The web form of a list whose rows are reordered by dragging: each row has buttons that move it up and down. The
 // caller owns the order.
-import type { ReactElement } from 'react';
+import type { ReactElement, RefObject } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import type { FlatListProps, ListRenderItemInfo } from 'react-native';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { Touchable } from '../../components/controls/Touchable';
@@ -26,6 +27,7 @@ const nothing = () => {};
 
 export function ReorderableList<Item>(props: ReorderableListProps<Item>) {
   const { data, renderItem, onReordered, onDragBegin: _begin, onDragEnd: _end, ...listProps } = props;
+  const lastPressed = useRef<View>(null);
   const draw = (info: ListRenderItemInfo<Item>) => {
     const row = renderItem({ ...info, onDragStart: nothing, onDragEnd: nothing, isActive: false });
     if (!onReordered || !Array.isArray(data) || data.length < 2) return row;
@@ -37,12 +39,16 @@ export function ReorderableList<Item>(props: ReorderableListProps<Item>) {
           label="Move up"
           icon="chevron-up"
           disabled={index === 0}
+          other="nextElementSibling"
+          lastPressed={lastPressed}
           onPress={() => onReordered(index, index - 1)}
         />
         <MoveButton
           label="Move down"
           icon="chevron-down"
           disabled={index === data.length - 1}
+          other="previousElementSibling"
+          lastPressed={lastPressed}
           onPress={() => onReordered(index, index + 1)}
         />
       </View>
@@ -55,17 +61,36 @@ interface MoveButtonProps {
   readonly label: string;
   readonly icon: string;
   readonly disabled: boolean;
+  /** Where the row's button for the other direction stands. */
+  readonly other: 'previousElementSibling' | 'nextElementSibling';
+  readonly lastPressed: RefObject<View | null>;
   readonly onPress: () => void;
 }
 
-function MoveButton({ label, icon, disabled, onPress }: MoveButtonProps) {
+function MoveButton({ label, icon, disabled, other, lastPressed, onPress }: MoveButtonProps) {
+  const button = useRef<View>(null);
+  // Once its row has reached the end, the pressed button can't keep the focus, and the keyboard would start at the top
+  // of the page again.
+  useLayoutEffect(() => {
+    const element = button.current as unknown as Element | null;
+    const isLost = [document.body, element].includes(document.activeElement);
+    const sibling = element?.[other];
+    if (disabled && lastPressed.current === button.current && isLost && sibling instanceof HTMLElement) {
+      sibling.focus();
+    }
+  }, [disabled, other, lastPressed]);
+  const press = () => {
+    lastPressed.current = button.current;
+    onPress();
+  };
   return (
     <Touchable
+      ref={button}
       accessibilityRole="button"
       accessibilityLabel={label}
       accessibilityState={{ disabled }}
       disabled={disabled}
-      onPress={onPress}
+      onPress={press}
       style={styles.button}
     >
       <Icon

@@ -95,18 +95,24 @@ function openMenu(control: DOMRect, { title, actions, onPressAction, byKeyboard 
   const closeOutside = (event: Event) => {
     if (!(event.target instanceof Node && menu.contains(event.target))) close();
   };
-  const closeOnEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    swallowEscapeRelease();
-    close();
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      event.stopPropagation();
+      swallowEscapeRelease();
+      close();
+    } else if (event.key === 'Tab') {
+      // Goes on from the control that opened the menu.
+      close();
+    } else {
+      moveBetweenItems(event, buttons);
+    }
   };
   const close = () => {
     const hadFocus = menu.contains(document.activeElement);
     menu.remove();
     releaseTrap();
     document.removeEventListener('mousedown', closeOutside, true);
-    document.removeEventListener('keydown', closeOnEscape, true);
+    document.removeEventListener('keydown', handleKey, true);
     window.removeEventListener('resize', close, true);
     window.removeEventListener('scroll', closeOutside, true);
     if (closeOpenMenu === close) closeOpenMenu = undefined;
@@ -116,12 +122,11 @@ function openMenu(control: DOMRect, { title, actions, onPressAction, byKeyboard 
   document.body.append(menu);
   placeVertically(menu, control);
   document.addEventListener('mousedown', closeOutside, true);
-  document.addEventListener('keydown', closeOnEscape, true);
+  document.addEventListener('keydown', handleKey, true);
   window.addEventListener('resize', close, true);
   window.addEventListener('scroll', closeOutside, true);
 
-  // Opened with the mouse the menu leaves the focus alone; with the keyboard there is no other way into it.
-  menu.addEventListener('keydown', (event) => moveBetweenItems(event, buttons));
+  // Opened with the mouse the menu leaves the focus alone until an arrow key is pressed.
   if (byKeyboard) buttons.find((button) => !button.disabled)?.focus({ preventScroll: true });
 }
 
@@ -131,7 +136,8 @@ function moveBetweenItems(event: KeyboardEvent, buttons: readonly HTMLButtonElem
   event.preventDefault();
   const enabled = buttons.filter((button) => !button.disabled);
   const index = enabled.indexOf(document.activeElement as HTMLButtonElement);
-  enabled.at((index + step) % enabled.length)?.focus({ preventScroll: true });
+  const next = index < 0 && step < 0 ? -1 : (index + step) % enabled.length;
+  enabled.at(next)?.focus({ preventScroll: true });
 }
 
 function menuElement(control: DOMRect): HTMLElement {
