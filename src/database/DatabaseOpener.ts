@@ -12,10 +12,16 @@ import { type DesktopDbFile, holdsDatabase, openDesktopDb, probeDesktopDbFile } 
 import { isDesktopDbAvailable } from './isDesktopDbAvailable';
 import { createLocalVariableTable } from './localVariables';
 import { MemoryDatabaseOpener, type MemoryOpenerParts } from './MemoryDatabaseOpener';
-import { openFailure } from './openFailures';
+import {
+  DATABASE_UNREADABLE,
+  isStorageFullError,
+  type OpenFailureMarkers,
+  openFailure,
+} from './openFailures';
 import { clearReportFlags } from './reportFlags';
 import { asRows } from './resultSets';
 import { rememberRemovalMark } from './slots';
+import { noteRefusedFile } from './storageWarnings';
 import { forgetWorkerFileDeleteOutcome } from './workerFileOutcomes';
 
 export interface OpenOptions {
@@ -70,12 +76,17 @@ export class DatabaseOpener {
   private async openWorker(accountKey: string, file: DesktopDbFile): Promise<void> {
     const name = dbFilenameForEnv(accountKey);
     const key = await databaseCollaborator('databaseKeys').getOpenKeyOrThrow();
-    const worker = await openDesktopDb(name, key);
+    const worker = await openDesktopDb(name, key).catch((error: Error) => {
+      throw Object.assign(error, markersOf(error));
+    });
     try {
       await worker.executeSql('SELECT 1 FROM sqlite_master LIMIT 1');
     } catch (error) {
       await worker.close().catch(() => undefined);
-      throw openFailure(`DATABASE_OPEN_FAILED: worker DB did not decrypt (${errorText(error)})`);
+      throw openFailure(
+        `DATABASE_OPEN_FAILED: worker DB did not decrypt (${errorText(error)})`,
+        markersOf(error),
+      );
     }
     try {
       await createLocalVariableTable(asRows(worker));
@@ -88,6 +99,17 @@ export class DatabaseOpener {
     forgetWorkerFileDeleteOutcome(name);
     log.info('opened the encrypted worker database', { bytes: file.sizeBytes });
   }
+}
+
+/**
+ * Only a file that can be read and makes no sense speaks against the key. Anything else must not be taken for a wrong
+ * PIN, nor lead to another key or a new database.
+ */
+function markersOf(error: unknown): OpenFailureMarkers {
+  const code = String((error as { code?: unknown }).code);
+  if (code === 'SQLITE_NOTADB' || code.startsWith('SQLITE_CORRUPT')) return {};
+  if (isStorageFullError(error)) return noteRefusedFile('worker open', errorText(error));
+  return { brevanOpenFailure: DATABASE_UNREADABLE, brevanDataPreserved: true };
 }
 
 /** "none": the account has no worker file of a usable size. "unread": it can't be told. */

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { DbWorkerOp } from '../../host/contract';
 import { installBrowserGlobals } from '../../tests/support/browserGlobals';
 import { DATABASE_KEY, type DatabaseWindow, openDatabaseWindow } from '../../tests/support/databaseWindow';
 import { installWorkerDb, type WorkerDb } from '../../tests/support/workerDb';
@@ -19,6 +20,16 @@ afterEach(() => worker.dispose());
 const fileOf = (suffix = '') => path.join(worker.dbDir, window.databaseService.workerDbName() + suffix);
 const filesOnDisk = () => fs.readdirSync(worker.dbDir).map((name) => name.replace(/^.*\.db/, ''));
 const build = () => window.databaseService.initializeFreshForClientSync();
+/** Makes the worker fail every such request; gives what ends that. */
+const refuse = (op: DbWorkerOp, error: { message: string; code: string }) => {
+  const { core } = worker;
+  const handleRequest = core.handleRequest;
+  core.handleRequest = (request) =>
+    request.op === op ? { id: request.id, ok: false, error } : handleRequest(request);
+  return () => {
+    core.handleRequest = handleRequest;
+  };
+};
 
 it('builds a file on which no migration ever runs, with indexes and statistics after the load', async () => {
   const db = window.databaseService;
@@ -50,14 +61,9 @@ it('refuses to build beside a write-ahead log without its database', async () =>
 });
 
 it('starts over after a device that was full', async () => {
-  const { core } = worker;
-  const handleRequest = core.handleRequest.bind(core);
-  core.handleRequest = (request) =>
-    request.op === 'batch'
-      ? { id: request.id, ok: false, error: { message: 'database or disk is full', code: 'SQLITE_FULL' } }
-      : handleRequest(request);
+  const works = refuse('batch', { message: 'database or disk is full', code: 'SQLITE_FULL' });
   await expect(build()).rejects.toThrow('disk is full');
-  core.handleRequest = handleRequest;
+  works();
   await build();
   expect(await window.databaseService.executeSql('SELECT id FROM contact')).toEqual([]);
 });
@@ -66,20 +72,28 @@ describe('an open', () => {
   it('gives no empty database while the file can’t be looked for', async () => {
     await build();
     await window.databaseService.close();
-    const { core } = worker;
-    const handleRequest = core.handleRequest.bind(core);
-    core.handleRequest = (request) =>
-      request.op === 'exists'
-        ? { id: request.id, ok: false, error: { message: 'exists probe failed: EIO', code: 'EIO' } }
-        : handleRequest(request);
+    const works = refuse('exists', { message: 'exists probe failed: EIO', code: 'EIO' });
     await expect(window.databaseService.initializeFromDownload()).rejects.toMatchObject({
       brevanOpenFailure: 'DATABASE_UNREADABLE',
       brevanDataPreserved: true,
     });
     expect(window.databaseService.isReady()).toBe(false);
-    core.handleRequest = handleRequest;
+    works();
     await window.databaseService.initializeFromDownload();
     expect(await window.databaseService.executeSql('SELECT id FROM contact')).toEqual([]);
+  });
+
+  it.each([
+    ['exec', 'disk I/O error', 'SQLITE_IOERR_SHMSIZE', 'DATABASE_STORAGE'],
+    ['exec', 'database is locked', 'SQLITE_BUSY', 'DATABASE_UNREADABLE'],
+    ['open', 'DB_WORKER_READONLY', 'SQLITE_READONLY', 'DATABASE_UNREADABLE'],
+    ['exec', 'file is not a database', 'SQLITE_NOTADB', undefined],
+  ] as const)('whose %s fails with "%s" (%s) is marked %s', async (op, message, code, mark) => {
+    await build();
+    await window.databaseService.close();
+    refuse(op, { message, code });
+    const error = await window.databaseService.initializeFromDownload().catch((thrown) => thrown);
+    expect([error.brevanOpenFailure, error.brevanDataPreserved]).toEqual([mark, mark && true]);
   });
 
   it('needs no browser storage, which a full disk keeps shut', async () => {

@@ -20,10 +20,10 @@ import {
   probeDesktopDbFile,
 } from './desktopDb';
 import { createLocalVariableTable } from './localVariables';
-import { DATABASE_STORAGE, isStorageFullError, NOT_INITIALIZED_MESSAGE, openFailure } from './openFailures';
+import { isStorageFullError, NOT_INITIALIZED_MESSAGE, openFailure } from './openFailures';
 import { asRows } from './resultSets';
 import { migrationHistoryCommands } from './runSchemaMigrations';
-import { warnDatabaseService } from './storageWarnings';
+import { noteRefusedFile } from './storageWarnings';
 import { assertNoUnsyncedWork } from './unsyncedWork';
 import { forgetWorkerFileDeleteOutcome } from './workerFileOutcomes';
 
@@ -98,15 +98,7 @@ async function openOrSetAside(accountKey: string, name: string, key: string): Pr
   } catch (error) {
     const message = errorText(error);
     if (isStorageFullError(error)) {
-      databaseCollaborator('keptCopyReasons').recordKeptCopyReason('storage-full');
-      warnDatabaseService('database refused by device storage (full or unreadable)', {
-        site: 'client-sync open',
-        detail: `${message} kept the database file, no verdict on the key`,
-      });
-      throw openFailure('DATABASE_OPEN_TIMEOUT', {
-        brevanOpenFailure: DATABASE_STORAGE,
-        brevanDataPreserved: true,
-      });
+      throw openFailure('DATABASE_OPEN_TIMEOUT', noteRefusedFile('client-sync open', message));
     }
     await assertNoUnsyncedWork([accountKey], PARK_SITE);
     const { action } = await park(name);

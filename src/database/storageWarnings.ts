@@ -3,6 +3,8 @@
 
 import { logger } from '../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../services/logger/logRecord';
+import { databaseCollaborator } from './databaseCollaborators';
+import { DATABASE_STORAGE, type OpenFailureMarkers } from './openFailures';
 
 const log = logger.child('DatabaseService');
 
@@ -19,6 +21,16 @@ export function claimFirstStorageWarning(): boolean {
 export function warnDatabaseService(message: string, context: Record<string, unknown> = {}): void {
   warnCount += 1;
   log.warn(message, context, ...(claimFirstStorageWarning() ? [] : [BREADCRUMB_ONLY]));
+}
+
+/** Device storage refused the account's file at an open; gives the markers of that failure. */
+export function noteRefusedFile(site: string, message: string): OpenFailureMarkers {
+  databaseCollaborator('keptCopyReasons').recordKeptCopyReason('storage-full');
+  warnDatabaseService('database refused by device storage (full or unreadable)', {
+    site,
+    detail: `${message} kept the database file, no verdict on the key`,
+  });
+  return { brevanOpenFailure: DATABASE_STORAGE, brevanDataPreserved: true };
 }
 
 export const getDatabaseServiceWarnCount = (): number => warnCount;
