@@ -272,6 +272,22 @@ it('puts accounts away when another person takes the device, and gives them back
   expect(state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN, needsInitialSync: false });
 });
 
+it('hides the accounts from somebody else after a forgotten PIN, and never takes them for the person before', async () => {
+  await window.signInFirst('pin', PIN);
+  state().forgotPin();
+  signIn.as = 'visitor@practice.example';
+  window.answers.push('Continue');
+  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(false);
+  expect(state().error).toContain('No Brevan environment');
+  expect(await window.secureStorage.get('hidden_accounts')).toBeNull();
+
+  signIn.as = 'newcomer@practice.example';
+  window.answers.push('Continue');
+  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(window.pickerOwners()).toEqual(['newcomer@practice.example']);
+  expect(state().userId).toBeNull();
+});
+
 it.each([
   ['the password instead', () => state().signInWithPasswordFromLock()],
   ['a forgotten PIN', () => state().forgotPin()],

@@ -75,6 +75,8 @@ export async function discoverAndPresentEnvs(
     needsSecuritySetup,
     pendingAccountSelection: true,
     userEmail: signer || earlierEmail,
+    // Another person's practitioner id must not reach the accounts of this one.
+    ...(signer && normalizeEmail(signer) !== normalizeEmail(earlierEmail) && { userId: null }),
   });
   const environments =
     options.prefetchedEnvs ??
