@@ -25,6 +25,7 @@ export function SectionHeader(props: SectionHeaderProps) {
       <View style={fitContent ? styles.fittedTitle : styles.titleBlock}>
         <Text
           accessibilityRole="header"
+          aria-level={2}
           numberOfLines={fitContent ? undefined : 1}
           style={[commonStyles.sectionTitle, { color: accentColor ?? palette.text }]}
         >

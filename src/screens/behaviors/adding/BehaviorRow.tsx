@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { ThemedListRow } from '../../../components/lists/GroupedList';
+import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
 import type { LibraryBehavior } from '../../../services/dataCollection/abc/behaviorLibrary';
 import { CheckCircle } from '../../carePlan/CheckCircle';
 
@@ -18,6 +19,7 @@ const STATUSES_WITHOUT_PHASE: readonly string[] = ['active', 'inactive'];
 export const BehaviorRow = memo(function BehaviorRow({ behavior, isChosen, onToggle }: BehaviorRowProps) {
   const { id, name, status, isAdded } = behavior;
   const palette = usePalette();
+  const showCopyMenu = useCopyMenu();
   const isTicked = isAdded || isChosen;
   const phase =
     isAdded && !STATUSES_WITHOUT_PHASE.includes(status) ? goalStatusDisplay(status).label : undefined;
@@ -28,6 +30,7 @@ export const BehaviorRow = memo(function BehaviorRow({ behavior, isChosen, onTog
       hideChevron
       disabled={isAdded}
       onPress={() => onToggle(id)}
+      onLongPress={(event) => showCopyMenu(name, event?.nativeEvent.pageX, event?.nativeEvent.pageY)}
       accessibilityLabel={[name, isTicked ? 'added' : 'not added', phase].filter(Boolean).join(', ')}
       accessibilityHint=""
       trailing={<CheckCircle checked={isTicked} disabled={isAdded} theme={palette} />}

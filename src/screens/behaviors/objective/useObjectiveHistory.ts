@@ -43,8 +43,6 @@ const log = logger.child('ObjectiveDetailsScreen');
 
 export const isDataPoint = ({ type }: HistoryItem): boolean => BEHAVIOR_DATA_ITEM_TYPES.includes(type);
 
-export type ObjectiveHistory = ReturnType<typeof useObjectiveHistory>;
-
 export function useObjectiveHistory() {
   useFeatureFlagRevision();
   const { objectiveId, canEditCarePlan = false } =

@@ -2,10 +2,12 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
+import { rightClickProps } from '../../../components/hooks/rightClickProps';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { ListChevron } from '../../../components/lists/ListChevron';
 import { lightTheme, typography } from '../../../components/theme/themeTokens';
+import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
 import type { GoalTarget } from '../../../queries/carePlanGoals';
 import { goalStatusColor } from '../../../shared/goalStatusBadge';
 import { formOfMeasureLabel } from '../../../shared/measures';
@@ -23,12 +25,17 @@ export interface GoalTargetRowProps {
 export const GoalTargetRow = memo(function GoalTargetRow(props: GoalTargetRowProps) {
   const { target, hasUnreadComment, onPress } = props;
   const palette = usePalette();
+  const showCopyMenu = useCopyMenu();
   const { Icon } = goalStatusDisplay(target.status);
   return (
     <Touchable
       accessibilityRole="button"
       accessibilityLabel={withUnreadCommentLabel(`Target: ${target.description}`, hasUnreadComment)}
       onPress={() => onPress(target.id)}
+      onLongPress={({ nativeEvent }) =>
+        showCopyMenu(target.description, nativeEvent.pageX, nativeEvent.pageY)
+      }
+      {...rightClickProps((x, y) => showCopyMenu(target.description, x, y))}
       style={cardRowStyle(palette, props)}
     >
       <Icon size={16} color={goalStatusColor(target.status, lightTheme)} />
