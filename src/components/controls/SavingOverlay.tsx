@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { useCoverFocus } from '../hooks/useCoverFocus';
 import { spacing, type ThemePalette, typography, withAlpha } from '../theme/themeTokens';
 import { Spinner } from './Spinner';
 
@@ -12,9 +13,14 @@ const COVER_ALPHA = 0xcc / 0xff;
 
 /** Covers its parent while it saves. */
 export function SavingOverlay({ visible, theme, label }: SavingOverlayProps) {
+  const cover = useCoverFocus(visible);
   if (!visible) return null;
   return (
-    <View role="status" style={[styles.cover, { backgroundColor: withAlpha(theme.surface, COVER_ALPHA) }]}>
+    <View
+      ref={cover}
+      role="status"
+      style={[styles.cover, { backgroundColor: withAlpha(theme.surface, COVER_ALPHA) }]}
+    >
       <Spinner size="large" color={theme.primary} />
       {label ? <Text style={[typography.callout, { color: theme.text }]}>{label}</Text> : null}
     </View>

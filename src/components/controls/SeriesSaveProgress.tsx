@@ -2,6 +2,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { type SeriesSaving, seriesSavingTitle } from '../../shared/seriesTexts';
 import { useAccessibilityAnnouncement } from '../hooks/useAccessibilityAnnouncement';
+import { useCoverFocus } from '../hooks/useCoverFocus';
 import { Icon } from '../icons/Icon';
 import { borderRadius, lightTheme, spacing, typography } from '../theme/themeTokens';
 import { Spinner } from './Spinner';
@@ -18,9 +19,11 @@ export function SeriesSaveProgress({ progress }: { readonly progress: SeriesSavi
   const title = progress && seriesSavingTitle(progress);
   const active = steps.find(({ state }) => state === 'active');
   useAccessibilityAnnouncement(title && `${title}. ${active?.label ?? ''}`);
+  const cover = useCoverFocus(title !== null);
   if (!title) return null;
   return (
     <View
+      ref={cover}
       testID="series-save-progress"
       role="dialog"
       accessibilityLabel={title}
