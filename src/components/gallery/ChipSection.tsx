@@ -15,7 +15,7 @@ export function ChipSection() {
   const palette = usePalette();
   return (
     <GallerySection title="Chips, badges and avatars">
-      <Sample name="StatusChip">
+      <Sample name="StatusChip" onLight>
         <StatusChip label="In progress" accent={palette.statusInProgress} />
         <StatusChip label="Ready to submit" accent={palette.statusReadyToSubmit} />
         <StatusChip label="Validating" accent={palette.statusValidating} busy />

@@ -121,7 +121,7 @@ function TwoRowToolbar({ paddingTop, ...parts }: ToolbarParts & { readonly paddi
         <View
           testID="page-toolbar-top-row"
           onLayout={(event) => onRowWidth(event.nativeEvent.layout.width)}
-          style={[styles.titleRow, styles.twoRowTitleRow]}
+          style={[styles.titleRow, styles.twoRowTitleRow, parts.breadcrumb && styles.seeThrough]}
         >
           <BackButton {...parts} />
           <View testID="page-toolbar-two-row-title" style={styles.twoRowTitleBlock}>

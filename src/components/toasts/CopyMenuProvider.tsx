@@ -5,6 +5,7 @@ import { createContext, useCallback, useContext, useMemo, useRef, useState } fro
 import { Animated, Modal, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { getClipboard } from '../../shared/openExternalUrl';
 import { Touchable } from '../controls/Touchable';
+import { Scrim } from '../modals/Scrim';
 import { typography } from '../theme/themeTokens';
 import { useToast } from './toastContext';
 
@@ -81,8 +82,8 @@ export function CopyMenuProvider({ children }: { readonly children?: ReactNode }
     <CopyMenuContext.Provider value={showCopyMenu}>
       {children}
       {menu ? (
-        <Modal visible transparent animationType="none" onRequestClose={close}>
-          <Touchable activeOpacity={1} focusable={false} onPress={close} style={styles.outside} />
+        <Modal visible transparent animationType="none" onRequestClose={close} aria-label="Copy">
+          <Scrim color="transparent" onPress={close} />
           <CopyBubble menu={menu} entrance={entrance} onCopy={() => copy(menu.value)} />
         </Modal>
       ) : null}
@@ -125,7 +126,6 @@ export function bubblePosition(
 }
 
 const styles = StyleSheet.create({
-  outside: { ...StyleSheet.absoluteFillObject, cursor: 'auto' },
   bubble: { position: 'absolute', width: PILL_WIDTH, alignItems: 'center' },
   pill: {
     width: PILL_WIDTH,
