@@ -154,18 +154,32 @@ describe('a push after a local write', () => {
     expect(engine.pushForMutation).toHaveBeenCalledTimes(6);
   });
 
-  it('is made up for when the sync that it waited for finds no network', async () => {
-    vi.spyOn(globalThis.navigator, 'onLine', 'get').mockReturnValue(false);
-    vi.stubGlobal('fetch', async () => {
-      throw new TypeError('Failed to fetch');
-    });
+  it('is made up for when the sync that it waited for can’t run', async () => {
+    const { connectivityMonitor } = await import('./connectivity/connectivityMonitor');
+    vi.spyOn(connectivityMonitor, 'read').mockRejectedValueOnce(new Error('no answer'));
     const sync = syncService.sync('foreground');
     syncService.pushAfterMutation();
     expect(engine.pushForMutation).not.toHaveBeenCalled();
     await sync;
-    expect([syncService.getStatus(), engine.pushForMutation.mock.calls.length]).toEqual(['offline', 1]);
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(1);
+    expect(engine.runSyncCycle).not.toHaveBeenCalled();
+  });
+
+  it('is left to the sync that follows an outage', async () => {
+    const isLinkUp = vi.spyOn(globalThis.navigator, 'onLine', 'get').mockReturnValue(false);
+    const ask = vi.fn().mockRejectedValue(new TypeError('Failed to fetch'));
+    vi.stubGlobal('fetch', ask);
+    syncService.startPeriodicSync();
+    await vi.advanceTimersByTimeAsync(0);
+    syncService.pushAfterMutation();
+    await vi.advanceTimersByTimeAsync(9 * SECOND);
+    expect([engine.pushForMutation.mock.calls, engine.runSyncCycle.mock.calls]).toEqual([[], []]);
+    ask.mockResolvedValue(new Response());
+    await vi.advanceTimersByTimeAsync(SECOND);
+    expect(engine.runSyncCycle).toHaveBeenCalledTimes(1);
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(1);
+    isLinkUp.mockRestore();
     vi.unstubAllGlobals();
-    vi.restoreAllMocks();
   });
 
   it('waits for a running sync', async () => {

@@ -29,7 +29,7 @@ const log = logger.child('SyncService');
 
 export class SyncService {
   private readonly state = new SchedulerState();
-  private readonly mutationPush = new MutationPush(this.state);
+  private readonly mutationPush = new MutationPush(this.state, () => this.connectivity.getIsOnline());
   private readonly connectivity = new ConnectivityTracker({
     isPaused: () => this.state.isPaused,
     onLinkDown: (wasUp) => this.followLinkDown(wasUp),

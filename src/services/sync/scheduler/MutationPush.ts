@@ -1,6 +1,7 @@
 // Pushes after a local write: one at a time, all that were asked for meanwhile as one more. A push that left something
 // is tried again three times, and once more when rows were held back until a known time; the next sync takes care of the
-// rest.
+// rest. Without a network nothing is tried: a request that gets no answer holds its row back for minutes, and with it a
+// submit that comes after the network is back.
 
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
@@ -21,7 +22,10 @@ export class MutationPush {
   /** Moves with each reset: a push of the account before it decides nothing more. */
   private epoch = 0;
 
-  constructor(private readonly state: SchedulerState) {}
+  constructor(
+    private readonly state: SchedulerState,
+    private readonly isOnline: () => boolean,
+  ) {}
 
   request(): void {
     if (this.state.isBlocked) {
@@ -33,6 +37,9 @@ export class MutationPush {
     if (this.state.lock.isHeld) {
       this.isAnotherWanted = true;
       log.info('pushAfterMutation deferred — full sync in progress');
+    } else if (!this.isOnline()) {
+      this.isAnotherWanted = true;
+      log.info('pushAfterMutation deferred — the sync that follows an outage comes first');
     } else {
       this.pushOrFollowUp();
     }
@@ -62,7 +69,7 @@ export class MutationPush {
   }
 
   private get mayPush(): boolean {
-    return !this.state.isBlocked && !this.state.lock.isHeld;
+    return !this.state.isBlocked && !this.state.lock.isHeld && this.isOnline();
   }
 
   private pushOrFollowUp(): void {
@@ -118,9 +125,9 @@ export class MutationPush {
   private armRetry(delayMs: number): void {
     this.retryTimer = setTimeout(() => {
       this.retryTimer = null;
+      if (this.mayPush) this.pushOrFollowUp();
       // A sync that only prepares may find that it can't run.
-      if (this.state.lock.isHeld) this.isAnotherWanted = true;
-      else if (this.mayPush) this.pushOrFollowUp();
+      else this.isAnotherWanted = true;
     }, delayMs);
   }
 }
