@@ -1,16 +1,25 @@
 // The format buttons above a composed sentence. Pressing one with the mouse leaves the focus, and with it the selection,
 // in the text box.
 import type { ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
 import { useHover } from '../../../components/hooks/useHover';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { Icon } from '../../../components/icons/Icon';
+import {
+  BoldIcon,
+  BulletedListIcon,
+  Heading1Icon,
+  Heading2Icon,
+  Heading3Icon,
+  ItalicIcon,
+  NumberedListIcon,
+  ResetIcon,
+  type StatusIconComponent,
+} from '../../../components/icons/statusIcons';
 import { borderRadius, spacing } from '../../../components/theme/themeTokens';
 import type { NoteMark } from '../../../services/session/notes/markup/noteBlocks';
 import type { ChosenLineKind } from './formatDraft';
 import type { LineKind } from './NoteDraft';
-import { NumberedListIcon } from './NumberedListIcon';
 
 export interface FormatToolbarProps {
   /** Of all selected lines; null without focus. */
@@ -23,9 +32,9 @@ export interface FormatToolbarProps {
 }
 
 const HEADINGS = [
-  { kind: 'h', name: 'Heading 1', face: 'H1' },
-  { kind: 'i', name: 'Heading 2', face: 'H2' },
-  { kind: 'j', name: 'Heading 3', face: 'H3' },
+  { kind: 'h', name: 'Heading 1', icon: Heading1Icon },
+  { kind: 'i', name: 'Heading 2', icon: Heading2Icon },
+  { kind: 'j', name: 'Heading 3', icon: Heading3Icon },
 ] as const;
 
 const ICON_SIZE = 16;
@@ -39,13 +48,13 @@ export function FormatToolbar({ lineKind, marks, onLineKind, onMark, onReset }: 
       style={styles.toolbar}
     >
       <FormatToolbarGroup name="Headings">
-        {HEADINGS.map(({ kind, name, face }) => (
+        {HEADINGS.map(({ kind, name, icon }) => (
           <FormatToolbarButton
             key={kind}
             name={name}
             isOn={lineKind === kind}
             onPress={() => onLineKind(kind)}
-            icon={(color) => <Text style={[styles.letters, { color }]}>{face}</Text>}
+            icon={icon}
           />
         ))}
       </FormatToolbarGroup>
@@ -55,13 +64,13 @@ export function FormatToolbar({ lineKind, marks, onLineKind, onMark, onReset }: 
           name="Bold"
           isOn={marks.includes('bold')}
           onPress={() => onMark('bold')}
-          icon={(color) => <Text style={[styles.letters, styles.single, { color }]}>B</Text>}
+          icon={BoldIcon}
         />
         <FormatToolbarButton
           name="Italic"
           isOn={marks.includes('italic')}
           onPress={() => onMark('italic')}
-          icon={(color) => <Text style={[styles.letters, styles.single, styles.italic, { color }]}>I</Text>}
+          icon={ItalicIcon}
         />
       </FormatToolbarGroup>
       <FormatToolbarDivider between="Text styles-Lists" />
@@ -70,23 +79,19 @@ export function FormatToolbar({ lineKind, marks, onLineKind, onMark, onReset }: 
           name="Bulleted list"
           isOn={lineKind === 'b'}
           onPress={() => onLineKind('b')}
-          icon={(color) => <Icon name="list" size={ICON_SIZE} color={color} />}
+          icon={BulletedListIcon}
         />
         <FormatToolbarButton
           name="Numbered list"
           isOn={lineKind === 'n'}
           onPress={() => onLineKind('n')}
-          icon={(color) => <NumberedListIcon size={ICON_SIZE} color={color} />}
+          icon={NumberedListIcon}
         />
       </FormatToolbarGroup>
       {onReset ? (
         <View style={styles.atEnd}>
           <FormatToolbarGroup name="Reset">
-            <FormatToolbarButton
-              name="Reset to generated"
-              onPress={onReset}
-              icon={(color) => <Icon name="refresh" size={ICON_SIZE} color={color} />}
-            />
+            <FormatToolbarButton name="Reset to generated" onPress={onReset} icon={ResetIcon} />
           </FormatToolbarGroup>
         </View>
       ) : null}
@@ -115,10 +120,10 @@ interface FormatToolbarButtonProps {
   readonly name: string;
   readonly isOn?: boolean;
   readonly onPress: () => void;
-  readonly icon: (color: string) => ReactNode;
+  readonly icon: StatusIconComponent;
 }
 
-function FormatToolbarButton({ name, isOn = false, onPress, icon }: FormatToolbarButtonProps) {
+function FormatToolbarButton({ name, isOn = false, onPress, icon: FaceIcon }: FormatToolbarButtonProps) {
   const palette = usePalette();
   const { isHovered, hoverProps } = useHover();
   const onFace = { backgroundColor: palette.surfaceHighlight, borderColor: palette.primaryDark };
@@ -135,7 +140,7 @@ function FormatToolbarButton({ name, isOn = false, onPress, icon }: FormatToolba
         testID={`format-face-${name}`}
         style={[styles.face, isHovered && { backgroundColor: palette.controlFill }, isOn && onFace]}
       >
-        {icon(isOn ? palette.primaryTextStrong : palette.textSecondary)}
+        <FaceIcon size={ICON_SIZE} color={isOn ? palette.primaryTextStrong : palette.textSecondary} />
       </View>
     </Touchable>
   );
@@ -156,7 +161,4 @@ const styles = StyleSheet.create({
     borderColor: 'transparent',
     borderRadius: borderRadius.xs,
   },
-  letters: { fontSize: 13, fontWeight: '700', userSelect: 'none' },
-  single: { fontSize: ICON_SIZE },
-  italic: { fontStyle: 'italic', fontWeight: '500' },
 });
