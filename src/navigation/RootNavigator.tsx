@@ -151,7 +151,9 @@ function useNavigationTheme(): Theme {
 }
 
 function openEnvironmentSettings(): void {
-  navigationRef.navigate('Main', { screen: 'SettingsTab', params: { screen: 'Environment' } });
+  // Over the tab's first screen, also when that hasn't been shown yet: the way back would lead out of the tab otherwise.
+  const params = { screen: 'Environment', initial: false } as const;
+  navigationRef.navigate('Main', { screen: 'SettingsTab', params });
 }
 
 /** Starts the store once, and follows requests that the server no longer accepts. */

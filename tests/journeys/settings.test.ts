@@ -123,4 +123,10 @@ test('a switch of the platform environment signs out and is remembered by the ho
   await answer('Switch Environment', 'Switch');
   await page.getByTestId('login-auth0-button').waitFor();
   await expect.poll(() => page.evaluate('__brevanApiChoice.get()')).toBe('staging');
+
+  await signInWithPin(app, 'Kit Doyle');
+  await page.getByTestId('brevan-staging-banner-change').click();
+  await page.getByRole('radio', { name: 'Staging', checked: true }).waitFor();
+  await press('Back');
+  await page.getByTestId('settings-home-screen').waitFor();
 });

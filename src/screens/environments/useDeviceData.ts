@@ -6,6 +6,7 @@ import { STORAGE_KEYS } from '../../config/storageKeys';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../services/accounts/accountLists';
 import { hasLocalDataToLose } from '../../services/accounts/signOut/hasLocalDataToLose';
 import { secureStorage } from '../../services/storage/secureStorage';
+import { useSyncStore } from '../../stores/useSyncStore';
 import { keyWithEmail } from './accountRows';
 import { log } from './environmentsLog';
 import type { UnsyncedCount } from './rows/envRowState';
@@ -53,6 +54,8 @@ export function useDeviceData(rows: readonly DiscoveredAccount[], openKey: Accou
     };
   }, [signature]);
 
+  // Who waits here for the open account's work to be sent sees it go.
+  const openCount = useSyncStore((state) => state.pendingChanges);
   // biome-ignore lint/correctness/useExhaustiveDependencies: accounts that came or went may hold other work
   useEffect(() => {
     let isCurrent = true;
@@ -64,7 +67,7 @@ export function useDeviceData(rows: readonly DiscoveredAccount[], openKey: Accou
     return () => {
       isCurrent = false;
     };
-  }, [signature, openKey, onDevice, storedEmail]);
+  }, [signature, openKey, onDevice, storedEmail, openCount]);
 
   const settledOnDevice = useCallback(() => computation.current, []);
   const noteRemoved = useCallback((key: AccountKey) => {

@@ -3,6 +3,8 @@
 import { settings } from '../../config/settings';
 import { openExternalUrl } from '../../shared/openExternalUrl';
 
+const DOWNLOAD_PAGE_PATH = '/docs/GettingStarted/DownloadVima';
+
 export interface AvailableUpdate {
   displayVersion: string;
 }
@@ -16,5 +18,7 @@ export const AppUpdate = {
 };
 
 export function openAppDownloadPage(): Promise<void> {
-  return openExternalUrl(settings.documentationSiteUrl, { failureTitle: 'Unable to Open Download Page' });
+  return openExternalUrl(settings.documentationSiteUrl + DOWNLOAD_PAGE_PATH, {
+    failureTitle: 'Unable to Open Download Page',
+  });
 }

@@ -6,7 +6,6 @@ import { GroupedList } from '../../../components/lists/GroupedList';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { AccountKey } from '../../../config/environmentKeys';
 import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
-import { resultsForEnvironment } from '../../../services/networkDiagnostics/loginNetworkCheck';
 import type { ShownNetworkCheck } from '../../../services/networkDiagnostics/useLoginNetworkCheck';
 import { useSupportSessionExit } from '../../shell/support/useSupportSessionExit';
 import { type AccountGroup, environmentName } from '../accountRows';
@@ -71,7 +70,8 @@ export function AccountGroupView({ group, picker, report }: AccountGroupViewProp
               unsynced={device.unsynced.get(key)}
               isSupportSessionEnding={exiting}
               isSupportSession={isSupportSession}
-              networkResults={resultsForEnvironment(report, row.env)}
+              env={row.env}
+              report={report}
               onPress={pressRow}
               onToggle={toggleRow}
             />

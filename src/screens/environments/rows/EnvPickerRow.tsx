@@ -7,13 +7,16 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { ListChevron } from '../../../components/lists/ListChevron';
 import { healthColors, spacing, typography } from '../../../components/theme/themeTokens';
 import type { AccountKey } from '../../../config/environmentKeys';
-import type { NetworkCheckResult } from '../../../services/networkDiagnostics/networkCheckTypes';
+import { resultsForEnvironment } from '../../../services/networkDiagnostics/loginNetworkCheck';
+import type { NetworkCheckEnv } from '../../../services/networkDiagnostics/networkCheckTypes';
+import type { ShownNetworkCheck } from '../../../services/networkDiagnostics/useLoginNetworkCheck';
 import { type EnvRowFacts, envRowState, type RowAction, rowNetwork } from './envRowState';
 import { OnDeviceBox } from './OnDeviceBox';
 
 export interface EnvPickerRowProps extends EnvRowFacts {
   readonly accountKey: AccountKey;
-  readonly networkResults: readonly NetworkCheckResult[];
+  readonly env: NetworkCheckEnv;
+  readonly report: ShownNetworkCheck;
   readonly isSupportSession: boolean;
   readonly onPress: (accountKey: AccountKey, action: RowAction) => void;
   readonly onToggle: (accountKey: AccountKey, wantsOnDevice: boolean, action: RowAction) => void;
@@ -25,7 +28,7 @@ export const EnvPickerRow = memo(function EnvPickerRow(props: EnvPickerRowProps)
   const { accountKey, kind, name, isActive, isBusy } = props;
   const palette = usePalette();
   const state = envRowState(props);
-  const network = rowNetwork(props.networkResults);
+  const network = rowNetwork(resultsForEnvironment(props.report, props.env));
   const box = (
     <OnDeviceBox
       accountKey={accountKey}

@@ -164,11 +164,11 @@ const styles = StyleSheet.create({
   form: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: spacing.sm,
+    gap: spacing.xs,
     paddingLeft: spacing.md,
     minHeight: 50,
   },
-  input: { ...typography.body, flex: 1, minWidth: 0, minHeight: 44 },
+  input: { ...typography.body, flex: 1, minWidth: 0, minHeight: 44, paddingHorizontal: spacing.sm },
   button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   error: { ...typography.subhead, paddingHorizontal: spacing.lg, paddingBottom: spacing.sm },
 });

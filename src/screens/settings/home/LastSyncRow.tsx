@@ -1,5 +1,5 @@
 // When the last sync completed, and what has kept it from completing since.
-import { format, formatDistance } from 'date-fns';
+import { format } from 'date-fns';
 import { StyleSheet, Text } from 'react-native';
 import { LocalFlagMarker } from '../../../components/controls/LocalFlagMarker';
 import { ResendVerificationEmailButton } from '../../../components/controls/ResendVerificationEmailButton';
@@ -15,6 +15,7 @@ import {
   useSyncStore,
 } from '../../../stores/useSyncStore';
 import { CardRow } from '../CardRow';
+import { agoText } from './agoText';
 
 export function LastSyncRow({ now }: { readonly now: Date }) {
   const { lastSyncTimestamp, incompleteTables, isDataStale, pullRefusal } = useSyncStore();
@@ -28,7 +29,7 @@ export function LastSyncRow({ now }: { readonly now: Date }) {
       </Text>
       {lastSync ? (
         <Text testID="last-synced-relative" style={[typography.caption1, { color: palette.textSecondary }]}>
-          {`Last synced ${formatDistance(lastSync, now, { addSuffix: true })}`}
+          {`Last synced ${agoText(lastSync, now)}`}
         </Text>
       ) : null}
       {incompleteTables > 0 && !pullRefusal ? (

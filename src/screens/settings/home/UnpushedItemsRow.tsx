@@ -1,4 +1,3 @@
-import { formatDistance } from 'date-fns';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -7,6 +6,7 @@ import { useSyncStore } from '../../../stores/useSyncStore';
 import { CardRow } from '../CardRow';
 import { UnpushedItemsModal } from '../unpushed/UnpushedItemsModal';
 import { usePendingChangesList } from '../unpushed/usePendingChangesList';
+import { agoText } from './agoText';
 
 const NOTE = 'Saved on this device, not yet on the server.';
 
@@ -46,7 +46,7 @@ export function UnpushedItemsRow({ now }: { readonly now: Date }) {
         rows={rows}
         refused={refused}
         onRetry={refresh}
-        formatAge={(createdAt) => formatDistance(new Date(createdAt), now, { addSuffix: true })}
+        formatAge={(createdAt) => agoText(new Date(createdAt), now)}
       />
     </>
   );

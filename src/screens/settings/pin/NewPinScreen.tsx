@@ -31,7 +31,16 @@ export function NewPinScreen({
   const palette = usePalette();
   const flow = useNewPinFlow({
     ...flowOptions,
-    onSaved: () => Alert.alert(success.title, success.message, [{ text: 'OK', onPress: navigation.goBack }]),
+    onSaved: () =>
+      Alert.alert(success.title, success.message, [
+        {
+          text: 'OK',
+          // Whoever left while it was saved is on another screen by now.
+          onPress: () => {
+            if (navigation.isFocused()) navigation.goBack();
+          },
+        },
+      ]),
     onExit: navigation.goBack,
   });
   return (

@@ -32,15 +32,14 @@ export function NetworkCheckDetailsModal(props: NetworkCheckDetailsModalProps) {
     >
       <View style={styles.content}>
         {report ? (
-          <>
-            <SummaryBanner report={report} />
-            <NetworkServiceRows results={report.results} />
-          </>
+          <SummaryBanner report={report} />
         ) : (
           <Text style={[styles.checking, { color: palette.textSecondary }]}>
             Checking the services this app needs to reach…
           </Text>
         )}
+        {/* Stays while a check runs, and so remembers which rows were opened. */}
+        <NetworkServiceRows results={report?.results ?? []} />
       </View>
     </DoneSheet>
   );
