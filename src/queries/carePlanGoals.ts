@@ -3,7 +3,8 @@
 import { databaseService } from '../database/databaseService';
 import type { SqlRunner } from '../database/types';
 import {
-  isPlanIntentSql,
+  carePlanScopeParams,
+  carePlanScopeSql,
   TARGET_ACHIEVEMENT_STATUS_SQL,
   TARGET_CONFIG_SQL,
   TARGET_LIFECYCLE_STATUS_SQL,
@@ -153,8 +154,9 @@ export function deleteCarePlanItem(id: string): Promise<void> {
 }
 
 /**
- * The learner's goal for the definition; a new one, with its sub-domain, when there is none. Devices that were offline can
- * have made several: then the one that was asked for by its own id counts.
+ * The learner's goal for the definition; a new one, with its sub-domain, when there is none. A goal of another episode of care
+ * than the given one doesn't count: the care plan wouldn't show it. Devices that were offline can have made several goals;
+ * then the one that was asked for by its own id counts.
  */
 export function createGoalIfNotExists(
   request: GoalRequest,
@@ -170,9 +172,12 @@ export function createGoalIfNotExists(
     const [plan] = await tx.executeSql<{ id: string; hasCategory: number }>(
       `SELECT cp.id, EXISTS (SELECT 1 FROM msemr_careplancategory c WHERE c.msemr_careplan_id = cp.id) AS hasCategory
        FROM msemr_careplan cp
-       WHERE cp.msemr_patientidentifier_id = ? AND cp.kvt_goaldefinition_id = ? AND ${isPlanIntentSql('cp')}
+       WHERE cp.kvt_goaldefinition_id = ? AND (cp.id = ? OR ${carePlanScopeSql(episodeOfCareId)})
        ORDER BY cp.id = ? DESC, COALESCE(cp.msemr_EpisodeOfCare_id = ?, 0) DESC, cp.CreatedAt, cp.id LIMIT 1`,
-      [patientId, goalDefinitionId, request.carePlanId, episodeOfCareId ?? null],
+      [
+        ...[goalDefinitionId, request.carePlanId, ...carePlanScopeParams(patientId, episodeOfCareId)],
+        ...[request.carePlanId, episodeOfCareId ?? null],
+      ],
     );
     if (plan?.hasCategory) return { carePlanId: plan.id, patientId };
 
@@ -197,18 +202,19 @@ export function createGoalIfNotExists(
   });
 }
 
-/** The learner's care plan that holds a target made from the definition. */
+/** The learner's care plan, of the episode when given, that holds a target made from the definition. */
 export async function getCarePlanIdForDefinition(
   definitionId: string,
   learnerId: string,
+  episodeOfCareId?: string | null,
 ): Promise<string | null> {
   const [plan] = await databaseService.executeSql<{ id: string }>(
     `SELECT cp.id FROM msemr_careplan cp
      JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
      JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
-     WHERE cp.msemr_patientidentifier_id = ? AND g.kvt_Instantiatescanonical_id = ? AND ${isPlanIntentSql('cp')}
+     WHERE ${carePlanScopeSql(episodeOfCareId)} AND g.kvt_Instantiatescanonical_id = ?
      ORDER BY cp.CreatedAt, cp.id LIMIT 1`,
-    [learnerId, definitionId],
+    [...carePlanScopeParams(learnerId, episodeOfCareId), definitionId],
   );
   return plan?.id ?? null;
 }

@@ -44,12 +44,13 @@ const addTarget = (carePlanId: string, newGoalId = generateId()) =>
     nowIso,
   }).then(() => newGoalId);
 
-const addGoal = (carePlanId: string, definition = 'goal-asking') =>
+const addGoal = (carePlanId: string, definition = 'goal-asking', episodeOfCareId?: string) =>
   createGoalIfNotExists({
     goalDefinitionId: clinical.id(definition),
     carePlanId,
     goalName: 'Asks for help',
     generateIdFn: generateId,
+    episodeOfCareId,
   });
 
 describe('a goal of the care plan', () => {
@@ -80,6 +81,9 @@ describe('a goal of the care plan', () => {
       kvt_goaldefinition_id: clinical.id('goal-naming'),
     });
     expect((await addGoal('twin', 'goal-naming')).carePlanId).toBe('twin');
+    expect(await addGoal(clinical.id('leo'), 'goal-asking', clinical.id('leo-episode'))).toEqual(created);
+    const later = await addGoal(clinical.id('leo'), 'goal-asking', 'later-episode');
+    expect(later.carePlanId).not.toBe(created.carePlanId);
     await expect(addGoal('nobody')).rejects.toThrow(
       'createGoalIfNotExists: could not resolve patient ID from carePlanId=nobody',
     );

@@ -108,7 +108,7 @@ export function useTargetLibrary(params: Params) {
   const save = async () => {
     library.setIsSaving(true);
     try {
-      const knownPlanId = await getCarePlanIdForDefinition(goalId ?? '', learnerId);
+      const knownPlanId = await getCarePlanIdForDefinition(goalId ?? '', learnerId, episodeOfCareId);
       const createdGoal = knownPlanId ? null : await resolveGoal(targetPlace(params));
       const carePlanId = knownPlanId ?? createdGoal?.carePlanId ?? learnerId;
       // Whatever may fail belongs to the run: after a failure the next one adds what is ticked by then.
