@@ -56,6 +56,16 @@ describe('switching', () => {
     expect(signIn.popups).toHaveLength(1);
   });
 
+  it('opens nobody the account of the person before because their own would not open', async () => {
+    const [north] = await signInAs(CLINICIAN);
+    await window.open(north);
+    window.state().requireReauthentication();
+    const [, south = ''] = await signInAs(TRAVELER);
+    server.control.addRule({ match: { path: '/api/v1/pull' }, do: { status: 500 } });
+    await expect(window.open(south)).rejects.toThrow();
+    expect(window.state().isAuthenticated).toBe(false);
+  });
+
   it("opens another person's account only after that person's sign-in", async () => {
     const [other] = await signInAs(SUPERVISOR);
     const [own] = await signInAs(CLINICIAN);

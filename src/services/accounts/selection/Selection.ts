@@ -17,6 +17,8 @@ export interface PreviousAccount {
   discoveredEnv: string | null;
   userEmail: string | null;
   userId: string | null;
+  /** False: only its session was kept for a new sign-in, which may have been another person's. */
+  isSignedIn: boolean;
 }
 
 export interface Selection {
@@ -69,5 +71,6 @@ export async function snapshotOpenAccount(): Promise<PreviousAccount | null> {
     discoveredEnv,
     userEmail,
     userId,
+    isSignedIn: isAuthenticated,
   };
 }

@@ -7,6 +7,7 @@ import { databaseService } from '../../../database/databaseService';
 import { holdDeviceFullRetry, isDeviceFullMessage } from '../../../database/deviceFullNotice';
 import { databaseKeyService } from '../../auth/databaseKeyService';
 import { normalizeEmail } from '../../auth/normalizeEmail';
+import { slotHolderEmail } from '../../auth/slotIdentity';
 import { analyticsService } from '../../logger/analyticsService';
 import { logger } from '../../logger/logger';
 import { preferencesStorage } from '../../storage/preferencesStorage';
@@ -52,7 +53,7 @@ export async function recoverFromFailedSelection(
   }
   if (!hasTornDown) {
     if (selection.wasPreservedForReauth) auth.setState({ sessionPreservedForReauth: true });
-  } else if (previous && previous.environmentKey !== environmentKeyFor(env)) {
+  } else if (previous && previous.environmentKey !== environmentKeyFor(env) && (await mayReopen(previous))) {
     if (await reopenPreviousAccount(selection, previous, switchMessage)) throw thrown;
   }
   await repopulateEnvPicker('selectDiscoveredEnv');
@@ -64,6 +65,13 @@ export async function recoverFromFailedSelection(
     ...NO_PROGRESS,
   });
   throw thrown;
+}
+
+/** Nobody gets into an account because opening their own one failed. */
+async function mayReopen({ accountKey, userEmail, isSignedIn }: PreviousAccount): Promise<boolean> {
+  if (isSignedIn) return true;
+  const holder = await slotHolderEmail();
+  return !holder || holder === normalizeEmail(await accountRowIdentity(accountKey, userEmail));
 }
 
 async function reopenPreviousAccount(
