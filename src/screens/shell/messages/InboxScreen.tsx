@@ -94,9 +94,7 @@ function ConversationList({ selectedId, onSelect }: ConversationListProps) {
         renderItem={({ item }) => (
           <ConversationRow conversation={item} selected={item.id === selectedId} onPress={onSelect} />
         )}
-        ItemSeparatorComponent={() => (
-          <View style={[styles.separator, { backgroundColor: palette.separator }]} />
-        )}
+        ItemSeparatorComponent={RowSeparator}
         ListEmptyComponent={
           <Text style={[styles.empty, { color: palette.textSecondary }]}>
             {filter === 'unread' ? 'No unread messages.' : 'No conversations yet.'}
@@ -105,6 +103,11 @@ function ConversationList({ selectedId, onSelect }: ConversationListProps) {
       />
     </>
   );
+}
+
+function RowSeparator() {
+  const { palette } = useMessagesTheme();
+  return <View style={[styles.separator, { backgroundColor: palette.separator }]} />;
 }
 
 function NothingSelected() {

@@ -114,6 +114,8 @@ const styles = StyleSheet.create({
     flex: 1,
     flexDirection: 'row',
     alignItems: 'center',
+    // Room for the focus ring of the input.
+    gap: 4,
     paddingLeft: spacing.smd,
     borderWidth: 1,
     borderRadius: 20,
