@@ -26,7 +26,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
   const claim = async () => {
     const row = await queued();
     if (!row) throw new Error('nothing is queued');
-    return { id: row.id, ...(await db.queue.claimPendingChange(row.id)) };
+    return { id: row.id, ...(await db.queue.claimPendingChange(row)) };
   };
 
   it.each<[calls: Call[], expected: Expected]>([
@@ -74,13 +74,13 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     await db.queue.removePendingChange(id, {
       revision,
       delivered: before[0],
-      rebase: { record: { id: 'o1' }, version: 'v2' },
+      rebase: { table: TABLE, record: { id: 'o1' }, version: 'v2' },
     });
     expect(await queued()).toMatchObject({
       ...owed,
       revision: 1,
       inFlightRevision: null,
-      baseValues: '{"id":"o1"}',
+      baseValues: '{"id":"o1","version":"v2"}',
     });
     expect(await db.getRecordById(TABLE, 'o1')).toMatchObject({ version: 'v2' });
   });
@@ -104,11 +104,12 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
 
   it('writes nothing for a push whose connection is gone', async () => {
     await enqueue('update');
-    const { id } = (await queued()) as PendingChange;
+    const change = (await queued()) as PendingChange;
+    const { id } = change;
     const gone = () => {
       throw new Error('gone');
     };
-    await expect(db.queue.claimPendingChange(id, gone)).rejects.toThrow('gone');
+    await expect(db.queue.claimPendingChange(change, gone)).rejects.toThrow('gone');
     await expect(
       db.queue.removePendingChange(id, { unconditional: true, beforeWrite: gone }),
     ).rejects.toThrow();
@@ -126,7 +127,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     };
     const guardOf = ({ recordId }: PendingChange) => (recordId === 'g2' ? gone : undefined);
     const claims = await Promise.allSettled(
-      changes.map((change) => db.queue.claimPendingChange(change.id, guardOf(change))),
+      changes.map((change) => db.queue.claimPendingChange(change, guardOf(change))),
     );
     expect(claims.map((claim) => claim.status === 'fulfilled' && claim.value?.record?.id)).toEqual([
       'g1',
@@ -138,7 +139,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
       changes.map((change) =>
         db.queue.removePendingChange(change.id, {
           revision: 0,
-          rebase: { version: `${change.recordId}-v2` },
+          rebase: { table: change.tableName, version: `${change.recordId}-v2` },
           beforeWrite: guardOf(change),
         }),
       ),

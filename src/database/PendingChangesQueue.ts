@@ -48,15 +48,16 @@ export class PendingChangesQueue {
 
   private readonly unlocked: SqlRunner;
 
+  /** Waits for the lock that the first of them has asked for. */
+  private pushWrites: ((db: SqlRunner) => Promise<void>)[] = [];
   private readonly claim = gatherCalls<Claim, ClaimedChange | null>((calls) =>
-    this.underLock((db) => claimRows(db, calls)),
+    this.withOtherPushWrites((db) => claimRows(db, calls)),
+  );
+  private readonly recordSending = gatherCalls<Sending, void>((calls) =>
+    this.withOtherPushWrites((db) => recordSentValues(db, calls)),
   );
   private readonly settle = gatherCalls<Settlement, void>((calls) =>
-    this.underLock((db) => settleRows(db, calls)),
-  );
-
-  private readonly recordSending = gatherCalls<Sending, void>((calls) =>
-    this.underLock((db) => recordSentValues(db, calls)),
+    this.withOtherPushWrites((db) => settleRows(db, calls)),
   );
 
   constructor(private readonly db: LockingSqlExecutor) {
@@ -115,13 +116,14 @@ export class PendingChangesQueue {
     await this.ensurePendingChangesTable();
     const ids = await this.idsOf('SELECT id FROM __pending_changes ORDER BY createdAt ASC', []);
     const changes = new Map<string, PendingChange | null>([...ids].map((id) => [id, null]));
-    for (const page of chunked([...ids], ROWS_PER_READ)) {
+    const pages = [...chunked([...ids], ROWS_PER_READ)].map(async (page) => {
       const rows = await this.db.executeSql<PendingChange>(
         `SELECT * FROM __pending_changes WHERE id ${IN_ID_LIST}`,
         [idList(page)],
       );
       for (const row of rows) changes.set(row.id, row);
-    }
+    });
+    await Promise.all(pages);
     return [...changes.values()].filter((change) => change !== null);
   }
 
@@ -138,8 +140,11 @@ export class PendingChangesQueue {
   }
 
   /** Marks the row as on the wire; the push sends exactly what this gives. Null when the row is gone. */
-  claimPendingChange(id: string, beforeWrite?: BeforeWrite): Promise<ClaimedChange | null> {
-    return this.claim({ id, beforeWrite });
+  claimPendingChange(
+    { id, tableName }: Pick<PendingChange, 'id' | 'tableName'>,
+    beforeWrite?: BeforeWrite,
+  ): Promise<ClaimedChange | null> {
+    return this.claim({ id, tableName, beforeWrite });
   }
 
   /** To be called before each request of a claimed change, with the row that it carries; gives the new record. */
@@ -289,6 +294,23 @@ export class PendingChangesQueue {
 
   updateRecord(table: string, recordId: string, fields: RecordFields): Promise<void> {
     return updateRecordFields(this.db, table, recordId, fields, { enqueue: true, quoteTable: true });
+  }
+
+  /**
+   * What a long push does for the rows of several requests is written in one turn: the database goes on while this
+   * thread makes more ready. The work settles its own calls and rejects only with a failure that concerns all of them.
+   */
+  private withOtherPushWrites(work: (db: SqlRunner) => Promise<void>): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.pushWrites.push((db) => work(db).then(resolve, reject));
+      if (this.pushWrites.length > 1) return;
+      const takeTurn = async (db: SqlRunner) => {
+        const writes = this.pushWrites;
+        this.pushWrites = [];
+        await Promise.all(writes.map((write) => write(db)));
+      };
+      this.underLock(takeTurn).catch(reject);
+    });
   }
 
   private async underLock<T>(work: (db: SqlRunner) => Promise<T>): Promise<T> {

@@ -7,7 +7,6 @@ import { IN_ID_LIST, idList } from './idList';
 import { parseDirtyFields } from './mergePendingChange';
 import { quoteIdentifier } from './quoteIdentifier';
 import type { PendingChange, PendingOperation, SqlRow, SqlRunner } from './types';
-import { writeVersions } from './writeVersions';
 
 /** Pushes of one change whose answers may all have been lost. */
 const KEPT_SENT_VALUES = 10;
@@ -21,8 +20,7 @@ export interface ClaimedChange
   record: SqlRow | null;
 }
 
-export interface Claim {
-  id: string;
+export interface Claim extends Pick<PendingChange, 'id' | 'tableName'> {
   beforeWrite?: BeforeWrite;
 }
 
@@ -33,8 +31,8 @@ export interface SettleOptions {
   unconditional?: boolean;
   /** What the server took. */
   delivered?: PendingOperation;
-  /** The local row with its new version: the base of what is still owed. */
-  rebase?: { record?: SqlRow | null; version?: string | null };
+  /** The local row as it was sent, the base of what is still owed, and its new version, which its table gets too. */
+  rebase?: { table: string; record?: SqlRow | null; version?: string | null };
   beforeWrite?: BeforeWrite;
 }
 
@@ -43,54 +41,52 @@ export interface Settlement extends SettleOptions {
 }
 
 type QueuedRecord = Pick<PendingChange, 'tableName' | 'recordId'>;
-
-interface NewVersion extends QueuedRecord {
-  version?: string | null;
-  beforeWrite?: BeforeWrite;
-}
-
 type QueueRow = Omit<PendingChange, 'createdAt' | 'attempts' | 'baseValues' | 'deletedFromSessionId'>;
 
 const QUEUE_ROW = 'id, tableName, recordId, operation, dirtyFields, revision, inFlightRevision, sentValues';
 
+/** Every statement goes out at once: nothing else writes meanwhile. */
 export async function claimRows(
   db: SqlRunner,
   claims: readonly GatheredCall<Claim, ClaimedChange | null>[],
 ): Promise<void> {
   const admitted = claims.filter((call) => isAdmitted(call, call.item.beforeWrite));
-  const rows = await db.executeSql<QueueRow>(
+  if (admitted.length === 0) return;
+  const claiming = db.executeSql<QueueRow>(
     `UPDATE __pending_changes SET inFlightRevision = revision WHERE id ${IN_ID_LIST} RETURNING ${QUEUE_ROW}`,
     [idList(admitted.map(({ item }) => item.id))],
   );
-  const claimed = new Map(rows.map((row) => [row.id, row]));
-  const found = admitted.flatMap((call) => {
-    const row = claimed.get(call.item.id);
-    if (!row) call.resolve(null);
-    return row ? [{ ...call, item: row }] : [];
-  });
   await settleByGroup(
-    found,
+    admitted,
     ({ tableName }) => tableName,
     async (table, calls) => {
-      const records = await readRecords(db, table, calls);
+      const [claimed, records] = await Promise.all([claiming, readRecords(db, table, calls)]);
+      const rows = new Map(claimed.map((row) => [row.id, row]));
       for (const { item, resolve } of calls) {
-        const { operation, dirtyFields, revision, sentValues, recordId } = item;
-        resolve({ operation, dirtyFields, revision, sentValues, record: records.get(recordId) ?? null });
+        const row = rows.get(item.id);
+        const record = row && row.operation !== 'delete' ? records.get(row.recordId) : null;
+        resolve(row ? { ...claimOf(row), record: record ?? null } : null);
       }
     },
   );
 }
 
+const claimOf = ({ operation, dirtyFields, revision, sentValues }: QueueRow) => ({
+  operation,
+  dirtyFields,
+  revision,
+  sentValues,
+});
+
 async function readRecords(
   db: SqlRunner,
   table: string,
-  calls: readonly GatheredCall<QueueRow, unknown>[],
+  calls: readonly GatheredCall<Claim, unknown>[],
 ): Promise<Map<string, SqlRow>> {
-  const ids = calls.flatMap(({ item }) => (item.operation === 'delete' ? [] : item.recordId));
-  if (ids.length === 0) return new Map();
   const records = await db.executeSql<SqlRow & { id: string }>(
-    `SELECT * FROM ${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`,
-    [idList(ids)],
+    `SELECT * FROM ${quoteIdentifier(table)}
+     WHERE id IN (SELECT recordId FROM __pending_changes WHERE id ${IN_ID_LIST})`,
+    [idList(calls.map(({ item }) => item.id))],
   );
   return new Map(records.map((record) => [record.id, record]));
 }
@@ -144,30 +140,46 @@ export function parseSentValues(stored: string | null | undefined): SqlRow[] {
   }
 }
 
+/** Versions come first: a crash in between leaves a change that is sent again, and none that seems to conflict. */
 export async function settleRows(
   db: SqlRunner,
   calls: readonly GatheredCall<Settlement, void>[],
 ): Promise<void> {
   const admitted = calls.filter((call) => isAdmitted(call, call.item.beforeWrite));
+  const versionsWritten = writeNewVersions(db, admitted);
   const removed = await removeUnchanged(db, admitted);
-  const versions: GatheredCall<NewVersion, void>[] = [];
-  for (const call of admitted) {
-    const row = removed.get(call.item.id) ?? (await settleChanged(db, call.item));
-    if (row && call.item.delivered) noteDelivery(row.tableName, row.recordId);
-    if (row) versions.push({ ...call, item: { ...call.item, ...row, version: call.item.rebase?.version } });
-    else call.resolve();
+  await versionsWritten;
+  for (const { item, resolve } of admitted) {
+    const record = removed.get(item.id) ?? (await settleChanged(db, item));
+    if (record && item.delivered) noteDelivery(record.tableName, record.recordId);
+    resolve();
   }
-  await settleByGroup(
-    versions,
-    ({ tableName }) => tableName,
-    async (table, members) => {
-      const given = members.flatMap((call) => {
-        const { recordId, version } = call.item;
-        return version && isAdmitted(call, call.item.beforeWrite) ? [[recordId, version] as const] : [];
-      });
-      if (given.length > 0) await writeVersions(db, table, given);
-      for (const { resolve } of members) resolve();
-    },
+}
+
+/** Only for records whose change is still queued. */
+async function writeNewVersions(
+  db: SqlRunner,
+  calls: readonly GatheredCall<Settlement, void>[],
+): Promise<void> {
+  const versionsByTable = new Map<string, [id: string, version: string][]>();
+  for (const { item } of calls) {
+    const { table, version } = item.rebase ?? {};
+    if (!table || !version) continue;
+    const versions = versionsByTable.get(table);
+    if (versions) versions.push([item.id, version]);
+    else versionsByTable.set(table, [[item.id, version]]);
+  }
+  await Promise.all(
+    [...versionsByTable].map(([tableName, versions]) => {
+      const table = quoteIdentifier(tableName);
+      return db.executeSql(
+        `UPDATE ${table} SET version = given.version
+         FROM (SELECT (SELECT recordId FROM __pending_changes WHERE id = value ->> 0) AS recordId,
+                      value ->> 1 AS version FROM json_each(?)) AS given
+         WHERE ${table}.id = given.recordId`,
+        [JSON.stringify(versions)],
+      );
+    }),
   );
 }
 
@@ -188,7 +200,7 @@ async function removeUnchanged(
   return new Map(rows.map(({ id, tableName, recordId }) => [id, { tableName, recordId }]));
 }
 
-/** Gives the row's record, or nothing when the row is gone. */
+/** Gives the record; null when the change is gone. */
 async function settleChanged(db: SqlRunner, settlement: Settlement): Promise<QueuedRecord | null> {
   const { id, revision, unconditional } = settlement;
   const [row] = await db.executeSql<QueueRow>(`SELECT ${QUEUE_ROW} FROM __pending_changes WHERE id = ?`, [
@@ -201,8 +213,7 @@ async function settleChanged(db: SqlRunner, settlement: Settlement): Promise<Que
   } else {
     await keepOwed(db, row, acknowledged, settlement);
   }
-  const { tableName, recordId } = row;
-  return { tableName, recordId };
+  return row;
 }
 
 async function keepOwed(
@@ -212,18 +223,13 @@ async function keepOwed(
   { delivered, rebase }: SettleOptions,
 ): Promise<void> {
   const owed = stillOwed(row, delivered);
+  const base = rebase?.record && { ...rebase.record, ...(rebase.version && { version: rebase.version }) };
   await db.executeSql(
     `UPDATE __pending_changes SET operation = ?, dirtyFields = ?, baseValues = COALESCE(?, baseValues),
        sentValues = NULL,
        inFlightRevision = CASE WHEN inFlightRevision = ? THEN NULL ELSE inFlightRevision END
      WHERE id = ?`,
-    [
-      owed.operation,
-      owed.dirtyFields,
-      rebase?.record ? JSON.stringify(rebase.record) : null,
-      acknowledged,
-      row.id,
-    ],
+    [owed.operation, owed.dirtyFields, base ? JSON.stringify(base) : null, acknowledged, row.id],
   );
 }
 

@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import v8 from 'node:v8';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { openWritable } from '../../host/dbWritableOpen';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
@@ -95,9 +96,12 @@ function compare(work: string, engine: Measure, bare: Measure): Record<string, s
   };
 }
 
+/** `process.memoryUsage` costs enough to show in the measure. */
+const usedHeap = () => v8.getHeapStatistics().used_heap_size;
+
 async function measure(work: () => Promise<void>): Promise<Measure> {
   globalThis.gc?.();
-  const before = process.memoryUsage().heapUsed;
+  const before = usedHeap();
   let peak = before;
   let longestBlockMs = 0;
   let last = performance.now();
@@ -105,7 +109,7 @@ async function measure(work: () => Promise<void>): Promise<Measure> {
     const now = performance.now();
     longestBlockMs = Math.max(longestBlockMs, now - last - 1);
     last = now;
-    peak = Math.max(peak, process.memoryUsage().heapUsed);
+    peak = Math.max(peak, usedHeap());
   }, 1);
   const startedAt = performance.now();
   await work();

@@ -10,12 +10,13 @@ import { dataTrace } from '../../logger/dataTrace';
 import { logger } from '../../logger/logger';
 import { getColumnMap } from '../pull/columnMaps';
 import type { RowAttempt } from '../push/RowAttempt';
+import { rebaseFor } from '../push/rebaseFor';
 import { changedColumnsOf, dirtyColumnsOf, isPushedColumn } from '../push/rowChanges';
 import { readServerCopy } from '../push/serverRows';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { hasAllComparableColumns, hasComparableColumn } from './compareValues';
 import { serverRowToLocal } from './localForm';
-import { type ConflictResolution, rebaseFor } from './sendAgain';
+import type { ConflictResolution } from './sendAgain';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
 interface AcceptOptions {

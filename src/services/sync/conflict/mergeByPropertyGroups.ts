@@ -13,6 +13,7 @@ import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
 import { assignedVersionOf } from '../push/assignedVersionOf';
 import { buildPushBody } from '../push/buildPushBody';
 import type { RowAttempt } from '../push/RowAttempt';
+import { rebaseFor } from '../push/rebaseFor';
 import { settleSubmittedRetryRefusal } from '../push/refusals/settleSubmittedRefusal';
 import { dirtyColumnsOf } from '../push/rowChanges';
 import { isSubmittedSessionRefusal } from '../push/versionConflicts';
@@ -28,7 +29,7 @@ import { earlierSentValues, ownValuesIn } from './ownValues';
 import type { PropertyConflict } from './PropertyConflict';
 import { hasPropertyGroups } from './propertyGroups';
 import { recordResolvedConflict } from './recordResolvedConflict';
-import { type ConflictResolution, deliveredOperation, rebaseFor, sendAgain } from './sendAgain';
+import { type ConflictResolution, deliveredOperation, sendAgain } from './sendAgain';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
 export interface MergeOptions {

@@ -15,6 +15,7 @@ import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
 import { assignedVersionOf } from '../push/assignedVersionOf';
 import { buildPushBody } from '../push/buildPushBody';
 import type { RowAttempt } from '../push/RowAttempt';
+import { rebaseFor } from '../push/rebaseFor';
 import { dropPendingDescendants } from '../push/refusals/dropPendingDescendants';
 import { handleServerLockedRecord, type LockedStatus } from '../push/refusals/handleServerLockedRecord';
 import { holdSessionAsSubmitted } from '../push/refusals/holdSessionAsSubmitted';
@@ -32,7 +33,7 @@ import { localFormEquals } from './localFormEquals';
 import { mergeByPropertyGroups } from './mergeByPropertyGroups';
 import { mergeReadMarkers } from './mergeReadMarkers';
 import { redoExclusionOnServerText } from './redoExclusionOnServerText';
-import { type ConflictResolution, deliveredOperation, rebaseFor, sendAgain } from './sendAgain';
+import { type ConflictResolution, deliveredOperation, sendAgain } from './sendAgain';
 
 const LOCKED_STATUSES: readonly (string | null)[] = ['Submitted', 'Inactive'] satisfies LockedStatus[];
 /** A row that others keep changing is left to the next push. */

@@ -1,7 +1,5 @@
 // Sends a row once more after a conflict, with what was made of both sides, and tells what that came to.
 
-import type { SettleOptions } from '../../../database/settlePendingChange';
-import { PUSH_ORDERED_TABLES } from '../../../database/syncedTables';
 import type { PendingOperation, SqlRow } from '../../../database/types';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import {
@@ -69,13 +67,6 @@ export async function sendAgain(
 
 export const deliveredOperation = ({ operation }: { operation: PendingOperation }): PendingOperation =>
   operation === 'insert' ? 'insert' : 'update';
-
-/** What a change that was made meanwhile is based on from now on; kept for tables that are merged by their base. */
-export const rebaseFor = (
-  table: string,
-  record: SqlRow,
-  version: string | null,
-): Pick<SettleOptions, 'rebase'> => (PUSH_ORDERED_TABLES.has(table) ? { rebase: { record, version } } : {});
 
 const mayPass = (error: unknown): boolean =>
   isRetryableRequestError(error) ||

@@ -8,11 +8,16 @@ import { platformConflict } from './platformRowPush';
 import type { RowAttempt } from './RowAttempt';
 import { readServerCopy } from './serverRows';
 
-/** Throws a version conflict. The record API refuses a row that it has by itself. */
-export async function assertNotOnServer({ change, content, context }: RowAttempt): Promise<void> {
-  const { tableName: table, recordId, operation } = change;
-  const wasSent = operation === 'insert' && earlierSentValues(change).length > 0;
-  if (!wasSent || isUsableEtag(content?.version) || brevanPushOrgIdIfEnabled() === null) return;
+/** The record API refuses a row that it has by itself. */
+export const mayBeOnServer = ({ change, content }: RowAttempt): boolean =>
+  change.operation === 'insert' &&
+  earlierSentValues(change).length > 0 &&
+  !isUsableEtag(content?.version) &&
+  brevanPushOrgIdIfEnabled() !== null;
+
+/** Throws a version conflict. */
+export async function assertNotOnServer({ change, context }: RowAttempt): Promise<void> {
+  const { tableName: table, recordId } = change;
   const row = await readServerCopy(table, recordId, context.signal);
   context.beforeWrite();
   if (row) throw await platformConflict(table, row);

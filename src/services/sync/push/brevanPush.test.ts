@@ -109,9 +109,9 @@ describe('a wave', () => {
   it('keeps the changes of several tiers for one request', async () => {
     const wave = batches.createPushWave();
     const sent = changes(3).map(async (change) => {
-      const seat = batches.joinPushWave(wave);
+      const seat = new batches.WaveSeat(wave);
       const result = batches.enqueueBrevanPushChange(change, { ...options, wave: seat });
-      await seat.arrived;
+      await new Promise<void>((resolve) => seat.onArrival(resolve));
       return { result };
     });
     const arrived = await Promise.all(sent);
@@ -125,7 +125,7 @@ describe('a wave', () => {
     const wave = batches.createPushWave(() => {
       throw new Error('the database closed');
     });
-    const seat = batches.joinPushWave(wave);
+    const seat = new batches.WaveSeat(wave);
     const sent = batches.enqueueBrevanPushChange(changes(1)[0] as PushChange, { ...options, wave: seat });
     batches.closePushWave(wave);
     const { SyncCancelledBeforeSendError } = await import('../status/SyncCancelledBeforeSendError');

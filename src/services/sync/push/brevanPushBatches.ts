@@ -40,10 +40,22 @@ export interface PushWave {
 }
 
 /** The place that one change takes in a wave. */
-export interface WaveSeat {
-  wave: PushWave;
-  arrived: Promise<void>;
-  arrive: () => void;
+export class WaveSeat {
+  private hasArrived = false;
+  private listener?: () => void;
+
+  constructor(readonly wave: PushWave) {}
+
+  arrive(): void {
+    this.hasArrived = true;
+    this.listener?.();
+  }
+
+  /** Also tells of an arrival that was earlier. */
+  onArrival(listener: () => void): void {
+    if (this.hasArrived) listener();
+    else this.listener = listener;
+  }
 }
 
 const log = logger.child('BrevanPush');
@@ -72,14 +84,6 @@ export function enqueueBrevanPushChange(
 
 export function createPushWave(beforeSend?: () => void): PushWave {
   return { closed: false, batch: null, beforeSend, hasFailed: false };
-}
-
-export function joinPushWave(wave: PushWave): WaveSeat {
-  let arrive: () => void = () => undefined;
-  const arrived = new Promise<void>((resolve) => {
-    arrive = resolve;
-  });
-  return { wave, arrived, arrive };
 }
 
 /** Ends once every change has its answer. Without `send`, whoever waits in the wave learns that nothing was sent. */

@@ -44,8 +44,7 @@ export function rowVersionFromEtag(value: unknown): string | null {
   if (!isUsableEtag(value)) return null;
   const quoted = /"([^"]*)"$/.exec(value)?.[1] ?? '';
   try {
-    const text = new TextDecoder().decode(Uint8Array.from(atob(quoted), (char) => char.charCodeAt(0)));
-    return /^'(\d+)'$/.exec(text)?.[1] ?? null;
+    return /^'(\d+)'$/.exec(atob(quoted))?.[1] ?? null;
   } catch {
     return null;
   }

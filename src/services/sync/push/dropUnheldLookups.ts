@@ -9,12 +9,17 @@ import { isGuid } from '../../../shared/ids';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { logger } from '../../logger/logger';
 import { LookupCheckUnavailable } from './LookupCheckUnavailable';
-import { copyScope, type LookupScope, type LookupVerdict, openDatabaseScope } from './lookupScopes';
+import {
+  copyScope,
+  type LookupReference,
+  type LookupScope,
+  type LookupVerdict,
+  lookupKey,
+  openDatabaseScope,
+} from './lookupScopes';
 import {
   type KeepServerRow,
   keepsFailing,
-  type LookupReference,
-  lookupKey,
   readPresentKeys,
   referencedId,
   resolveLookups,
@@ -33,6 +38,7 @@ export interface LookupOptions {
 }
 
 const log = logger.child('Sync');
+const syncedLookupsByTable = new Map<string, ReadonlyMap<string, string>>();
 
 export async function dropUnheldLookups<T extends Row>(
   table: string,
@@ -48,6 +54,10 @@ export async function dropUnheldLookups<T extends Row>(
   }
 
   const isStale = staleness();
+  if (await areHeldHere(scope, references)) {
+    if (isStale()) throw new LookupCheckUnavailable(table);
+    return record;
+  }
   const verdicts = await resolveLookups(references, { scope, keep, isStale });
   const reasons = new Map<LookupReference, LookupVerdict>();
   for (const reference of references) {
@@ -94,16 +104,39 @@ export async function isReferencedRowHeld(table: string, id: string): Promise<bo
   return isHeld;
 }
 
+/** The ordinary case, found out with little work: a long push asks it for every row. */
+async function areHeldHere(scope: LookupScope, references: readonly LookupReference[]): Promise<boolean> {
+  try {
+    const held = await scope.readHeldKeys(references);
+    return references.every(({ key }) => held.has(key));
+  } catch {
+    // The full check reads again, and counts and reports what fails.
+    return false;
+  }
+}
+
 function referencesOf(table: string, record: Row): LookupReference[] {
-  const bindings = NAV_PROPERTY_BINDINGS[table];
-  if (!bindings) return [];
-  return Object.keys(record).flatMap((column) => {
-    const binding = bindings[column.toLowerCase()];
+  const references: LookupReference[] = [];
+  const referencedTables = syncedLookups(table);
+  if (referencedTables.size === 0) return references;
+  for (const column of Object.keys(record)) {
+    const referenced = referencedTables.get(column.toLowerCase());
     const id = record[column];
-    if (!binding || !SYNCED_TABLES.includes(binding.table) || typeof id !== 'string' || !isGuid(id))
-      return [];
-    return [{ column, table: binding.table, id, key: lookupKey(binding.table, id) }];
-  });
+    if (referenced === undefined || typeof id !== 'string' || !isGuid(id)) continue;
+    references.push({ column, table: referenced, id, key: lookupKey(referenced, id) });
+  }
+  return references;
+}
+
+/** The tables that the lookups of a table point to, by column in lower case, as far as they are synced. */
+function syncedLookups(table: string): ReadonlyMap<string, string> {
+  const known = syncedLookupsByTable.get(table);
+  if (known) return known;
+  const bindings = Object.entries(NAV_PROPERTY_BINDINGS[table] ?? {});
+  const lookups = new Map(bindings.map(([column, binding]) => [column, binding.table]));
+  for (const [column, referenced] of lookups) if (!SYNCED_TABLES.includes(referenced)) lookups.delete(column);
+  syncedLookupsByTable.set(table, lookups);
+  return lookups;
 }
 
 async function settledVerdict(
@@ -127,8 +160,9 @@ async function stillAbsent(
 ): Promise<LookupReference[]> {
   const absent: LookupReference[] = [];
   for (const reference of references) {
-    const { table, id, key } = reference;
-    const present = await readPresentKeys(table, [id], { scope, isStale, number: Number.POSITIVE_INFINITY });
+    const { table, key } = reference;
+    const check = { scope, isStale, number: Number.POSITIVE_INFINITY };
+    const present = await readPresentKeys(table, [reference], check);
     if (present?.has(key)) scope.verdicts.delete(key);
     else absent.push(reference);
   }

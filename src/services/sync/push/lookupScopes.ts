@@ -18,9 +18,12 @@ interface FailureCount {
   countedAt: number;
 }
 
-interface ExistenceQuestion {
+export interface LookupReference {
+  column: string;
   table: string;
-  ids: readonly string[];
+  id: string;
+  /** The same for the same row, however its id is spelled. */
+  key: string;
 }
 
 export interface LookupScope {
@@ -28,8 +31,8 @@ export interface LookupScope {
   name: string;
   db: SqlRunner;
   isOpenDatabase: boolean;
-  /** Those of the ids whose rows exist, in lower case; changes that are pushed together share one read. */
-  readExistingIds: (question: ExistenceQuestion) => Promise<ReadonlySet<string>>;
+  /** The keys of those of the references whose rows exist; changes that are pushed together share one read. */
+  readHeldKeys: (references: readonly LookupReference[]) => Promise<ReadonlySet<string>>;
   /** By reference key; a promise while a check runs. "held" is never kept: the row may go. */
   verdicts: Map<string, AbsenceReason | Promise<LookupVerdict>>;
   failures: Map<string, FailureCount>;
@@ -39,6 +42,8 @@ let open: { generation: number; scope: LookupScope } | null = null;
 const copies = new WeakMap<SqlRunner, LookupScope>();
 const failuresByCopyName = new Map<string, LookupScope['failures']>();
 let unnamedCopies = 0;
+
+export const lookupKey = (table: string, id: string): string => `${table}:${id.toLowerCase()}`;
 
 export function openDatabaseScope(): LookupScope {
   const generation = databaseService.connectionGeneration;
@@ -70,33 +75,57 @@ const createScope = (
   name,
   db,
   isOpenDatabase,
-  readExistingIds: existenceReader(db),
+  readHeldKeys: heldKeysReader(db),
   verdicts: new Map(),
   failures,
 });
 
-/** Every question is answered at the same time: the changes of a push go on together, and share what they do next. */
-const existenceReader = (db: SqlRunner): LookupScope['readExistingIds'] =>
-  gatherCalls<ExistenceQuestion, ReadonlySet<string>>(async (questions) => {
+/**
+ * Every question is answered at the same time: the changes of a push go on together, and share what they do next. The
+ * keys that a question gets may be those of all.
+ */
+const heldKeysReader = (db: SqlRunner): LookupScope['readHeldKeys'] =>
+  gatherCalls<readonly LookupReference[], ReadonlySet<string>>(async (questions) => {
     const idsByTable = new Map<string, Set<string>>();
-    for (const { item } of questions) {
-      const ids = idsByTable.get(item.table) ?? new Set();
-      for (const id of item.ids) ids.add(id).add(id.toLowerCase()).add(id.toUpperCase());
-      idsByTable.set(item.table, ids);
+    for (const { item: references } of questions) {
+      for (const { table, id } of references) {
+        const ids = idsByTable.get(table);
+        if (ids) ids.add(id);
+        else idsByTable.set(table, new Set([id]));
+      }
     }
-    const answers = new Map([...idsByTable].map(([table, ids]) => [table, readExistingIds(db, table, ids)]));
-    await Promise.allSettled(answers.values());
-    for (const { item, resolve, reject } of questions) answers.get(item.table)?.then(resolve, reject);
+    const held = new Set<string>();
+    const failures = new Map<string, unknown>();
+    await Promise.all(
+      [...idsByTable].map(([table, ids]) =>
+        readHeldKeys(db, table, ids, held).catch((error) => failures.set(table, error)),
+      ),
+    );
+    for (const { item: references, resolve, reject } of questions) {
+      const failed = failures.size > 0 && references.find(({ table }) => failures.has(table));
+      if (failed) reject(failures.get(failed.table));
+      else resolve(held);
+    }
   });
 
-async function readExistingIds(
+async function readHeldKeys(
   db: SqlRunner,
   table: string,
   ids: ReadonlySet<string>,
-): Promise<ReadonlySet<string>> {
+  held: Set<string>,
+): Promise<void> {
   const rows = await db.executeSql<{ id: string }>(
     `SELECT id FROM main.${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`,
-    [idList(ids)],
+    [idList(inEachCase(ids))],
   );
-  return new Set(rows.map(({ id }) => id.toLowerCase()));
+  for (const { id } of rows) held.add(lookupKey(table, id));
+}
+
+function* inEachCase(ids: Iterable<string>): Iterable<string> {
+  for (const id of ids) {
+    const lower = id.toLowerCase();
+    yield lower;
+    yield id.toUpperCase();
+    if (id !== lower) yield id;
+  }
 }

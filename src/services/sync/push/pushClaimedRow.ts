@@ -2,7 +2,8 @@
 // becomes when that fails is decided by `classifyPushFailure`.
 
 import { databaseService } from '../../../database/databaseService';
-import { PUSH_ORDERED_TABLES, SESSION_DATA_TABLES } from '../../../database/syncedTables';
+import type { SettleOptions } from '../../../database/settlePendingChange';
+import { SESSION_DATA_TABLES } from '../../../database/syncedTables';
 import type { SqlRow } from '../../../database/types';
 import { updateRecordVersion } from '../../../queries/records';
 import { isUsableEtag } from '../../../shared/entityTags';
@@ -12,7 +13,7 @@ import { dataTrace } from '../../logger/dataTrace';
 import { isLevelLogged, logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { syncCallbacks } from '../syncCallbacks';
-import { assertNotOnServer } from './assertNotOnServer';
+import { assertNotOnServer, mayBeOnServer } from './assertNotOnServer';
 import { assignedVersionOf } from './assignedVersionOf';
 import { attestationOutcome, signatureUploads } from './attestationOutcome';
 import { buildPushBody } from './buildPushBody';
@@ -24,6 +25,7 @@ import { pushDelete } from './pushDelete';
 import type { PostPushCallback, RowPushResult } from './pushTypes';
 import { claimQueueRow } from './queueRows';
 import { RowAttempt } from './RowAttempt';
+import { rebaseFor } from './rebaseFor';
 import { dirtyColumnsOf } from './rowChanges';
 import { sendRowToServer } from './sendRowToServer';
 
@@ -121,14 +123,13 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const { tableName: table, recordId, operation } = change;
   const callbacks = table === 'kvt_encounterassignment' ? validationPolling(attempt, row) : [];
   const method: PushMethod = operation === 'insert' ? 'POST' : 'PATCH';
-  const body = await buildPushBody(change, row, method, context);
+  const [body] = await Promise.all([buildPushBody(change, row, method, context), attempt.recordSending(row)]);
   context.beforeWrite();
   attempt.body = body;
   tracePush(attempt, method, body);
   const waits = attempt.waitsForEarlierRequest();
   if (waits) return waits;
-  await attempt.recordSending(row);
-  await assertNotOnServer(attempt);
+  if (mayBeOnServer(attempt)) await assertNotOnServer(attempt);
   const taken = attempt.beginSending();
   if (taken) return taken;
   const answer = await sendRowToServer(method, table, body, context.signal, hold);
@@ -141,10 +142,7 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const isAnswerEmpty = !answer || Object.keys(answer).length === 0;
   const isSessionInsert = operation === 'insert' && SESSION_DATA_TABLES.includes(table);
   if (isSessionInsert && !hadVersion && !version && !isAnswerEmpty) return keepUnacknowledged(attempt);
-  const rebased = PUSH_ORDERED_TABLES.has(table)
-    ? { record: { ...row, version: version ?? row.version ?? null }, version }
-    : undefined;
-  return settle(attempt, callbacks, rebased);
+  return settle(attempt, callbacks, rebaseFor(table, row, version));
 
   async function stampFirstVersion({ context: { beforeWrite } }: RowAttempt, first: string): Promise<void> {
     try {
@@ -172,13 +170,13 @@ async function keepUnacknowledged({ change, context }: RowAttempt): Promise<RowP
 async function settle(
   { change, context }: RowAttempt,
   callbacks: PostPushCallback[],
-  rebase?: { record: SqlRow; version: string | null },
+  rebase?: Pick<SettleOptions, 'rebase'>,
 ): Promise<RowPushResult> {
   const { id, tableName, revision, operation } = change;
   await databaseService.removePendingChange(id, {
     revision,
     delivered: operation,
-    rebase,
+    ...rebase,
     beforeWrite: context.beforeWrite,
   });
   const postPushCallbacks = tableName === 'kvt_attestation' ? [...callbacks, signatureUploads] : callbacks;

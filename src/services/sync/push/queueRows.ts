@@ -24,7 +24,7 @@ export async function claimQueueRow(
   { beforeWrite }: Context,
 ): Promise<ClaimedRow | null> {
   try {
-    const claimed = await databaseService.claimPendingChange(change.id, beforeWrite);
+    const claimed = await databaseService.claimPendingChange(change, beforeWrite);
     if (!claimed) return null;
     const { record, ...claim } = claimed;
     return { change: { ...change, ...claim }, record };

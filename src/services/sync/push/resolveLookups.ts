@@ -6,17 +6,9 @@ import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { logger } from '../../logger/logger';
 import { resolveColumnMap } from '../pull/columnMaps';
 import { LookupCheckUnavailable } from './LookupCheckUnavailable';
-import type { LookupScope, LookupVerdict } from './lookupScopes';
+import { type LookupReference, type LookupScope, type LookupVerdict, lookupKey } from './lookupScopes';
 import { chunkIds, isInactiveStatecode, readServerRecords, recordEntries } from './readServerRecords';
 import { warnOnce } from './warnOnce';
-
-export interface LookupReference {
-  column: string;
-  table: string;
-  id: string;
-  /** The same for the same row, however its id is spelled. */
-  key: string;
-}
 
 /** Called for each row that the organisation holds and this device lacks. */
 export type KeepServerRow = (table: string, id: string) => Promise<void>;
@@ -34,8 +26,6 @@ const LASTING_FAILURES = 3;
 const log = logger.child('Sync');
 let checks = 0;
 
-export const lookupKey = (table: string, id: string): string => `${table}:${id.toLowerCase()}`;
-
 /** By key. A reference whose table this database doesn't have gets no verdict: nothing can be said against it. */
 export async function resolveLookups(
   references: readonly LookupReference[],
@@ -44,21 +34,20 @@ export async function resolveLookups(
   const check: LookupCheck = { ...options, number: ++checks };
   const { verdicts } = check.scope;
   const found = new Map<string, LookupVerdict | Promise<LookupVerdict>>();
-  const idsByTable = new Map<string, Map<string, string>>();
-  for (const { table, id, key } of references) {
+  const openByTable = new Map<string, LookupReference[]>();
+  for (const reference of references) {
+    const { table, key } = reference;
     const known = verdicts.get(key);
     if (known) found.set(key, known);
-    else idsByTable.set(table, (idsByTable.get(table) ?? new Map()).set(key, id));
+    else openByTable.set(table, [...(openByTable.get(table) ?? []), reference]);
   }
-  const groups = [...idsByTable];
-  const presentKeys = await Promise.all(
-    groups.map(([table, ids]) => readPresentKeys(table, [...ids.values()], check)),
-  );
-  for (const [index, [table, ids]] of groups.entries()) {
+  const groups = [...openByTable];
+  const presentKeys = await Promise.all(groups.map(([table, open]) => readPresentKeys(table, open, check)));
+  for (const [index, [table, open]] of groups.entries()) {
     const present = presentKeys[index];
     if (!present) continue;
     const unknown = new Map<string, string>();
-    for (const [key, id] of ids) {
+    for (const { key, id } of open) {
       // Another change may have asked meanwhile.
       const known = present.has(key) ? 'held' : verdicts.get(key);
       if (known) found.set(key, known);
@@ -74,23 +63,22 @@ export async function resolveLookups(
 export const keepsFailing = ({ failures }: LookupScope, key: string): boolean =>
   (failures.get(key)?.failures ?? 0) >= LASTING_FAILURES;
 
-/** The keys of the rows that this database holds; null when it doesn't have the table. */
+/** Has the keys of those of the table's rows that this database holds; null when it doesn't have the table. */
 export async function readPresentKeys(
   table: string,
-  ids: readonly string[],
+  references: readonly LookupReference[],
   check: Omit<LookupCheck, 'keep'>,
-): Promise<Set<string> | null> {
+): Promise<ReadonlySet<string> | null> {
   const { scope, isStale } = check;
   try {
     if (!(await hasTable(scope, table))) return null;
-    const existing = await scope.readExistingIds({ table, ids });
+    const held = await scope.readHeldKeys(references);
     if (isStale()) throw new LookupCheckUnavailable(table);
-    const present = ids.filter((id) => existing.has(id.toLowerCase()));
-    return new Set(present.map((id) => lookupKey(table, id)));
+    return held;
   } catch (error) {
     if (error instanceof SyncCancelledError || error instanceof LookupCheckUnavailable) throw error;
     if (isStale()) throw new LookupCheckUnavailable(table);
-    const keys = ids.map((id) => lookupKey(table, id));
+    const keys = references.map(({ key }) => key);
     countFailures(table, keys, 'local', check);
     throw new LookupCheckUnavailable(
       table,

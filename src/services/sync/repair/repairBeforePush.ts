@@ -18,6 +18,8 @@ import { getColumnMap } from '../pull/columnMaps';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import { stampBlankPerformer } from './stampBlankPerformer';
 
+const IS_QUEUED = 'id IN (SELECT recordId FROM __pending_changes WHERE tableName = ?)';
+
 const log = logger.child('Sync');
 
 /** Without a connection generation the work belongs to whatever database is open. */
@@ -69,31 +71,37 @@ async function planUpdates(table: string): Promise<SqlCommand[]> {
     ...Object.keys(OPTION_SET_MAPS),
     ...Object.keys(TABLE_OPTION_SET_OVERRIDES[table.toLowerCase()] ?? {}),
   ]);
-  const updates: SqlCommand[] = [];
-  for (const optionColumn of optionColumns) {
-    const column = columnMap.get(optionColumn);
-    const options = column && optionSetMapFor(table, column);
-    if (!column || !options) continue;
-    const [name, value] = [quoteIdentifier(table), quoteIdentifier(column)];
-    const isNumberInQueuedRow =
-      `TYPEOF(${value}) IN ('integer', 'real') AND ` +
-      'id IN (SELECT recordId FROM __pending_changes WHERE tableName = ?)';
-    if (!(await holdsRow(`SELECT 1 FROM ${name} WHERE ${isNumberInQueuedRow} LIMIT 1`, table))) continue;
+  const columns = [...optionColumns].flatMap((optionColumn) => columnMap.get(optionColumn) ?? []);
+  const numeric = await columnsWithNumbers(table, columns);
+  return numeric.flatMap((column): SqlCommand[] => {
+    const options = optionSetMapFor(table, column);
+    if (!options) return [];
+    const value = quoteIdentifier(column);
     const labels = Object.entries(options).map(([code, label]) => `WHEN ${code} THEN ${sqlQuote(label)}`);
-    updates.push([
-      `UPDATE ${name} SET ${value} = CASE ${value} ${labels.join(' ')} ELSE ${value} END
-       WHERE ${isNumberInQueuedRow}`,
-      [table],
-    ]);
-  }
-  return updates;
+    return [
+      [
+        `UPDATE ${quoteIdentifier(table)} SET ${value} = CASE ${value} ${labels.join(' ')} ELSE ${value} END
+         WHERE ${isNumber(column)} AND ${IS_QUEUED}`,
+        [table],
+      ],
+    ];
+  });
 }
 
-async function holdsRow(probe: string, table: string): Promise<boolean> {
+/** Those that hold a bare number in some queued row. */
+async function columnsWithNumbers(table: string, columns: readonly string[]): Promise<string[]> {
+  if (columns.length === 0) return [];
+  const found = columns.map((column) => `MAX(${isNumber(column)}) AS ${quoteIdentifier(column)}`);
   try {
-    return (await databaseService.executeSql(probe, [table])).length > 0;
+    const [row] = await databaseService.executeSql(
+      `SELECT ${found.join(', ')} FROM ${quoteIdentifier(table)} WHERE ${IS_QUEUED}`,
+      [table],
+    );
+    return columns.filter((column) => row?.[column]);
   } catch (error) {
     log.debug('sync', error);
-    return false;
+    return [];
   }
 }
+
+const isNumber = (column: string): string => `TYPEOF(${quoteIdentifier(column)}) IN ('integer', 'real')`;
