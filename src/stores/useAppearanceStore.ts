@@ -1,6 +1,6 @@
 // The user's appearance choice and the hooks that turn it into the colour scheme every screen draws with.
 // `AppearanceSync` keeps the store in step with its preference and the dark-mode flag; nothing is read here.
-import { Appearance, Platform, useColorScheme } from 'react-native';
+import { Appearance, Platform } from 'react-native';
 import { create } from 'zustand';
 
 export type ColorScheme = 'light' | 'dark';
@@ -63,9 +63,9 @@ export function useAppearanceChoice(): AppearanceOption {
 
 export function useAppColorScheme(): ColorScheme {
   const choice = useAppearanceChoice();
-  const current = useColorScheme();
+  // React Native's own hook misses a change that comes while its component appears.
   const nativeScheme = useAppearanceStore((state) => state.nativeScheme);
-  return resolveColorScheme(choice, isColorScheme(current) ? current : nativeScheme);
+  return resolveColorScheme(choice, nativeScheme);
 }
 
 /** Scheme of the app's chrome: rail, tab bar and page toolbar stay light until dark mode is switched on. */
