@@ -1,6 +1,7 @@
 // Signs the user back in with the device's biometry: the prompt releases the account's credential, and the server gives
 // its key. Without a network the account opens with what the device remembers. Never rejects.
 import type { Span } from '@sentry/browser';
+import { getAccountKey } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getDbOpenTimeoutStreak } from '../../database/dbOpenTimeoutStreak';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
@@ -36,6 +37,7 @@ import { measureSecureStorageUsage } from '../../services/storage/secureStorageU
 import { initialSyncService } from '../../services/sync/initial/initialSyncService';
 import { openAppSettings } from '../../shared/openExternalUrl';
 import type { AuthState, AuthStore } from './AuthState';
+import { readOwnerEmail } from './readOwnerEmail';
 import { restoreUserId } from './restoreUserId';
 
 const { USER_EMAIL, USER_ID } = STORAGE_KEYS;
@@ -212,7 +214,10 @@ async function takeCachedIdentity(error: unknown, span: Span, stop: Stop): Promi
     'login.fallback_error',
     isOffline ? 'offline_fast' : error instanceof Error ? error.name : typeof error,
   );
-  const [userId, userEmail] = await Promise.all([secureStorage.get(USER_ID), secureStorage.get(USER_EMAIL)]);
+  const [userId, userEmail] = await Promise.all([
+    secureStorage.get(USER_ID),
+    readOwnerEmail(getAccountKey()),
+  ]);
   if (!userId || !userEmail) {
     trackFailure('offline_no_cached_credentials');
     return stop('cached_no_credentials', { error: NO_CACHED_IDENTITY });

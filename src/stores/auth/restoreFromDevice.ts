@@ -7,6 +7,7 @@ import { getDbOpenTimeoutStreak } from '../../database/dbOpenTimeoutStreak';
 import { finalizeLoginSuccess } from '../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
 import type { OpenAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
+import { ownerMatcherFor } from '../../services/auth/accountOwners';
 import { databaseKeyService } from '../../services/auth/databaseKeyService';
 import { primeWebSessionDatabaseKey } from '../../services/auth/webSessionDatabaseKey';
 import { settleOwedWipeLocked } from '../../services/deviceJobs/settleOwedWipe';
@@ -25,6 +26,8 @@ export async function restoreFromDevice(
   const accountKey = getAccountKey();
   if (getDbOpenTimeoutStreak() > 0 || !(await initialSyncService.hasCompletedInitialSync())) return false;
   const userEmail = expectedEmail || (await secureStorage.get(STORAGE_KEYS.USER_EMAIL));
+  // Somebody else may have signed in last, and the app ended before they chose an account.
+  if (!(await ownerMatcherFor(accountKey))(userEmail)) return false;
   const hasKey = (await databaseKeyService.getOpenKey()) !== null;
   const userId = userEmail && hasKey ? await restoreUserId(store, accountKey) : null;
   if (!userEmail || !userId) return false;

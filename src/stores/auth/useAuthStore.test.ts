@@ -253,6 +253,19 @@ it.each(['pin', 'biometric'] as const)(
   },
 );
 
+it('restores nobody the account of somebody else who uses the same device', async () => {
+  await window.signInFirst('pin', PIN);
+  signIn.as = TRAVELER;
+  await state().discoverMoreEnvs();
+  state().requireReauthentication();
+  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  await restart();
+  expect(state()).toMatchObject({
+    isAuthenticated: false,
+    error: `This device is signed in as ${TRAVELER}. Sign in as ${CLINICIAN} to open this account.`,
+  });
+});
+
 it('puts accounts away when another person takes the device, and gives them back', async () => {
   await window.signInFirst('pin', PIN);
   state().requireReauthentication();

@@ -1,4 +1,5 @@
 // What a start makes of a session that the identity provider's client still holds.
+import { getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import {
   PUT_AWAY_IDENTITY_MESSAGE,
@@ -26,6 +27,7 @@ import { isDesktopWindow } from '../../../services/platform/isDesktopWindow';
 import { secureStorage } from '../../../services/storage/secureStorage';
 import { identityEmailOf } from '../providerSignIn/identityEmailOf';
 import { clearSlot } from '../providerSignIn/ProviderSignIn';
+import { readOwnerEmail } from '../readOwnerEmail';
 import type { Launch } from './Launch';
 
 const log = logger.child('AuthStore');
@@ -66,8 +68,8 @@ async function restoreSilently({ store, isBiometricEnabled }: Launch): Promise<b
   } catch (error) {
     log.warn('initialize: silent restore failed', error, BREADCRUMB_ONLY);
     if (error instanceof SlotIdentityMismatchError) {
-      const { slotIdentity, targetIdentity } = error;
-      store.setState({ error: slotHeldByAnotherMessage(slotIdentity, targetIdentity ?? userEmail) });
+      const owner = await readOwnerEmail(getAccountKey());
+      store.setState({ error: slotHeldByAnotherMessage(error.slotIdentity, owner) });
     }
   }
   return store.getState().isAuthenticated;

@@ -1,10 +1,9 @@
 // Opens the account's database after the PIN was accepted, and tells the user why it didn't open.
-import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custodyMessages';
 import { openActiveDbForPinUnlock } from '../../../services/accounts/opening/openActiveDbForPinUnlock';
 import { readSlotIdentity } from '../../../services/auth/slotIdentity';
 import { slotHeldByAnotherMessage } from '../../../services/auth/slotMessages';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { readOwnerEmail } from '../readOwnerEmail';
 import type { PinLogin } from './PinLogin';
 
 /** Gives whether the sign-in goes on; it may do so without a database. */
@@ -36,7 +35,7 @@ export async function openForPin(login: PinLogin): Promise<boolean> {
         hasAttemptedBiometricAutoLogin: true,
         error: slotHeldByAnotherMessage(
           slot.kind === 'foreign' ? slot.slotIdentity : null,
-          await secureStorage.get(STORAGE_KEYS.USER_EMAIL),
+          await readOwnerEmail(login.account.accountKey),
         ),
       });
       return false;

@@ -14,6 +14,7 @@ import { refreshWebBearer } from '../../../services/auth/webAuthSession';
 import { logger } from '../../../services/logger/logger';
 import { secureStorage } from '../../../services/storage/secureStorage';
 import { probeReachable } from '../../../services/sync/probeReachable';
+import { readOwnerEmail } from '../readOwnerEmail';
 import type { PinLogin } from './PinLogin';
 
 const { AUTH_TOKEN, USER_EMAIL, USER_ID } = STORAGE_KEYS;
@@ -39,7 +40,7 @@ export async function restoreIdentity(login: PinLogin): Promise<PinIdentity | nu
     login.stop({
       ...DROP_TO_LOGIN_PRESERVING_DATA,
       hasAttemptedBiometricAutoLogin: true,
-      error: slotHeldByAnotherMessage(slot.slotIdentity, await secureStorage.get(USER_EMAIL)),
+      error: slotHeldByAnotherMessage(slot.slotIdentity, await readOwnerEmail(accountKey)),
     });
     return null;
   }
@@ -47,7 +48,7 @@ export async function restoreIdentity(login: PinLogin): Promise<PinIdentity | nu
   const bearerRefreshed = slot.kind !== 'foreign' && (await refreshWebBearer());
 
   const userId = await readUserId(accountKey);
-  const userEmail = await readUserEmail();
+  const userEmail = await readUserEmail(accountKey);
   if (!userId || !userEmail) {
     databaseKeyService.clearMemory();
     login.stop({
@@ -70,9 +71,9 @@ async function readUserId(accountKey: string): Promise<string | undefined> {
   return ownId?.trim() || (await secureStorage.get(USER_ID))?.trim();
 }
 
-async function readUserEmail(): Promise<string | undefined> {
-  const stored = (await secureStorage.get(USER_EMAIL))?.trim();
-  if (stored) return stored;
+async function readUserEmail(accountKey: string): Promise<string | undefined> {
+  const owner = await readOwnerEmail(accountKey);
+  if (owner) return owner;
   const named = emailClaimOf(await secureStorage.get(AUTH_TOKEN))?.trim();
   if (named) await secureStorage.set(USER_EMAIL, named);
   return named;
