@@ -33,7 +33,12 @@ export function ToastLayer({ request, opacity, onDismiss, onHide }: ToastLayerPr
   const { message, variant = 'success', action, numberOfLines = 2 } = request;
   return (
     <TopOfPage>
-      <View testID="toast-backdrop" style={[styles.layer, { paddingTop: top + spacing.md }]}>
+      <View
+        testID="toast-backdrop"
+        // A press on a toast leaves the focus in the field where the user is typing.
+        onMouseDown={(event) => event.preventDefault()}
+        style={[styles.layer, { paddingTop: top + spacing.md }]}
+      >
         <Animated.View style={[styles.holder, { opacity }]}>
           <Touchable
             testID="toast"
