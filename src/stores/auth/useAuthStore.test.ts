@@ -4,6 +4,7 @@ import type { PracticeServer } from '../../../practice-server/startPracticeServe
 import { type AuthWindow, openAuthWindow } from '../../../tests/support/authWindow';
 import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
 import { page } from '../../../tests/support/installedBrowserGlobals';
+import { noSessionState } from '../../../tests/support/noSessionState';
 import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
 import type { DiscoveredEnv } from '../../config/environmentKeys';
 
@@ -227,7 +228,11 @@ it('keeps work that an account recorded after it was left and opened again', asy
   server.control.reset();
   await state().loginWithAuth0({ freshLogin: true });
   await open(south);
+  const clearDrafts = vi.spyOn(noSessionState.sessionNotePersister, 'clearDraftsForAccount');
   expect(await state().logout()).toBe(true);
+  expect(clearDrafts.mock.calls.map(([accountKey]) => accountKey)).toEqual([
+    expect.stringContaining('south'),
+  ]);
   expect(state().error).toContain('may hold changes that haven');
   expect(fs.readdirSync(host.workerDb?.dbDir ?? '')).toEqual([expect.stringContaining('north')]);
 });

@@ -1,5 +1,6 @@
 // After the databases are gone, or are kept on purpose: removes what the device still knows of the person signed in, and
 // puts the store in the signed-out state. A step that fails doesn't stop the others.
+import type { AccountKey } from '../../../config/environmentKeys';
 import { getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { sessionService } from '../../../services/accounts/sessionServices';
@@ -36,7 +37,7 @@ const log = logger.child('AuthStore');
 export async function forgetSignedInPerson(
   store: AuthStore,
   { accountKeys }: SignOutScope,
-  { activeKept }: FilesTeardown,
+  { activeKept, keptKeys }: FilesTeardown,
   keySlots: KeySlots,
 ): Promise<void> {
   for (const accountKey of accountKeys) {
@@ -62,9 +63,7 @@ export async function forgetSignedInPerson(
     SESSIONS_BILLABLE_CARD_EXPANDED,
   ]);
   followSystemAppearance();
-  await attempt('Failed to clear note drafts on logout', () =>
-    sessionService('sessionNotePersister').clearAllDrafts(),
-  );
+  await attempt('Failed to clear note drafts on logout', () => clearNoteDrafts(accountKeys, keptKeys));
   await attempt('clearing the time-edit outcomes failed', () => sessionService('clearTimeEditOutcomes')());
   await attempt('clearing the tracked series failed', () => sessionService('clearTrackedSeries')());
   clearNavCallbacks();
@@ -87,6 +86,23 @@ export async function forgetSignedInPerson(
     isFastEnvSwitch: false,
     pinLoginAttempts: 0,
   });
+}
+
+/** The sessions of a database that stays keep the notes that are being written for them. */
+async function clearNoteDrafts(
+  accountKeys: readonly AccountKey[],
+  keptKeys: readonly string[],
+): Promise<void> {
+  const drafts = sessionService('sessionNotePersister');
+  if (keptKeys.length === 0) {
+    await drafts.clearAllDrafts();
+    return;
+  }
+  for (const accountKey of accountKeys) {
+    if (!keptKeys.includes(accountKey)) {
+      await drafts.clearDraftsForAccount(accountKey, { includeUntagged: false });
+    }
+  }
 }
 
 async function removePreferences(keys: readonly string[]): Promise<void> {
