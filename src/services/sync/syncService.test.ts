@@ -182,6 +182,21 @@ describe('a push after a local write', () => {
     vi.unstubAllGlobals();
   });
 
+  it('sends nothing to a server that is silent, and asks it again each time', async () => {
+    const ask = vi.fn().mockRejectedValue(new TypeError('Failed to fetch'));
+    vi.stubGlobal('fetch', ask);
+    syncService.startPeriodicSync();
+    await vi.advanceTimersByTimeAsync(0);
+    expect([syncService.getIsOnline(), syncService.getIsReachable()]).toEqual([true, false]);
+    syncService.pushAfterMutation();
+    await vi.advanceTimersByTimeAsync(14 * SECOND);
+    expect(engine.pushForMutation).not.toHaveBeenCalled();
+    ask.mockResolvedValue(new Response());
+    await vi.advanceTimersByTimeAsync(SECOND);
+    expect(engine.pushForMutation).toHaveBeenCalledTimes(1);
+    vi.unstubAllGlobals();
+  });
+
   it('waits for a running sync', async () => {
     engine.runSyncCycle.mockImplementationOnce(async () => {
       syncService.pushAfterMutation();

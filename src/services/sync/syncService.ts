@@ -29,12 +29,12 @@ const log = logger.child('SyncService');
 
 export class SyncService {
   private readonly state = new SchedulerState();
-  private readonly mutationPush = new MutationPush(this.state, () => this.connectivity.getIsOnline());
   private readonly connectivity = new ConnectivityTracker({
     isPaused: () => this.state.isPaused,
     onLinkDown: (wasUp) => this.followLinkDown(wasUp),
     onReconnect: () => void this.triggers.syncThenResume('reconnect', 'reconnect'),
   });
+  private readonly mutationPush = new MutationPush(this.state, this.connectivity);
   private readonly runner = new SyncRunner(this.state, this.connectivity, this.mutationPush);
   private readonly backdated = new BackdatedSync(this.state, this.connectivity, this.mutationPush);
   private readonly triggers = new SyncTriggers(this.state.feed, this);
@@ -172,6 +172,7 @@ export class SyncService {
   readonly getIsReachable = this.connectivity.getIsReachable;
   readonly onConnectivityChange = this.connectivity.onConnectivityChange;
   readonly onReachabilityChange = this.connectivity.onReachabilityChange;
+  readonly canReachServer = this.connectivity.canReachServer;
   readonly refreshConnectivity = this.connectivity.refreshConnectivity;
   readonly linkReadsDown = this.connectivity.linkReadsDown;
 

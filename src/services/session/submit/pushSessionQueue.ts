@@ -117,8 +117,8 @@ function startRun(key: string, scope: SessionQueueScope, sessionId: string): Pro
 }
 
 async function runBounded(scope: SessionQueueScope, sessionId: string): Promise<void> {
-  // A request that gets no answer would hold its row back for minutes, also after the network has returned.
-  if (syncService.paused || !syncService.getIsOnline()) return;
+  // A request that gets no answer would hold its row back for minutes, also after the outage.
+  if (syncService.paused || !(await syncService.canReachServer())) return;
   const abort = new AbortController();
   const timer = setTimeout(() => {
     log.warn('push of the session’s queued changes ran past its bound; cut off');

@@ -144,6 +144,16 @@ export class ConnectivityTracker {
     return isReachable;
   }
 
+  /** Whether a request has a chance of an answer. A server that was silent is asked again; doubt counts as yes. */
+  readonly canReachServer = async (): Promise<boolean> => {
+    if (!this.isLinkUp || this.isServerReachable) return this.isLinkUp;
+    try {
+      return await this.verifyOnline(await connectivityMonitor.read());
+    } catch {
+      return true;
+    }
+  };
+
   readonly refreshConnectivity = async (): Promise<boolean> => {
     try {
       const state = await connectivityMonitor.read();

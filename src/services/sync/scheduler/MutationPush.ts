@@ -1,10 +1,11 @@
 // Pushes after a local write: one at a time, all that were asked for meanwhile as one more. A push that left something
 // is tried again three times, and once more when rows were held back until a known time; the next sync takes care of the
-// rest. Without a network nothing is tried: a request that gets no answer holds its row back for minutes, and with it a
-// submit that comes after the network is back.
+// rest. Nothing is sent while the server can't be reached: a request that gets no answer holds its row back for minutes,
+// and with it a submit that comes after the outage.
 
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
 import { pushForMutation } from '../cycle/pushForMutation';
 import { rowsHeldUntil } from '../push/sentRows';
 import type { SchedulerState } from './SchedulerState';
@@ -24,7 +25,7 @@ export class MutationPush {
 
   constructor(
     private readonly state: SchedulerState,
-    private readonly isOnline: () => boolean,
+    private readonly connectivity: ConnectivityTracker,
   ) {}
 
   request(): void {
@@ -37,7 +38,7 @@ export class MutationPush {
     if (this.state.lock.isHeld) {
       this.isAnotherWanted = true;
       log.info('pushAfterMutation deferred — full sync in progress');
-    } else if (!this.isOnline()) {
+    } else if (!this.connectivity.getIsOnline()) {
       this.isAnotherWanted = true;
       log.info('pushAfterMutation deferred — the sync that follows an outage comes first');
     } else {
@@ -69,7 +70,7 @@ export class MutationPush {
   }
 
   private get mayPush(): boolean {
-    return !this.state.isBlocked && !this.state.lock.isHeld && this.isOnline();
+    return !this.state.isBlocked && !this.state.lock.isHeld && this.connectivity.getIsOnline();
   }
 
   private pushOrFollowUp(): void {
@@ -82,7 +83,9 @@ export class MutationPush {
     this.isAnotherWanted = false;
     this.cancelRetry();
     const { epoch } = this;
-    const isComplete = await pushForMutation();
+    const canSend = this.connectivity.getIsReachable() || (await this.connectivity.canReachServer());
+    if (epoch !== this.epoch) return;
+    const isComplete = canSend && (await pushForMutation());
     if (epoch !== this.epoch) return;
     this.isPushing = false;
     if (this.isAnotherWanted && this.mayPush) {
