@@ -63,36 +63,36 @@ async function applyRemoteSession(
   remote: Record<string, unknown>,
   guard: () => void,
 ): Promise<RemoteSessionChange | null> {
-  const local = await databaseService.getRecordById(SESSIONS, sessionId);
-  if (!local) return null;
-  const queued = await databaseService.getDirtyFieldsMap(SESSIONS, [sessionId]);
-  const [dirty] = queued.values();
-  const isQueued = (column: string) => queued.size > 0 && (!dirty || dirty.has(column));
-
-  const values: Record<string, SqlValue> = {};
-  const changedFields: string[] = [];
-  for (const { column, label } of TIMING_FIELDS) {
-    const value = storedValue(remote[column]);
-    if (isQueued(column) || isSameValue(value, local[column] ?? null)) continue;
-    values[column] = value;
-    changedFields.push(label);
-  }
-  const version = normalizeEtag(remote.version as string | null) ?? (local.version as string | null);
+  let change: RemoteSessionChange | null = null;
+  // Under the write lock: times that are edited meanwhile are queued before or after this, and never overwritten.
   await databaseService.transaction(async (tx) => {
     guard();
+    const local = await databaseService.getRecordById(SESSIONS, sessionId);
+    if (!local) return;
+    const queued = await databaseService.getDirtyFieldsMap(SESSIONS, [sessionId]);
+    const [dirty] = queued.values();
+    const isQueued = (column: string) => queued.size > 0 && (!dirty || dirty.has(column));
+
+    const values: Record<string, SqlValue> = {};
+    const changedFields: string[] = [];
+    for (const { column, label } of TIMING_FIELDS) {
+      const value = storedValue(remote[column]);
+      if (isQueued(column) || isSameValue(value, local[column] ?? null)) continue;
+      values[column] = value;
+      changedFields.push(label);
+    }
+    const version = normalizeEtag(remote.version as string | null) ?? (local.version as string | null);
     await updateEncounterAssignmentLocalOnly(sessionId, { ...values, version }, tx);
-  });
-  const merged = { ...local, ...values };
-  return {
-    timing: {
+    const merged = { ...local, ...values };
+    const timing = {
       periodStart: toIsoUtc(merged.kvt_periodstart as string | null) ?? null,
       periodEnd: toIsoUtc(merged.kvt_periodend as string | null) ?? null,
       duration: merged.kvt_duration as number | null,
       version,
-    },
-    changed: changedFields.length > 0,
-    changedFields,
-  };
+    };
+    change = { timing, changed: changedFields.length > 0, changedFields };
+  });
+  return change;
 }
 
 function storedValue(value: unknown): SqlValue {

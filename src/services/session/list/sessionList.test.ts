@@ -67,14 +67,18 @@ describe('the list of a day', () => {
     expect(steps.join('\n')).toContain('IX_EncounterService_PeriodStart');
   });
 
-  it('holds a session only when the whole of it lies in the period', async () => {
+  it('holds a session on the day on which it starts, also when it ends after midnight', async () => {
     const lateEvening = new Date(endOfDay(new Date()).getTime() - 60 * 60_000);
     const afterMidnight = new Date(endOfDay(new Date()).getTime() + 60 * 60_000);
     await change('session-ready', {
       kvt_periodstart: toSqlUtcDateTime(lateEvening),
       kvt_periodend: toSqlUtcDateTime(afterMidnight),
     });
-    expect((await readToday()).map(({ id }) => id)).not.toContain(clinical.id('session-ready'));
+    expect((await readToday()).at(-1)?.id).toBe(clinical.id('session-ready'));
+    const tomorrow = new Date(endOfDay(new Date()).getTime() + 1);
+    const nextDay = sqlDayRangeParams(tomorrow, endOfDay(tomorrow));
+    const listed = await readSessionRows(OF_TODAY, [clinical.id('clinician'), ...nextDay]);
+    expect(listed.map(({ id }) => id)).not.toContain(clinical.id('session-ready'));
   });
 
   it('waits for writes that are under way', async () => {

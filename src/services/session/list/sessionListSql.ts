@@ -76,12 +76,15 @@ export const SESSION_LIST_SQL = `
   LEFT JOIN contact pr ON pr.id = ea.kvt_encounterpractitioner_id ${HS_SVC_JOIN}
   WHERE c.id IS NOT NULL`;
 
-/** The first two of the four values let an index serve; see `sqlDayRangeParams`. */
+/**
+ * A session belongs to the period in which it starts, also when it ends after midnight. The first two of the four values
+ * let an index serve; see `sqlDayRangeParams`.
+ */
 export const PERIOD_CONDITIONS_SQL = ` AND ea.kvt_periodstart >= ? AND ea.kvt_periodstart < ?
   AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} >= ?
-  AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodend')} < ?`;
+  AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} < ? AND COALESCE(ea.kvt_periodend, '') <> ''`;
 
-/** Sessions that lie in a period as a whole, the earliest first. */
+/** Sessions of a period, the earliest first. */
 export const PERIOD_RANGE_SQL = `${PERIOD_CONDITIONS_SQL}
   ORDER BY ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')}`;
 
