@@ -1,6 +1,5 @@
 // Downloads history older than what the device holds: choose a month, ask how much that is, fetch it.
 import { useEffect, useRef, useState } from 'react';
-import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { preferencesStorage } from '../../../services/storage/preferencesStorage';
 import {
   type BackdatedCheckpoint,
@@ -10,7 +9,6 @@ import { historicalSyncFloorMonth } from '../../../services/sync/pull/pullScope'
 import type { BackdatedPullProgress } from '../../../services/sync/pull/runBackdatedPull';
 import { isRunningStatus } from '../../../services/sync/scheduler/SyncStatus';
 import { syncService } from '../../../services/sync/syncService';
-import { envKey } from '../../../shared/accountStorageNames';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { type SyncState, useSyncStore } from '../../../stores/useSyncStore';
 import { fetchSyncCount, type SyncCount } from './fetchSyncCount';
@@ -85,10 +83,7 @@ export function useHistoricalSync() {
       );
       setFailedTables(failures.length);
       setPhase('done');
-      if (failures.length === 0 && (floor === null || month < floor)) {
-        preferencesStorage.setString(envKey(STORAGE_KEYS.HISTORICAL_SYNC_FLOOR), monthText(month));
-        setFloor(month);
-      }
+      setFloor(historicalSyncFloorMonth());
     } catch (error) {
       if (error instanceof SyncCancelledError || own.signal.aborted) {
         setProgress(null);

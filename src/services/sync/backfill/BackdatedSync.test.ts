@@ -88,6 +88,15 @@ it('keeps what reaches further back than the run, however often that failed befo
   expect(checkpoint()).toMatchObject({ monthsOfData: 120 });
 });
 
+it('knows how far the history reaches also when a run by hand was finished in the background', async () => {
+  const { historicalSyncFloorMonth } = await import('../pull/pullScope');
+  server.control.addRule({ match: PULL, times: 1, do: { cutAfterLines: 60 } });
+  await expect(syncByHand()).rejects.toThrow();
+  expect(historicalSyncFloorMonth()).toBeNull();
+  await syncService.resumePendingBackdatedSync();
+  expect(historicalSyncFloorMonth()).toBe(12 * 2024);
+});
+
 it('owes a whole pull of a table that the server could not give', async () => {
   server.control.addRule({ match: PULL, times: 1, do: { pullError: 'msemr_goal' } });
   const { failures } = await syncByHand();

@@ -32,11 +32,7 @@ import type { LockHold } from '../scheduler/SyncLock';
 import { isRunningStatus } from '../scheduler/SyncStatus';
 import { clearActiveSyncController, setActiveSyncController } from '../status/cancellation';
 import { BackfillRecord } from './BackfillRecord';
-import {
-  type BackdatedCheckpoint,
-  backdatedSyncCheckpointKey,
-  readBackfillCheckpoint,
-} from './backfillCheckpoint';
+import { type BackdatedCheckpoint, readBackfillCheckpoint } from './backfillCheckpoint';
 
 type ProgressListener = (progress: BackdatedPullProgress) => void;
 
@@ -118,7 +114,7 @@ export class BackdatedSync {
     const { lock, feed } = this.state;
     const hold = lock.acquire();
     this.state.lastError = null;
-    const record = new BackfillRecord(backdatedSyncCheckpointKey(), checkpoint);
+    const record = new BackfillRecord(accountKey, checkpoint);
     let verdict: SlotVerdict;
     try {
       verdict = await this.prepare(accountKey, hold);

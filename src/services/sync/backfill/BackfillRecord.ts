@@ -5,11 +5,13 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { preferencesStorage } from '../../storage/preferencesStorage';
 import { UNREADABLE_LINE_MESSAGE } from '../pull/createPullLineReader';
+import { PULL_WATERMARK_FLOOR } from '../pull/globalWatermark';
 import { oweFullRepullIfNotOwed } from '../pull/owedRepulls';
-import { syncMonthsFor } from '../pull/pullScope';
+import { noteHistorySince, syncMonthsFor } from '../pull/pullScope';
 import type { BackdatedPullResult } from '../pull/runBackdatedPull';
 import {
   type BackdatedCheckpoint,
+  backdatedSyncCheckpointKey,
   HISTORY_BACKFILL_MONTHS,
   readBackfillCheckpoint,
 } from './backfillCheckpoint';
@@ -20,11 +22,15 @@ const REPORTED_HELD_RUNS = 3;
 const log = logger.child('SyncService');
 
 export class BackfillRecord {
+  private readonly key: string;
+
   constructor(
-    /** Of the account that the run began for, whichever is open when it ends. */
-    private readonly key: string,
+    /** The one that the run began for, whichever is open when it ends. */
+    private readonly accountKey: string,
     readonly checkpoint: BackdatedCheckpoint,
-  ) {}
+  ) {
+    this.key = backdatedSyncCheckpointKey(accountKey);
+  }
 
   async begin(isByHand: boolean): Promise<void> {
     if (isByHand) this.checkpoint.owedBefore = (await readBackfillCheckpoint(this.key)) ?? undefined;
@@ -41,6 +47,7 @@ export class BackfillRecord {
     const done = new Set(this.checkpoint.completedTables);
     const refused = failures.filter(({ table }) => done.has(table));
     await oweFullRepullIfNotOwed(refused.map(({ table }) => ({ table, awaitedColumn: null })));
+    if (failures.length === 0) await this.noteHistory();
     const unfinished = failures.filter(({ table }) => !done.has(table));
     if (unfinished.length === 0) {
       await this.replaceBy(this.owedBeyondThis());
@@ -57,6 +64,15 @@ export class BackfillRecord {
 
   giveBack(): Promise<void> {
     return this.replaceBy(this.checkpoint.owedBefore);
+  }
+
+  /** A later full pull asks as far back as this, or it would take the fetched history for rows that are gone. */
+  private async noteHistory(): Promise<void> {
+    const { fromDateIso } = this.checkpoint;
+    if (fromDateIso === PULL_WATERMARK_FLOOR) return;
+    await noteHistorySince(fromDateIso, this.accountKey).catch((error) =>
+      log.warn('[sync] how far the fetched history reaches could not be stored', error),
+    );
   }
 
   /** A run by hand that failed before may itself have kept something that reaches further back. */

@@ -35,7 +35,8 @@ export interface ScheduleOptions {
 
 const log = logger.child('historyBackfill');
 
-export const backdatedSyncCheckpointKey = (): string => envKey(STORAGE_KEYS.BACKDATED_SYNC_CHECKPOINT);
+export const backdatedSyncCheckpointKey = (accountKey?: string): string =>
+  envKey(STORAGE_KEYS.BACKDATED_SYNC_CHECKPOINT, accountKey);
 
 /** Null when none is owed. A value that is no checkpoint is removed. */
 export async function readBackfillCheckpoint(

@@ -19,6 +19,14 @@ export function historicalSyncFloorMonth(): number | null {
   return year && month ? 12 * Number(year) + Number(month) - 1 : null;
 }
 
+/** All of the account's rows since the ISO date are on this device now. */
+export async function noteHistorySince(since: string, accountKey: string): Promise<void> {
+  const key = envKey(STORAGE_KEYS.HISTORICAL_SYNC_FLOOR, accountKey);
+  const month = since.slice(0, 'YYYY-MM'.length);
+  const stored = preferencesStorage.getString(key);
+  if (!stored || month < stored) await preferencesStorage.setStringAsync(key, month);
+}
+
 /** The months window that reaches back to the date and to the fetched history; null when the default does. */
 export function syncMonthsFor(since: string | null, now: Date = new Date()): number | null {
   const months = [since === null ? null : monthIndexOf(new Date(since)), historicalSyncFloorMonth()];
