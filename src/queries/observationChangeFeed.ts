@@ -82,9 +82,8 @@ export async function findObservationSessionId(
   table: string,
   recordId: string,
 ): Promise<string | null> {
-  if (table !== 'msemr_observation' && table !== 'msemr_observationcomponent') return null;
   const row = await dataChangeRow(executor, table, recordId);
-  if (row?.sessionId || table === 'msemr_observation') return row?.sessionId ?? null;
+  if (row?.sessionId || table !== 'msemr_observationcomponent') return row?.sessionId ?? null;
   // The observation may be gone already: its own queued delete remembers the session.
   const [queued] = await executor.executeSql<{ sessionId: string | null }>(
     `SELECT pc.deletedFromSessionId AS sessionId FROM msemr_observationcomponent component

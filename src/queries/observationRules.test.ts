@@ -78,6 +78,7 @@ describe('the feed of changed data', () => {
 
 it('remembers the session of deleted data, also when the observation went first', async () => {
   for (const [table, id] of [
+    ['kvt_goaltargetobservation', 'a'],
     ['msemr_observation', 'o'],
     ['msemr_observationcomponent', 'c'],
   ] as const) {
@@ -85,7 +86,7 @@ it('remembers the session of deleted data, also when the observation went first'
     await db.executeSql(`DELETE FROM ${table} WHERE id = ?`, [id]);
   }
   const changes = await db.queue.getPendingChanges();
-  expect(changes.map((change) => change.deletedFromSessionId)).toEqual(['s', 's']);
+  expect(changes.map((change) => change.deletedFromSessionId)).toEqual(['s', 's', 's']);
 });
 
 it.each([

@@ -45,7 +45,7 @@ export async function planPush(queue: readonly PendingChange[], isHeld: HoldTest
     const { id, tableName } = change;
     if (goalDeletes.has(id)) {
       priorities.set(id, priorityAfterGoalDelete(tableName));
-    } else if (submittedIds.has(id) && (await waitsForSessionData(change))) {
+    } else if (submittedIds.has(id) && (await waitsForSessionData(change, candidates))) {
       const deletes = candidates.filter(
         (other) => isDeleteOfSession(other, change) && goalDeletes.has(other.id),
       );
@@ -124,9 +124,16 @@ async function probeSubmittedAssignments(candidates: readonly PendingChange[]): 
   }
 }
 
-async function waitsForSessionData({ recordId }: PendingChange): Promise<boolean> {
+async function waitsForSessionData(
+  session: PendingChange,
+  candidates: readonly PendingChange[],
+): Promise<boolean> {
+  const { recordId } = session;
   try {
-    if (!(await databaseService.hasPendingObservationChangesForSession(recordId))) return false;
+    // The database finds the session of rows only that are still there.
+    const hasDeletes = candidates.some((other) => isDeleteOfSession(other, session));
+    if (!hasDeletes && !(await databaseService.hasPendingObservationChangesForSession(recordId)))
+      return false;
   } catch (error) {
     log.warn(`[sync] push-priority probe failed for kvt_encounterassignment/${recordId}:`, error);
     return false;

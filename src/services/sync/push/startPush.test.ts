@@ -219,6 +219,29 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(window.remote('msemr_observation', id)).toMatchObject({ deleted: false });
   });
 
+  it('sends a submitted session only after what was deleted from it', async () => {
+    const session = window.id('session-ready');
+    const [recorded] = await window.rows<{ id: string }>(
+      `SELECT c.id FROM msemr_observationcomponent c JOIN msemr_observation o ON o.id = c.msemr_observation_id
+       WHERE o.kvt_encounterservice_id = ? LIMIT 1`,
+      session,
+    );
+    await window.delete('msemr_observationcomponent', recorded?.id ?? '');
+    await window.databaseService.updateRecord('kvt_encounterassignment', session, {
+      statuscode: 'Submitted',
+    });
+    const held = server.control.addRule({
+      match: { table: 'msemr_observationcomponent' },
+      do: { hold: true },
+    });
+    const pushing = window.push();
+    await vi.waitFor(() => expect(server.control.rules()).toMatchObject([{ applied: 1 }]));
+    expect(window.remote('kvt_encounterassignment', session)?.statuscode).not.toBe(862590008);
+    server.control.removeRule(held);
+    expect(await pushing).toEqual(PUSHED_ALL(2));
+    expect(window.remote('kvt_encounterassignment', session)?.statuscode).toBe(862590008);
+  });
+
   it('leaves the queue alone while the credential slot holds somebody else', async () => {
     await window.databaseService.updateRecord('msemr_goal', window.id('mia-count'), { msemr_name: 'Mine' });
     const { auth0Service } = await import('../../auth/auth0Service');
