@@ -77,12 +77,15 @@ export function sendKeptDataToSupport(): Promise<SendOutcome | 'held-open'> {
 }
 
 /** "Start over": sends a copy, and deletes the database once the copy is confirmed and still current. */
-export async function startOverKeptData(
+export function startOverKeptData(
   onStartedOver?: () => unknown,
 ): Promise<'started-over' | 'held-open' | 'not-sent' | 'no-database'> {
-  const outcome = await withKeptDataClaim(startOver);
-  if (outcome === 'started-over') await onStartedOver?.();
-  return outcome;
+  return withKeptDataClaim(async (accountKey) => {
+    const outcome = await startOver(accountKey);
+    // Before a sign-in or switch that waits can open an account: the caller leaves the one that is gone.
+    if (outcome === 'started-over') await onStartedOver?.();
+    return outcome;
+  });
 }
 
 async function startOver(accountKey: string) {
