@@ -230,9 +230,9 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly deleteBundledDatabase = bound(this.closer, 'deleteBundledDatabase');
   readonly closeRemovedAccount = bound(this.closer, 'closeRemovedAccount');
 
-  async forceReopen(options: OpenOptions = {}): Promise<void> {
+  async forceReopen(): Promise<void> {
     await this.close();
-    await this.initializeFromDownload({ ...options, allowDeleteOnFailure: false });
+    await this.initializeFromDownload({ allowDeleteOnFailure: false });
   }
 
   /** The file holds every answered write, whatever became of the worker: the account goes on with the next one. */
@@ -243,8 +243,10 @@ export class DatabaseService implements LockingSqlExecutor {
     await databaseCollaborator('accountLifecycle').withAccountLifecycle(async () => {
       // Whoever closed or replaced the connection meanwhile has decided about it.
       if (this.connection.workerDb !== lost) return;
+      // No command is waited for: none can write any more.
+      await this.closeConnection();
       // An empty database must not come in the place of the lost one.
-      await retry(() => this.forceReopen({ requireOpenKey: true }));
+      await retry(() => this.initializeFromDownload({ allowDeleteOnFailure: false, requireOpenKey: true }));
     });
   }
 
