@@ -3,6 +3,7 @@ import { Alert, AppRegistry } from 'react-native';
 import { App } from './App';
 import { registerIconFont } from './components/icons/iconFont';
 import { queueAlert } from './components/modals/WebAlertDialog';
+import { keepFocusRingInSight } from './components/theme/focusRing';
 import './e2e/registerSeeding';
 import './queries/clinicalQueryMixin';
 import './queries/queryMixin';
@@ -21,6 +22,7 @@ initErrorReporting();
 startAppearanceSync();
 Alert.alert = queueAlert as typeof Alert.alert;
 registerIconFont();
+keepFocusRingInSight();
 connectHost();
 
 AppRegistry.registerComponent(APP_KEY, () => App);

@@ -8,12 +8,14 @@ import { featureFlagService } from '../../services/flags/featureFlagService';
 import { isAppearanceOption, useAppearanceStore } from '../../stores/useAppearanceStore';
 import { registerIconFont } from '../icons/iconFont';
 import { queueAlert } from '../modals/WebAlertDialog';
+import { keepFocusRingInSight } from '../theme/focusRing';
 import '../theme/page.css';
 import { CopyMenuProvider } from '../toasts/CopyMenuProvider';
 import { ToastProvider } from '../toasts/ToastProvider';
 import { Gallery } from './Gallery';
 
 registerIconFont();
+keepFocusRingInSight();
 Alert.alert = queueAlert as typeof Alert.alert;
 
 // Markers of local feature flags show only to staff.

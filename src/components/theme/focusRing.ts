@@ -1,0 +1,37 @@
+// Keeps the keyboard's focus ring in sight. It is drawn around an element; one that fills a clipping container, such as
+// a row of a card, has no room for that and gets its ring inside (see page.css).
+
+/** How far the ring reaches beyond an element. */
+const RING_REACH = 3;
+const CLIPPING = /hidden|clip|auto|scroll/;
+const INSIDE = 'data-ring-inside';
+
+/** Called once as the interface starts. */
+export function keepFocusRingInSight(): void {
+  document.addEventListener('focusin', ({ target }) => {
+    // In the next frame, once the page has scrolled to the element.
+    if (target instanceof HTMLElement) requestAnimationFrame(() => placeRing(target));
+  });
+}
+
+function placeRing(element: HTMLElement): void {
+  element.removeAttribute(INSIDE);
+  if (element.matches(':focus-visible') && isRingClipped(element)) element.setAttribute(INSIDE, '');
+}
+
+function isRingClipped(element: HTMLElement): boolean {
+  const { left, top, right, bottom } = element.getBoundingClientRect();
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    if (!CLIPPING.test(getComputedStyle(around).overflow)) continue;
+    const area = around.getBoundingClientRect();
+    if (
+      left - RING_REACH < area.left ||
+      right + RING_REACH > area.right ||
+      top - RING_REACH < area.top ||
+      bottom + RING_REACH > area.bottom
+    ) {
+      return true;
+    }
+  }
+  return false;
+}
