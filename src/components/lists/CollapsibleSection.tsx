@@ -77,6 +77,7 @@ function SectionToggle({ expanded, toggle, title, titleIsHeading = false, ...pro
       <View style={styles.titleBlock}>
         <Text
           accessibilityRole={titleIsHeading ? 'header' : undefined}
+          aria-level={titleIsHeading ? 2 : undefined}
           style={[typography.headline, { color: palette.text }, props.titleStyle]}
         >
           {title}
