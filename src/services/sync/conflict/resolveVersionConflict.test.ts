@@ -80,6 +80,14 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect([text, status]).toEqual([`${marker}\n${line}`, 935000006]);
   });
 
+  it('takes no words of a comment for a refusal', async () => {
+    const id = window.id('session-ready-note');
+    await change('msemr_observation', id, { msemr_comment: 'Mine' });
+    window.changeElsewhere('msemr_observation', id, { kvtemr_valuetext: 'Submitted Session data late' });
+    await window.push();
+    expect(window.remote('msemr_observation', id)).toMatchObject({ msemr_comment: 'Mine' });
+  });
+
   it('puts the marks of two readers of a comment together', async () => {
     const { markSeenBy } = await import('../../../shared/observationNotes');
     const id = window.id('session-ready-note');

@@ -65,8 +65,9 @@ async function sendAndSettle(attempt: RowAttempt): Promise<RowPushResult> {
     log.debug(`queue row for ${table}/${recordId} is gone — nothing to push`);
     return { pushed: true };
   }
-  const { change } = claimed;
+  const { change, record } = claimed;
   attempt.change = change;
+  attempt.content = record ?? null;
   const waits = attempt.waitsForEarlierRequest();
   if (waits) return waits;
 
@@ -80,7 +81,6 @@ async function sendAndSettle(attempt: RowAttempt): Promise<RowPushResult> {
     return settle(attempt, []);
   }
 
-  const { record } = claimed;
   const row = record === undefined ? await databaseService.getRecordById(table, recordId) : record;
   beforeWrite();
   if (!row) return dropOrphanedQueueRow(attempt);

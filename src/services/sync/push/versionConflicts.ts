@@ -20,12 +20,16 @@ export function versionConflictFromBody(body: unknown): VersionConflictError {
 export const submittedSessionConflict = (): VersionConflictError =>
   versionConflictFromBody({ error: { innererror: { message: SUBMITTED_SESSION_MESSAGE } } });
 
-export function isSubmittedSessionRefusal({ responseBody, rawResult }: VersionConflictError): boolean {
+export function isSubmittedSessionRefusal({
+  serverItem,
+  responseBody,
+  rawResult,
+}: VersionConflictError): boolean {
   const body = parsed(responseBody ?? rawResult) as { error?: { innererror?: { message?: unknown } } } | null;
   const message = body?.error?.innererror?.message;
-  return typeof message === 'string'
-    ? message === SUBMITTED_SESSION_MESSAGE
-    : (rawResult?.includes(SUBMITTED_SESSION_MESSAGE) ?? false);
+  if (typeof message === 'string') return message === SUBMITTED_SESSION_MESSAGE;
+  // The words may stand in a comment of the row that came with a conflict.
+  return serverItem === null && (rawResult?.includes(SUBMITTED_SESSION_MESSAGE) ?? false);
 }
 
 /** The row that the answer holds, with its version in the form in which versions are sent. */

@@ -36,6 +36,7 @@ const SYSTEM_ID_COLUMNS: readonly string[] = ['id', 'version'];
 
 const log = logger.child('Sync');
 
+/** Of a delete, and of a change of other data, it only gives the copy that is to come back. */
 export async function compareWithServerCopy(
   { change, context }: RowPush,
   content: SqlRow | null,
@@ -44,10 +45,9 @@ export async function compareWithServerCopy(
 ): Promise<CopyComparison> {
   const { tableName: table, recordId, operation } = change;
   const differs = (copy: RefusedCopy): CopyComparison => ({ held: false, copy, exclusionOnly: false });
-  if (operation === 'delete' || !content || !CLINICAL_DROP_TABLES.includes(table)) return differs(null);
-
+  const compared = operation !== 'delete' && CLINICAL_DROP_TABLES.includes(table) ? content : null;
   const changedColumns = dirtyColumnsOf(change.dirtyFields);
-  const sent = cleanRecordForPush(content, method, table, operation === 'insert', changedColumns);
+  const sent = cleanRecordForPush(compared ?? {}, method, table, operation === 'insert', changedColumns);
   const columns = Object.keys(sent).filter((column) => !SYSTEM_ID_COLUMNS.includes(column.toLowerCase()));
   let copy: ServerRecord | null;
   try {
@@ -66,6 +66,7 @@ export async function compareWithServerCopy(
     copy = null;
   }
   if (!copy) return differs(serverItem ?? NO_SERVER_COPY);
+  if (!compared) return differs(copy);
 
   await getColumnMap(table);
   const equals = localFormEquals(table, getColumnTypes(table));

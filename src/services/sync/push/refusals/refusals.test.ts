@@ -89,6 +89,23 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
   });
 
+  it('keeps a refused delete until the row can come back', async () => {
+    const { trial } = await recordedObservation();
+    await window.delete('msemr_observationcomponent', trial);
+    submitElsewhere();
+    const rule = server.control.addRule({
+      match: { table: 'msemr_observationcomponent', op: 'read' },
+      do: { status: 500, headers: { 'Retry-After': '0.001' } },
+    });
+    await window.push();
+    expect(await window.queued()).toEqual(['delete msemr_observationcomponent 0']);
+
+    server.control.removeRule(rule);
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(await window.local('msemr_observationcomponent', trial)).toMatchObject({ id: trial });
+  });
+
   it('says nothing when the server has the change already', async () => {
     const { id } = await recordedObservation();
     await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
