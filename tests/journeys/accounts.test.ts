@@ -117,6 +117,22 @@ test('environments are opened, switched and disconnected; signing out leads back
   await page.getByTestId('login-auth0-button').waitFor();
 });
 
+test('the only environment of a person opens after a failed download, and stays off the device once disconnected', async () => {
+  const { page } = app;
+  const outage = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { status: 503 } });
+  await signIn(app, 'Ada Moss');
+  await choosePin(page);
+  await page.getByText('Sync failed — tap to retry').waitFor();
+  server.control.removeRule(outage);
+  await press(/^Retry sync for account .* on North Practice/);
+  await page.getByTestId('tab-sessions').waitFor();
+
+  await openManager();
+  await page.getByRole('checkbox', { name: 'Sync North Practice to this device' }).click();
+  await answer('Disconnect North Practice?', 'Disconnect');
+  await page.getByText('Not on this device').waitFor();
+});
+
 test('work that has not reached the server holds the sign-out and the deletion of an account', async () => {
   const { page } = app;
   await signInWithPin(app, 'Ada Moss');

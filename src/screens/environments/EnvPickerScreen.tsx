@@ -111,7 +111,7 @@ function startsWithSupport({ kind, mode, isSupportAllowed }: EnvPicker): boolean
 const styles = StyleSheet.create({
   screen: { flex: 1 },
   content: { paddingVertical: spacing.md },
-  badge: { marginTop: 0, marginBottom: spacing.sm },
+  badge: { marginTop: spacing.sm, marginBottom: spacing.sm },
   hint: {
     ...typography.subhead,
     textAlign: 'center',

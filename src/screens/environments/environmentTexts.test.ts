@@ -36,6 +36,7 @@ const ROW: EnvRowFacts = {
   progress: undefined,
   isActive: false,
   isBusy: false,
+  isRemoving: false,
   isOtherBusy: false,
   hasDatabase: true,
   unsynced: undefined,
@@ -62,6 +63,7 @@ it.each<[Partial<EnvRowFacts>, string, string, boolean]>([
     true,
   ],
   [{ isBusy: true }, 'Opening…', 'Switch to', false],
+  [{ isBusy: true, isRemoving: true, isActive: true }, 'Active', 'Switch to', false],
   [{ isOtherBusy: true }, 'Ready', 'Switch to', false],
 ])('a row with %j', (given, statusLine, spoken, isEnabled) => {
   const state = envRowState({ ...ROW, ...given });

@@ -87,12 +87,11 @@ export function useRowOpening(guards: RowGuards): RowOpening {
   };
 
   const pressRow = (entry: DiscoveredAccount, action: RowAction) => {
-    const { isAuthenticated, retryEnvInitialSync } = useAuthStore.getState();
     if (useSupportSessionStore.getState().sessionId) {
       endSessionThenOpen(entry).catch((error) => log.warn('end-then-open failed', error));
-    } else if (action === 'retry') retryEnvInitialSync(entry.env, entry.authEmail);
-    else if (action === 'sign-in') void signInAgain(entry);
-    else void (isAuthenticated ? switchTo(entry) : openAccountRow(entry));
+    } else if (action === 'sign-in') void signInAgain(entry);
+    // A database that could not be built before is built as its account is opened.
+    else void (useAuthStore.getState().isAuthenticated ? switchTo(entry) : openAccountRow(entry));
   };
   return { openAccountRow, pressRow, signInAgain };
 }

@@ -65,6 +65,7 @@ export function AccountGroupView({ group, picker, report }: AccountGroupViewProp
               progress={picker.syncProgress[key]}
               isActive={picker.isAuthenticated && key === picker.activeKey}
               isBusy={key === guards.busyKey}
+              isRemoving={guards.isRemoving}
               isOtherBusy={isRowBusy && key !== guards.busyKey}
               hasDatabase={device.onDevice.has(key)}
               unsynced={device.unsynced.get(key)}

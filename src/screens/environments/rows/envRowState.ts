@@ -15,6 +15,8 @@ export interface EnvRowFacts {
   /** The account is open. */
   readonly isActive: boolean;
   readonly isBusy: boolean;
+  /** What is being done with the busy account takes it away. */
+  readonly isRemoving: boolean;
   readonly isOtherBusy: boolean;
   readonly hasDatabase: boolean;
   readonly unsynced: UnsyncedCount;
@@ -58,7 +60,7 @@ function actionOf(progress: EnvSyncProgress | undefined): RowAction {
 }
 
 function statusLine(
-  { progress, isBusy, isActive, unsynced }: EnvRowFacts,
+  { progress, isBusy, isRemoving, isActive, unsynced }: EnvRowFacts,
   action: RowAction,
   isOnDevice: boolean,
 ): string {
@@ -66,7 +68,7 @@ function statusLine(
     const { fraction } = progress;
     return fraction === undefined ? 'Connecting…' : `Connecting… ${Math.round(100 * fraction)}%`;
   }
-  if (isBusy) return 'Opening…';
+  if (isBusy && !isRemoving) return 'Opening…';
   if (progress?.phase === 'error') {
     if (progress.needsAccountSetup) return 'Setup needed — tap to continue';
     return action === 'sign-in' ? 'Sign in needed' : 'Sync failed — tap to retry';

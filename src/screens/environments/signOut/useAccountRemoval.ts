@@ -94,7 +94,7 @@ async function prepareSignOut(entry: DiscoveredAccount, { rows }: RemovalContext
 }
 
 async function signOut(entry: DiscoveredAccount, { guards, reread }: RemovalContext): Promise<void> {
-  guards.setBusy(accountKeyOfEntry(entry));
+  guards.setBusy(accountKeyOfEntry(entry), true);
   try {
     if (await useAuthStore.getState().signOutAccount(entry)) await reread();
   } catch (error) {
@@ -108,7 +108,7 @@ async function signOut(entry: DiscoveredAccount, { guards, reread }: RemovalCont
 
 async function disconnect(entry: DiscoveredAccount, { guards, device }: RemovalContext): Promise<void> {
   const key = accountKeyOfEntry(entry);
-  guards.setBusy(key);
+  guards.setBusy(key, true);
   try {
     if (!(await useAuthStore.getState().disconnectAccount(entry))) return;
     useEnvPickerStore.getState().setSyncProgress(key, { phase: 'idle' });

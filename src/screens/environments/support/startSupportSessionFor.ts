@@ -12,9 +12,11 @@ import {
   SupportIdentityUnavailable,
 } from '../../../services/accounts/support/supportSlotHandover';
 import { envDiscoveryService } from '../../../services/auth/envDiscoveryService';
+import { isIdentityProven } from '../../../services/auth/provenIdentities';
 import { errorReporter } from '../../../services/logger/errorReporter';
 import { secureStorage } from '../../../services/storage/secureStorage';
 import { syncService } from '../../../services/sync/syncService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import {
   supportAccessLog as log,
@@ -29,12 +31,15 @@ export async function startSupportSessionFor(targetEmail: string): Promise<strin
   if (!eligibleIdentity) {
     return 'Support access is not available for the accounts signed in on this device.';
   }
+  if (!useAuthStore.getState().isAuthenticated && !isIdentityProven(eligibleIdentity)) {
+    return signInFirstMessage(eligibleIdentity);
+  }
   try {
     await syncService.waitForSyncSettled(SETTLE_TIMEOUT_MS);
     return await openSession(eligibleIdentity, targetEmail);
   } catch (error) {
     if (error instanceof SupportIdentityUnavailable) {
-      return `Sign in as ${error.identity} on this device to start a support session.`;
+      return signInFirstMessage(error.identity);
     }
     log.warn('support session start failed', error);
     await endOrphanedSession();
@@ -42,6 +47,9 @@ export async function startSupportSessionFor(targetEmail: string): Promise<strin
     return supportStartErrorMessage(error);
   }
 }
+
+const signInFirstMessage = (identity: string) =>
+  `Sign in as ${identity} on this device to start a support session.`;
 
 async function openSession(engineerEmail: string, targetEmail: string): Promise<string | null> {
   const store = useSupportSessionStore.getState();

@@ -88,3 +88,17 @@ it('never opens over a customer’s data that may hold unsynced work', async () 
   expect(window.getAccountKey()).toBe(key);
   expect(window.state().userEmail).toBe(CLINICIAN);
 });
+
+it('asks whoever comes from the lock to sign in before a session starts', async () => {
+  signIn.as = ENGINEER;
+  const [own] = await window.addAccountsOf(ENGINEER);
+  await window.open(own);
+  const support = await supportStore();
+  support().setEligible(true, { identity: ENGINEER, accountKey: own });
+  window.state().signInWithPasswordFromLock();
+  expect(await start(CLINICIAN)).toBe(`Sign in as ${ENGINEER} on this device to start a support session.`);
+  expect(support().sessionId).toBeNull();
+
+  expect(await window.state().loginWithAuth0()).toBe(true);
+  expect(await start(CLINICIAN)).toBeNull();
+});

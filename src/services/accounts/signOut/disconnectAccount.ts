@@ -117,6 +117,9 @@ async function showDisconnected(): Promise<void> {
   for (const key of [ENVIRONMENT, DISCOVERED_ENV, ACTIVE_ACCOUNT_KEY])
     await preferencesStorage.removeAsync(key);
   const { setState } = accountStore('auth');
-  setState(SIGNED_OUT_FIELDS);
-  await routeToEnvManager(setState, 'active env disconnected');
+  // The manager stays from the first moment on: the picker would open an account that stands in it alone, and bring back
+  // what was just deleted.
+  setState({ ...SIGNED_OUT_FIELDS, envManagerMode: 'manage' });
+  const isManaged = await routeToEnvManager(setState, 'active env disconnected');
+  if (!isManaged) setState({ envManagerMode: null });
 }
