@@ -9,17 +9,13 @@ import { usePalette } from '../../components/hooks/usePalette';
 import { GroupedList } from '../../components/lists/GroupedList';
 import { spacing, typography } from '../../components/theme/themeTokens';
 import type { StudentsParams } from '../../navigation/routes';
-import { isPhaseProgressionEnabled } from '../../services/flags/combinedFlags';
 import type { PhaseProgressionConfig } from '../../services/phaseProgression/phaseRules';
 import { fieldVisibilityForMeasureType } from '../../shared/measureFields';
 import { ConfigurationRow } from '../behaviors/configuration/ConfigurationRow';
 import { useExpandedField } from '../behaviors/configuration/useExpandedField';
 import type { CarePlanNavigation } from '../carePlan/CarePlanNavigation';
 import { placeText } from '../carePlan/placeText';
-import {
-  phaseProgressionSignature,
-  supportsPhaseProgression,
-} from '../dataCollection/rules/phaseProgressionRules';
+import { phaseProgressionSignature } from '../dataCollection/rules/phaseProgressionRules';
 import { EditScreen } from './EditScreen';
 import { MasterySection } from './form/MasterySection';
 import { InstructionsSection, MeasureSection } from './form/MeasureSection';
@@ -35,7 +31,7 @@ import {
   saveLibraryTarget,
 } from './library/libraryTarget';
 import { PhaseProgressionSection } from './rules/PhaseProgressionSection';
-import { changedValues, savingProblem, shownValues } from './target/targetEdits';
+import { changedValues, progressionInUse, savingProblem, shownValues } from './target/targetEdits';
 import { useLoaded } from './useLoaded';
 
 const TITLE = 'Default Configuration';
@@ -69,11 +65,8 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
     saved.prefilled.progression ?? saved.progression,
   );
   const change = (part: Partial<LibraryValues>) => setEdits((current) => ({ ...current, ...part }));
-  const hasProgression = supportsPhaseProgression(
-    isPhaseProgressionEnabled(),
-    edits.formOfMeasure ?? saved.values.formOfMeasure,
-  );
-  const values = shownValues(saved.values, edits, hasProgression ? progression : null);
+  const values = shownValues(saved.values, edits, progression);
+  const hasProgression = progressionInUse(values.formOfMeasure, progression) !== null;
   const changes = changedValues<LibraryValues>(values, saved.values);
   const hasNewRules =
     hasProgression && phaseProgressionSignature(progression) !== phaseProgressionSignature(saved.progression);
@@ -114,10 +107,9 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
           </Text>
         ) : null}
         <MeasureSection {...section} options={options}>
-          <StepsRow
-            isShown={fieldVisibilityForMeasureType(values.formOfMeasure).showSteps}
-            count={(updatedTaskStepNames ?? saved.stepNames).length}
-          />
+          {fieldVisibilityForMeasureType(values.formOfMeasure).showSteps ? (
+            <StepsRow count={(updatedTaskStepNames ?? saved.stepNames).length} />
+          ) : null}
         </MeasureSection>
         <MasterySection {...section} progression={hasProgression ? progression : null} />
         {hasProgression ? (
@@ -136,10 +128,9 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
   );
 }
 
-function StepsRow({ isShown, count }: { readonly isShown: boolean; readonly count: number }) {
+function StepsRow({ count }: { readonly count: number }) {
   const { key, params } = useRoute<RouteProp<StudentsParams, 'LibraryTargetConfig'>>();
   const navigation = useNavigation<CarePlanNavigation>();
-  if (!isShown) return null;
   return (
     <ConfigurationRow
       label="Steps"

@@ -17,7 +17,7 @@ import { EditScreen } from './EditScreen';
 import { LoadingScreen } from './LoadingScreen';
 import { ChainingSection } from './steps/ChainingSection';
 import { handOverStepNames, pendingStepNames } from './steps/libraryStepNames';
-import { type ListedStep, StepList } from './steps/StepList';
+import { isBlankStep, type ListedStep, StepList } from './steps/StepList';
 import { useLoaded } from './useLoaded';
 
 const TITLE = 'Steps';
@@ -51,7 +51,8 @@ function StepsForm({ savedSteps }: { readonly savedSteps: readonly ListedStep[] 
   };
   const navigation = useNavigation<CarePlanNavigation>();
   const readableColumn = useReadableColumnStyle();
-  const [steps, setSteps] = useState(savedSteps);
+  const [listed, setListed] = useState(savedSteps);
+  const steps = listed.filter((step) => !isBlankStep(step));
   const [chaining, setChaining] = useState(savedChaining);
   const isDirty =
     steps.length !== savedSteps.length ||
@@ -79,7 +80,7 @@ function StepsForm({ savedSteps }: { readonly savedSteps: readonly ListedStep[] 
     >
       <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
         {/* The answers that were recorded name the steps. */}
-        <StepList steps={steps} isFixed={hasData} onChange={setSteps} />
+        <StepList steps={listed} isFixed={hasData} onChange={setListed} />
         {targetId ? (
           <ChainingSection value={chaining} stepCount={steps.length} onChange={setChaining} />
         ) : null}

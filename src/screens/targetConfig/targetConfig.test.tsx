@@ -1,8 +1,12 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../tests/support/renderRoute';
+import { loadTargetConfig } from '../../queries/targetConfig';
+import { featureFlagService } from '../../services/flags/featureFlagService';
+import { savePhaseProgressionConfig } from '../../services/phaseProgression/phaseRuleStorage';
+import { defaultPhaseProgressionConfig } from '../../services/phaseProgression/phaseRules';
 import { CloneTargetScreen } from './CloneTargetScreen';
 import { LibraryTargetConfigScreen } from './LibraryTargetConfigScreen';
 import { PromptingWorkflowConfigScreen } from './PromptingWorkflowConfigScreen';
@@ -20,8 +24,8 @@ const type = (label: string, value: string) =>
 async function pick(label: string, option: string) {
   await press(`${label}, open picker`);
   const select = screen.getByRole<HTMLSelectElement>('combobox', { name: label });
-  const index = [...select.options].findIndex(({ text }) => text === option);
-  fireEvent.change(select, { target: { value: select.options[index]?.value } });
+  const { value } = await within(select).findByRole<HTMLOptionElement>('option', { name: option });
+  fireEvent.change(select, { target: { value } });
 }
 /** The screen below is told once the edits are stored. */
 const isStored = () => screen.findByText(/"historyRefreshNeeded":true/);
@@ -57,6 +61,18 @@ it('edits a target: what changed is stored, the rest is left alone', async () =>
     kvt_expectedtrials: 10,
   });
   expect(await clinical.queued()).toEqual(['update msemr_goal']);
+});
+
+it('asks for mastery criteria again when phases no longer change by rules', async () => {
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  const targetId = clinical.id('mia-future');
+  await savePhaseProgressionConfig({ kind: 'target', targetId }, defaultPhaseProgressionConfig());
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await pick('Form of Measure', 'Count');
+  await pick('Minimum Count', '7');
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect((await loadTargetConfig(targetId))?.minimumCount).toBe(7);
 });
 
 it('shows a target to who may not edit the care plan, and lets nothing change', async () => {
@@ -101,8 +117,11 @@ it('changes the steps of a task analysis and how they are chained', async () => 
   fireEvent.click(screen.getAllByRole('button', { name: 'Move up' })[1] as HTMLElement);
   type('Step 1', 'Dry your hands');
   await press('Add step');
-  type('Add step input', 'Hang up the towel');
-  fireEvent.blur(screen.getByLabelText('Add step input'));
+  type('Step 3', 'Hang up the towel');
+  fireEvent.keyDown(screen.getByLabelText('Step 3'), { key: 'Enter' });
+  type('Step 4', 'Turn off the light');
+  fireEvent.keyDown(screen.getByLabelText('Step 4'), { key: 'Enter' });
+  await screen.findByLabelText('Step 5');
   await pick('Chaining', 'Forward chaining');
   await press('Save');
   await isStored();
@@ -112,7 +131,7 @@ it('changes the steps of a task analysis and how they are chained', async () => 
     { id: water?.id, text: water?.text },
   ]);
   expect(steps.map(({ id }) => id)).not.toContain(soap?.id);
-  expect(steps[2]?.text).toBe('Hang up the towel');
+  expect(steps.slice(2).map(({ text }) => text)).toEqual(['Hang up the towel', 'Turn off the light']);
   const changes = await clinical.rows<{ label: string }>(
     "SELECT kvtemr_valuetext AS label FROM msemr_observation WHERE kvt_target_id = ? AND kvtemr_valuetext LIKE '%chaining'",
     targetId,

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
-import { InlineAddRow } from '../../../components/controls/InlineAddRow';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { generateId } from '../../../shared/ids';
 import { ReorderableList } from '../../../shims/web/ReorderableList';
+import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../behaviors/configuration/FormSection';
 import { RemoveCircleButton } from '../../dataCollection/RemoveCircleButton';
 import { withMovedItem } from '../withMovedItem';
@@ -23,13 +23,19 @@ interface StepListProps {
   readonly onChange: (steps: readonly ListedStep[]) => void;
 }
 
+/** An added step that was never described. */
+export const isBlankStep = ({ id, text }: ListedStep): boolean => id === null && text.trim() === '';
+
 export function StepList({ steps, isFixed, onChange }: StepListProps) {
   const palette = usePalette();
-  const [added, setAdded] = useState<string | null>(null);
-  const add = () => {
-    const text = added?.trim();
-    if (text) onChange([...steps, { key: generateId(), id: null, text }]);
-    setAdded(null);
+  const [addedKey, setAddedKey] = useState<string | null>(null);
+  /** Return leads on to the next step, so that a whole task can be typed at once. */
+  const addAfter = (previous: ListedStep | undefined) => {
+    if (isFixed || (previous && isBlankStep(previous))) return;
+    const described = steps.filter((step) => !isBlankStep(step));
+    const added = { key: generateId(), id: null, text: '' };
+    setAddedKey(added.key);
+    onChange(described.toSpliced(previous ? described.indexOf(previous) + 1 : described.length, 0, added));
   };
   return (
     <FormSection title="STEPS">
@@ -55,6 +61,9 @@ export function StepList({ steps, isFixed, onChange }: StepListProps) {
               onChangeText={(text) =>
                 onChange(steps.map((step) => (step.key === item.key ? { ...step, text } : step)))
               }
+              onSubmitEditing={() => addAfter(item)}
+              blurOnSubmit={false}
+              autoFocus={item.key === addedKey}
               placeholder="Describe the step"
               placeholderTextColor={palette.textTertiaryStronger}
               accessibilityLabel={`Step ${index + 1}`}
@@ -68,18 +77,13 @@ export function StepList({ steps, isFixed, onChange }: StepListProps) {
           Steps with recorded data can be renamed, but not added, removed or moved.
         </Text>
       ) : (
-        <View style={styles.add}>
-          <InlineAddRow
-            isActive={added !== null}
-            text={added ?? ''}
-            label="Add step"
-            placeholder="Describe the step"
-            onOpen={() => setAdded('')}
-            onChangeText={setAdded}
-            onSubmit={add}
-            hideDivider
-          />
-        </View>
+        <ConfigurationRow
+          label="Add step"
+          labelColor={palette.primaryTextStrong}
+          showChevron={false}
+          accessibilityLabel="Add step"
+          onPress={() => addAfter(undefined)}
+        />
       )}
     </FormSection>
   );
@@ -96,5 +100,4 @@ const styles = StyleSheet.create({
   input: { ...typography.body, flex: 1, minWidth: 0, minHeight: 40 },
   empty: { ...typography.subhead, padding: spacing.md },
   note: { ...typography.footnote, padding: spacing.md },
-  add: { paddingHorizontal: spacing.md },
 });

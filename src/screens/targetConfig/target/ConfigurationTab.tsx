@@ -1,5 +1,4 @@
 // The configuration of a target, edited in place by who may change the care plan.
-import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, Text } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
 import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
@@ -7,16 +6,11 @@ import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { spacing, typography } from '../../../components/theme/themeTokens';
-import { isTaChained, TA_CHAINING_LABELS } from '../../../config/taskAnalysis';
-import {
-  isPhaseProgressionEnabled,
-  isTaPromptingStepRulesEnabled,
-} from '../../../services/flags/combinedFlags';
+import { isTaChained } from '../../../config/taskAnalysis';
+import { isTaPromptingStepRulesEnabled } from '../../../services/flags/combinedFlags';
 import { fieldVisibilityForMeasureType } from '../../../shared/measureFields';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { useExpandedField } from '../../behaviors/configuration/useExpandedField';
-import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
-import { supportsPhaseProgression } from '../../dataCollection/rules/phaseProgressionRules';
 import { MasterySection } from '../form/MasterySection';
 import { InstructionsSection, MeasureSection } from '../form/MeasureSection';
 import { NameField } from '../form/NameField';
@@ -27,6 +21,8 @@ import { RemoveButton } from '../RemoveButton';
 import { PhaseProgressionSection } from '../rules/PhaseProgressionSection';
 import { StepRulesSection } from '../rules/StepRulesSection';
 import { BaselineProbeField } from './BaselineProbeField';
+import { DefaultConfigurationRow, offersDefaultConfiguration } from './DefaultConfigurationRow';
+import { PromptingRow, StepsRow } from './LinkedRows';
 import { MasteryDateField } from './MasteryDateField';
 import { MissingFields } from './MissingFields';
 import { TargetChart } from './TargetChart';
@@ -42,8 +38,8 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
   const readableColumn = useReadableColumnStyle();
   const field = useExpandedField();
   const options = useMeasureOptions(values.interventionTechniqueIds, saved.form.id);
-  const hasProgression = supportsPhaseProgression(isPhaseProgressionEnabled(), values.formOfMeasure);
   const section = { values, field, isEditable, onChange: change };
+  const { showSteps, showPromptingWorkflow } = fieldVisibilityForMeasureType(values.formOfMeasure);
   return (
     <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
       <TargetChart target={saved} />
@@ -60,20 +56,31 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
         hasData={form.hasData}
         hasDurationType={saved.form.durationType !== null}
       >
-        <LinkedSettings form={form} />
+        {showSteps ? <StepsRow form={form} /> : null}
+        {showSteps ? (
+          <BaselineProbeField
+            value={values.baselineProbe}
+            isEditable={isEditable}
+            onChange={(baselineProbe) => change({ baselineProbe })}
+          />
+        ) : null}
+        {showPromptingWorkflow || (showSteps && isTaPromptingStepRulesEnabled()) ? (
+          <PromptingRow form={form} />
+        ) : null}
       </MeasureSection>
-      <MasterySection {...section} progression={hasProgression ? progression : null} />
-      {hasProgression ? (
+      <MasterySection {...section} progression={progression} />
+      {progression ? (
         <PhaseProgressionSection
           config={progression}
           isEditable={isEditable}
           onChange={form.changeProgression}
         />
       ) : null}
-      {hasProgression && isTaPromptingStepRulesEnabled() && isTaChained(saved.form.chaining) ? (
+      {progression && isTaPromptingStepRulesEnabled() && isTaChained(saved.form.chaining) ? (
         <StepRulesSection rules={form.stepRules} isEditable={isEditable} onChange={form.changeStepRules} />
       ) : null}
       <InstructionsSection {...section} />
+      {offersDefaultConfiguration(form) ? <DefaultConfigurationRow form={form} /> : null}
       {form.canRemove ? <RemoveButton noun="target" onConfirmed={form.remove} /> : null}
     </CaretFollowingScrollView>
   );
@@ -124,50 +131,6 @@ function GeneralSection({ form }: ConfigurationTabProps) {
         onChange={(targetMasteryDate) => change({ targetMasteryDate })}
       />
     </GroupedList>
-  );
-}
-
-/** Settings with screens of their own. They belong to the target as it is stored, so its form of measure is saved first. */
-function LinkedSettings({ form }: ConfigurationTabProps) {
-  const { saved, values, isEditable, change } = form;
-  const { id, steps, chaining, stepsTaught, isPrompting, formOfMeasure } = saved.form;
-  const navigation = useNavigation<CarePlanNavigation>();
-  const { showPromptingWorkflow, showSteps } = fieldVisibilityForMeasureType(formOfMeasure);
-  const isTaskAnalysis = showSteps && values.formOfMeasure === formOfMeasure;
-  const hasPrompting = showPromptingWorkflow || (isTaskAnalysis && isTaPromptingStepRulesEnabled());
-  const openSteps = () =>
-    navigation.navigate('TaskAnalysisStepsConfig', {
-      targetId: id,
-      chaining,
-      stepsTaught: stepsTaught ?? undefined,
-      hasData: form.hasData,
-    });
-  return (
-    <>
-      {isTaskAnalysis ? (
-        <ConfigurationRow
-          label="Steps"
-          value={`${steps.length} · ${TA_CHAINING_LABELS[chaining] ?? ''}`}
-          disabled={!isEditable}
-          onPress={openSteps}
-        />
-      ) : null}
-      {isTaskAnalysis ? (
-        <BaselineProbeField
-          value={values.baselineProbe}
-          isEditable={isEditable}
-          onChange={(baselineProbe) => change({ baselineProbe })}
-        />
-      ) : null}
-      {hasPrompting && values.formOfMeasure === formOfMeasure ? (
-        <ConfigurationRow
-          label="Prompting Workflow"
-          value={isPrompting ? 'Configured' : 'Not configured'}
-          disabled={!isEditable}
-          onPress={() => navigation.navigate('PromptingWorkflowConfig', { targetId: id })}
-        />
-      ) : null}
-    </>
   );
 }
 

@@ -1,6 +1,7 @@
 // What of a target's configuration can be edited, whether it was, and what keeps it from being saved or started.
 import type { TargetSettings } from '../../../queries/saveTargetSettings';
 import type { TargetConfigurationForm } from '../../../queries/targetConfigurationForm';
+import { isPhaseProgressionEnabled } from '../../../services/flags/combinedFlags';
 import type { PhaseProgressionConfig } from '../../../services/phaseProgression/phaseRules';
 import type { StepRules } from '../../../services/phaseProgression/stepRules';
 import {
@@ -13,6 +14,7 @@ import {
   masteryCriteriaFromProgression,
   phaseProgressionProblem,
   phaseProgressionSignature,
+  supportsPhaseProgression,
 } from '../../dataCollection/rules/phaseProgressionRules';
 import type { TargetPhase } from '../form/PhaseField';
 
@@ -56,7 +58,12 @@ export function changedValues<Values extends object>(
   ) as Partial<Values>;
 }
 
-export function changesOf({ values, progression, stepRules }: TargetEdits, saved: SavedTarget): TargetEdits {
+export function changesOf(edits: TargetEdits, saved: SavedTarget): TargetEdits {
+  const { values, stepRules } = edits;
+  const progression = progressionInUse(
+    values.formOfMeasure === undefined ? saved.form.formOfMeasure : values.formOfMeasure,
+    edits.progression,
+  );
   const isNewProgression =
     progression && phaseProgressionSignature(progression) !== phaseProgressionSignature(saved.progression);
   const areNewRules = stepRules && JSON.stringify(stepRules) !== JSON.stringify(saved.stepRules);
@@ -73,18 +80,24 @@ export function changesOf({ values, progression, stepRules }: TargetEdits, saved
 export const hasChanges = ({ values, progression, stepRules }: TargetEdits): boolean =>
   Object.keys(values).length > 0 || progression !== null || stepRules !== null;
 
+/** Null where phases don't change by themselves: rules that were stored before count for nothing there. */
+export const progressionInUse = <Config extends PhaseProgressionConfig | null>(
+  formOfMeasure: string | null,
+  progression: Config,
+): Config | null =>
+  supportsPhaseProgression(isPhaseProgressionEnabled(), formOfMeasure) ? progression : null;
+
 /** The values as shown: edited ones over stored ones, and the mastery criteria that the phase rules set. */
 export function shownValues<Values extends SharedSettings>(
   stored: Values,
   edited: Partial<Values>,
-  progression: PhaseProgressionConfig | null,
+  progression: PhaseProgressionConfig,
 ): Values {
-  const criteria = masteryCriteriaFromProgression(progression);
-  return {
-    ...stored,
-    ...edited,
-    ...(criteria && { masteryThreshold: criteria.score, consecutiveSessions: criteria.count }),
-  };
+  const values = { ...stored, ...edited };
+  const criteria = masteryCriteriaFromProgression(progressionInUse(values.formOfMeasure, progression));
+  return criteria
+    ? { ...values, masteryThreshold: criteria.score, consecutiveSessions: criteria.count }
+    : values;
 }
 
 /** Why the form can't be saved; null when it can. */

@@ -20,6 +20,7 @@ import {
   isClosedTarget,
   missingFields,
   NO_EDITS,
+  progressionInUse,
   savingProblem,
   shownStatus,
   shownValues,
@@ -37,7 +38,8 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
   const [isSaving, setIsSaving] = useState(false);
   const [isRemoved, setIsRemoved] = useState(false);
   const { form, historyItems } = saved;
-  const isDirty = hasChanges(changesOf(edits, saved));
+  const changes = changesOf(edits, saved);
+  const isDirty = hasChanges(changes);
   const askToDiscard = (discard: () => void) => confirmDiscardChanges(DISCARD_QUESTION, discard);
   useDesktopEditLock(isDirty);
   useLeaveGuard(isDirty && !isRemoved, askToDiscard);
@@ -48,7 +50,7 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
 
   const progression = edits.progression ?? saved.progression;
   const values = shownValues<TargetValues>(form, edits.values, progression);
-  const problem = isDirty ? savingProblem(values, edits.progression) : null;
+  const problem = isDirty ? savingProblem(values, changes.progression) : null;
   const { hasData, hasActiveData } = summarizeHistoryItems(historyItems);
   const isEditable = isEditor && !isClosedTarget(form);
 
@@ -58,7 +60,8 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
     try {
       await runCarePlanCommand(() => saveTargetConfigurationForm(saved, edits));
       await reload();
-      setEdits(NO_EDITS);
+      // What was typed meanwhile stays.
+      setEdits((current) => (current === edits ? NO_EDITS : current));
     } catch (error) {
       log.error('Failed to save the target configuration', error);
       const reason = error instanceof RulesRefusedError ? error.message : null;
@@ -81,7 +84,8 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
   return {
     saved,
     values,
-    progression,
+    /** Null where phases don't change by themselves. */
+    progression: progressionInUse(values.formOfMeasure, progression),
     stepRules: edits.stepRules ?? saved.stepRules,
     hasData,
     hasActiveData,

@@ -12,9 +12,7 @@ interface MenuEntry extends ActionMenuAction {
 
 export function useTargetMenu({ saved, hasData, hasActiveData }: TargetForm, canEditCarePlan: boolean) {
   const navigation = useNavigation<CarePlanNavigation>();
-  const { form } = saved;
-  const targetId = form.id;
-  const { ownDefinitionId: planDefGoalId, carePlanId } = form;
+  const targetId = saved.form.id;
   const entries: readonly MenuEntry[] = [
     {
       id: 'change-phase',
@@ -33,26 +31,6 @@ export function useTargetMenu({ saved, hasData, hasActiveData }: TargetForm, can
       title: 'Target definition',
       isOffered: true,
       open: () => navigation.navigate('TargetDefinition', { targetId, canEditCarePlan }),
-    },
-    {
-      id: 'default-configuration',
-      title: 'Use as default configuration',
-      isOffered:
-        canEditCarePlan &&
-        planDefGoalId !== null &&
-        featureFlagService.isEnabled('enableDefaultTargetConfiguration') &&
-        featureFlagService.isEnabled('enableDefaultConfigurationFromTarget'),
-      open: () =>
-        navigation.navigate('LibraryTargetConfig', {
-          planDefGoalId: planDefGoalId ?? '',
-          carePlanId: carePlanId ?? '',
-          targetName: form.name,
-          goalName: form.goalName,
-          domainName: form.domainName,
-          subDomainName: form.subDomainName,
-          canEditCarePlan,
-          prefillFromTargetId: targetId,
-        }),
     },
   ];
   const offered = entries.filter(({ isOffered }) => isOffered);
