@@ -9,7 +9,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { spacing } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
-import type { HistoryItem } from '../../../queries/historyItem';
+import type { HistoryItem, HistoryItemType } from '../../../queries/historyItem';
 import { loadTargetHistoryItems } from '../../../queries/targetHistory';
 import { updateLifecycleChangeDate } from '../../../queries/updateLifecycleChangeDate';
 import { confirmLeavePage } from '../../../shared/confirmLeavePage';
@@ -25,12 +25,18 @@ import type { HistoryNavigation } from '../add/historyAddActions';
 import { openHistoryItem } from '../openHistoryItem';
 import { PickedDateField } from '../PickedDateField';
 import { QualifyingSessionList } from './QualifyingSessionList';
-import { withDay } from './withDay';
+import { type Neighbours, withDay } from './withDay';
 
 const CHANGES = {
   phase: { type: 'phaseChange', title: 'Phase Change', label: 'Phase', name: 'PhaseChangeScreen' },
   prompt: { type: 'promptChange', title: 'Prompt Change', label: 'Prompt', name: 'PromptChangeScreen' },
 } as const;
+
+/** A change of the taught steps repeats the phase: one that came to stand last would bring an earlier phase back. */
+const NEIGHBOUR_TYPES: Readonly<Record<ChangeKind, readonly HistoryItemType[]>> = {
+  phase: ['phaseChange', 'stepChange'],
+  prompt: ['promptChange'],
+};
 
 const LEAVE_FOR_EARLIER_CHANGE = {
   title: 'Discard your date change?',
@@ -43,7 +49,7 @@ type ChangeKind = keyof typeof CHANGES;
 interface ShownChange {
   readonly item: HistoryItem;
   readonly earlier: HistoryItem | undefined;
-  readonly later: HistoryItem | undefined;
+  readonly neighbours: Neighbours;
 }
 
 export const PhaseChangeScreen = () => <LifecycleChangeScreen kind="phase" />;
@@ -54,20 +60,23 @@ const useChangeParams = () => useRoute<RouteProp<StudentsParams, 'PhaseChange'>>
 
 function LifecycleChangeScreen({ kind }: { readonly kind: ChangeKind }) {
   const { targetId, activityId } = useChangeParams();
-  const { type, title, name } = CHANGES[kind];
+  const { title, name } = CHANGES[kind];
   const load = useCallback(async (): Promise<ShownChange | null> => {
-    const changes = (await loadTargetHistoryItems(targetId)).filter((item) => item.type === type);
-    const index = changes.findIndex(({ id }) => idsEqual(id, activityId));
-    const item = changes[index];
-    return item ? { item, earlier: changes[index + 1], later: changes[index - 1] } : null;
-  }, [targetId, activityId, type]);
+    const items = await loadTargetHistoryItems(targetId);
+    const row = items.filter((item) => NEIGHBOUR_TYPES[kind].includes(item.type));
+    const index = row.findIndex(({ id }) => idsEqual(id, activityId));
+    const item = row[index];
+    if (!item) return null;
+    const neighbours = { earlier: timeOf(row[index + 1]), later: timeOf(row[index - 1]) };
+    return { item, earlier: row.slice(index + 1).find((other) => other.type === item.type), neighbours };
+  }, [targetId, activityId, kind]);
   const { value, isLoading } = useLoaded(name, load);
   if (!value) return <LoadingScreen title={title} isLoading={isLoading} notFound="Change not found." />;
   return <ChangeForm key={value.item.id} kind={kind} change={value} />;
 }
 
 function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly change: ShownChange }) {
-  const { item, earlier } = change;
+  const { item, earlier, neighbours } = change;
   const params = useChangeParams();
   const { targetId, targetName, canEdit = false } = params;
   const navigation = useNavigation<HistoryNavigation>();
@@ -77,7 +86,6 @@ function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly chan
   const [date, setDate] = useState(savedDate);
   const { title, label, name } = CHANGES[kind];
   const isDirty = date.getTime() !== savedDate.getTime();
-  const neighbours = { earlier: timeOf(earlier), later: timeOf(change.later) };
   const openEarlier = () => {
     if (!earlier) return;
     const open = () => {

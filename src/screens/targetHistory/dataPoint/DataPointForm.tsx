@@ -9,6 +9,7 @@ import { spacing } from '../../../components/theme/themeTokens';
 import {
   type DataPointValues,
   EMPTY_DATA_POINT,
+  editableValues,
   isCompleteDataPoint,
 } from '../../../services/dataCollection/manualEntries/dataPointValues';
 import {
@@ -37,10 +38,11 @@ export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
   const readableColumn = useReadableColumnStyle();
   const [savedDate] = useState(() => (dataPoint?.date ? new Date(parseDateMs(dataPoint.date)) : new Date()));
   const savedNote = dataPoint?.note.text ?? '';
-  const [values, setValues] = useState<DataPointValues>(dataPoint ?? EMPTY_DATA_POINT);
+  const [savedValues] = useState(() => (dataPoint ? editableValues(target, dataPoint) : EMPTY_DATA_POINT));
+  const [values, setValues] = useState<DataPointValues>(savedValues);
   const [date, setDate] = useState(savedDate);
   const [note, setNote] = useState(savedNote);
-  const isDirty = values !== (dataPoint ?? EMPTY_DATA_POINT) || date !== savedDate || note !== savedNote;
+  const isDirty = values !== savedValues || date !== savedDate || note !== savedNote;
   const save = () =>
     saveManualDataPoint({
       ...values,

@@ -8,7 +8,6 @@ import { GroupedList } from '../../../components/lists/GroupedList';
 import { spacing } from '../../../components/theme/themeTokens';
 import { scoreDisplayOf } from '../../../queries/historyItem';
 import type { DataPoint } from '../../../services/dataCollection/manualEntries/loadDataPoint';
-import { summaryCodeOf } from '../../../services/dataCollection/persistence/measuredValues';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { formatDate, formatTime } from '../../../shared/formatDates';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
@@ -34,7 +33,7 @@ export function DataPointView({ title, kind, loaded, onEdit, reload }: DataPoint
   const { goBack } = useNavigation();
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
-  const score = scoreDisplayOf(summaryCodeOf(target) ?? '', dataPoint);
+  const score = scoreDisplayOf(dataPoint.codeId, dataPoint);
   return (
     <View style={[styles.fill, { backgroundColor: palette.background }]}>
       <ScreenHeader

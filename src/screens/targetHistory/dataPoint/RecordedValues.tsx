@@ -58,6 +58,7 @@ function RecordedTrials({ target, dataPoint }: RecordedValuesProps) {
           isExpanded={trial.id === expandedId}
           isEditMode={false}
           isLiveMode={false}
+          allSteps={target.taAllSteps}
           onToggle={(id) => setExpandedId(id === expandedId ? undefined : id)}
         />
       ))}

@@ -30,7 +30,14 @@ export function useDataPoint(name: string, kind: DataPointKind) {
     if (!recordable) return null;
     if (!observationId) return { ...recordable, dataPoint: null };
     const dataPoint = await loadDataPoint(observationId, recordable.target);
-    return dataPoint && { ...recordable, dataPoint };
+    if (!dataPoint) return null;
+    // What was asked then follows from the phase of that time: in baseline a learner tries the whole chain.
+    const { categoryId: storedCategoryId } = dataPoint;
+    const recorded =
+      storedCategoryId && storedCategoryId !== categoryId
+        ? await loadRecordableTarget(targetId, kind, storedCategoryId)
+        : recordable;
+    return recorded && { ...recorded, dataPoint };
   }, [targetId, observationId, targetStatus, kind]);
   const loaded = useLoaded(name, load);
   const reloadReverted = useEventCallback((id: string) => {

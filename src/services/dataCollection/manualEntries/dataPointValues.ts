@@ -20,6 +20,23 @@ export interface DataPointValues {
 
 export const EMPTY_DATA_POINT: DataPointValues = { entries: [], trials: [], total: null };
 
+/** Where another client stored only how many discrete trials were correct, they are listed to be corrected. */
+export function editableValues(
+  { id, formOfMeasure }: Pick<TargetListItem, 'id' | 'formOfMeasure'>,
+  stored: DataPointValues & { readonly numerator: number | null; readonly denominator: number | null },
+): DataPointValues {
+  if (formOfMeasure !== 'dtt' || stored.entries.length > 0 || !stored.denominator) return stored;
+  const correct = stored.numerator ?? 0;
+  const entries = Array.from({ length: stored.denominator }, (_, index) => ({
+    id: String(index),
+    observationId: id,
+    timestamp: '',
+    sequence: index + 1,
+    isCorrect: index < correct,
+  }));
+  return { ...stored, entries, total: null };
+}
+
 type Measured = Pick<TargetListItem, 'formOfMeasure' | 'durationType' | 'ratePeriod'>;
 
 export function isCompleteDataPoint({ formOfMeasure }: Measured, values: DataPointValues): boolean {

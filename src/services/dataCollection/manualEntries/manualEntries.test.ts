@@ -8,7 +8,7 @@ import {
 } from '../../../config/clinicalIds';
 import { loadTargetHistoryItems } from '../../../queries/targetHistory';
 import type { ObservationComponent } from '../../../shared/scores';
-import type { DataPointValues } from './dataPointValues';
+import { type DataPointValues, editableValues, isCompleteDataPoint } from './dataPointValues';
 import { loadDataPoint } from './loadDataPoint';
 import { loadRecordableTarget, type RecordedForm } from './loadRecordableTarget';
 import { deleteManualDataPoint, saveManualDataPoint } from './saveManualDataPoint';
@@ -116,11 +116,20 @@ it('stores the trials of a task analysis with an answer for each step that is ta
     steps,
   } as const;
   const id = await save('mia-chain', 'taskAnalysis', { trials: [trial] });
-  expect(await loadDataPoint(id, target)).toMatchObject({
+  const stored = await loadDataPoint(id, target);
+  expect(stored).toMatchObject({
     numerator: 1,
     denominator: 1,
-    trials: [{ trialNumber: 1 }],
+    trials: [{ trialNumber: 1, status: 'completed', score: 100 }],
   });
+  // The steps that aren't taught yet don't stand in the way of a correction.
+  expect(stored && isCompleteDataPoint(target, stored)).toBe(true);
+});
+
+it('lets trials be corrected of which only the score was stored', async () => {
+  const target = await recordable('mia-trials', 'dtt');
+  const values = editableValues(target, { ...NOTHING, numerator: 2, denominator: 3 });
+  expect(values.entries.map(({ isCorrect }) => isCorrect)).toEqual([true, true, false]);
 });
 
 it('stores nothing that is incomplete', async () => {

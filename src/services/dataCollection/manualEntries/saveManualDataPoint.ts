@@ -43,13 +43,15 @@ export async function saveManualDataPoint(dataPoint: ManualDataPoint): Promise<s
     throw new Error(`saveManualDataPoint: no value to store for the target ${target.id}`);
   }
   const fields = {
+    // With the values: the target's rate may be counted in another period since.
+    msemr_code_id: codeId,
     msemr_effectivetypedatetime: toSqlUtcDateTime(startOfDay(dataPoint.date)),
     ...summaryOfDataPoint(target, dataPoint),
   };
   const id = await inTransaction(async (tx) => {
     const observationId = dataPoint.id
       ? await rewriteObservation(tx, dataPoint.id, dataPoint, fields)
-      : await insertObservation(tx, dataPoint, { ...fields, msemr_code_id: codeId });
+      : await insertObservation(tx, dataPoint, fields);
     await insertEntries(tx, observationId, dataPoint);
     return observationId;
   });
