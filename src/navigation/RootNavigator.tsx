@@ -45,6 +45,8 @@ const rootFields = (state: AuthState) => ({
   needsSecurityRecovery: state.needsSecurityRecovery,
   needsSecuritySetup: state.needsSecuritySetup,
   needsInitialSync: state.needsInitialSync,
+  sessionPreservedForReauth: state.sessionPreservedForReauth,
+  isSignInOwed: state.isSignInOwed,
   userEmail: state.userEmail,
 });
 

@@ -10,6 +10,8 @@ const NOBODY: RootAuthFields = {
   needsSecurityRecovery: false,
   needsSecuritySetup: false,
   needsInitialSync: false,
+  sessionPreservedForReauth: false,
+  isSignInOwed: false,
   userEmail: null,
 };
 const EVERYTHING: RootAuthFields = {
@@ -21,6 +23,8 @@ const EVERYTHING: RootAuthFields = {
   needsSecurityRecovery: true,
   needsSecuritySetup: true,
   needsInitialSync: true,
+  sessionPreservedForReauth: false,
+  isSignInOwed: false,
   userEmail: 'sam@clinic.example',
 };
 
@@ -62,6 +66,10 @@ test('a signed-out user lands where the device remembers them', () => {
     [email, {}, 'EnvPicker'],
     [email, { isSupportEligible: false }, 'Auth'],
     [{}, {}, 'Auth'],
+    [{ isSignInOwed: true, envManagerMode: 'manage' }, { ...accounts, isSupportEligible: true }, 'Auth'],
+    [{ ...email, sessionPreservedForReauth: true }, { isSupportEligible: true }, 'Auth'],
+    [{ ...email, sessionPreservedForReauth: true }, {}, 'Auth'],
+    [{ sessionPreservedForReauth: true }, accounts, 'EnvPicker'],
   ];
   for (const [auth, device, expected] of cases) expect(choose(auth, device)).toBe(expected);
 });

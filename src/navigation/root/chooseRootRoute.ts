@@ -12,6 +12,8 @@ export type RootAuthFields = Pick<
   | 'needsSecurityRecovery'
   | 'needsSecuritySetup'
   | 'needsInitialSync'
+  | 'sessionPreservedForReauth'
+  | 'isSignInOwed'
   | 'userEmail'
 >;
 
@@ -41,9 +43,11 @@ function signedOutRoute(
   { hasStoredAccounts, isSupportEligible }: Pick<RootInputs, 'hasStoredAccounts' | 'isSupportEligible'>,
 ): RootRouteName {
   if (auth.needsPinEntry) return 'EnterPin';
+  if (auth.isSignInOwed) return 'Auth';
   if (auth.envManagerMode === 'manage') return 'EnvManager';
   if (auth.needsSecuritySetup && hasStoredAccounts) return 'SetupSecurity';
-  // A remembered person may turn out to be eligible: the list of accounts is where they would start.
-  const mayStartSupport = isSupportEligible ?? Boolean(auth.userEmail);
+  // A remembered person may turn out to be eligible: the list of accounts is where they would start. When their session
+  // ended they sign in again first.
+  const mayStartSupport = !auth.sessionPreservedForReauth && (isSupportEligible ?? Boolean(auth.userEmail));
   return hasStoredAccounts || mayStartSupport ? 'EnvPicker' : 'Auth';
 }

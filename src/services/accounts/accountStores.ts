@@ -61,6 +61,8 @@ export interface AuthFields {
   requiresForgotPinReset: boolean;
   /** The user was sent to sign in again while the open database was kept. */
   sessionPreservedForReauth: boolean;
+  /** A lock was left without being opened: nothing on the device is shown until somebody signs in. */
+  isSignInOwed: boolean;
   pinLoginAttempts: number;
   unlockMethodOverride: 'pin' | null;
 }

@@ -142,6 +142,7 @@ export const BASE_AUTH_FIELDS: AuthFields = {
   needsPinEntry: false,
   requiresForgotPinReset: false,
   sessionPreservedForReauth: false,
+  isSignInOwed: false,
   pinLoginAttempts: 0,
   unlockMethodOverride: null,
 };

@@ -8,5 +8,5 @@ import { useEnvPickerStore } from './useEnvPickerStore';
  */
 export function leaveLock(store: AuthStore, patch: Partial<AuthState>): void {
   useEnvPickerStore.getState().clear();
-  store.setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, ...patch });
+  store.setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, isSignInOwed: true, ...patch });
 }

@@ -41,6 +41,7 @@ import { InitialSyncAuthError } from '../../services/sync/initial/initialSyncErr
 import { initialSyncService } from '../../services/sync/initial/initialSyncService';
 import type { AuthStore, LoginOptions } from './AuthState';
 import { readGate } from './readGate';
+import { readOwnerEmail } from './readOwnerEmail';
 import { restoreFromDevice } from './restoreFromDevice';
 import { restoreUserId } from './restoreUserId';
 
@@ -80,7 +81,7 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, options: Log
   const userEmail =
     options.userEmail ||
     store.getState().userEmail ||
-    (await secureStorage.get(USER_EMAIL)) ||
+    (await readOwnerEmail(accountKey)) ||
     emailClaimOf(bearer) ||
     '';
   if (userId) await secureStorage.set(USER_ID, userId);

@@ -155,6 +155,24 @@ it('locks and unlocks with biometry, and keeps the lock when the person cancels'
   );
 });
 
+it('owes a sign-in to whoever gets past the lock without opening it', async () => {
+  await window.signInFirst('pin', PIN);
+  state().lock();
+  state().signInWithPasswordFromLock();
+  expect(state()).toMatchObject({ isAuthenticated: false, isSignInOwed: true });
+  expect(await state().loginWithAuth0()).toBe(true);
+  expect(state().isSignInOwed).toBe(false);
+  await window.openFirstAccount();
+
+  // The organization takes the open account away while another one stays on the device.
+  const { SIGNED_OUT_FIELDS } = await import('../../services/accounts/signOut/signedOutFields');
+  window.auth.setState(SIGNED_OUT_FIELDS);
+  expect(state().isSignInOwed).toBe(false);
+  window.auth.setState({ isAuthenticated: true, isLocked: true });
+  window.auth.setState(SIGNED_OUT_FIELDS);
+  expect(state().isSignInOwed).toBe(true);
+});
+
 it('does not restore a session for somebody who types the password each time', async () => {
   await window.signInFirst('password');
   await restart();

@@ -56,6 +56,11 @@ const signedInUserId = () => useAuthStore.getState().userId?.trim() || null;
 useAuthStore.subscribe((state, previous) =>
   followSignedInPerson(state, previous, () => useAuthStore.getState().isAuthenticated),
 );
+useAuthStore.subscribe(({ isAuthenticated, isSignInOwed }, previous) => {
+  // The account behind the lock may also be taken off the device from afar.
+  const isOwed = !isAuthenticated && (isSignInOwed || previous.isLocked);
+  if (isOwed !== isSignInOwed) useAuthStore.setState({ isSignInOwed: isOwed });
+});
 registerAccountStore('auth', useAuthStore);
 registerDiscoveryAuthStore(useAuthStore);
 registerSignedInUser(signedInUserId);

@@ -1,12 +1,15 @@
 // Earlier versions stored the database key in two parts, or a PIN next to it. Once the whole key can be told it is stored
 // whole; a part that nothing completes yet stays as it is for a later PIN entry.
+import type { AccountKey } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
+import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
 import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
 import {
   isFourDigitPin,
   resolveWholeKeyFromStoredState,
 } from '../../../services/accounts/signIn/splitKeyConversion';
+import { loadHiddenAccounts, loadStoredAccounts } from '../../../services/accounts/signIn/storedAccounts';
 import { derivePinFromFullKey, keyByteLength } from '../../../services/auth/databaseKeyParts';
 import { databaseKeyService } from '../../../services/auth/databaseKeyService';
 import { devicePinService } from '../../../services/auth/devicePinService';
@@ -33,7 +36,8 @@ export function normaliseKeyLayout(): Promise<void> {
       databaseKeyService.isWhole(),
       databaseKeyService.getHasPinFlag(),
     ]);
-    const wholeKey = resolveWholeKeyFromStoredState([accountKey, unscopedKey], pinValue);
+    const isAnothers = await isKeyOfAnotherAccount(unscopedKey, account.accountKey);
+    const wholeKey = resolveWholeKeyFromStoredState([accountKey, isAnothers ? null : unscopedKey], pinValue);
     if (!wholeKey) {
       if (isSplit || accountKey || unscopedKey) warnIncompleteKey(accountKey, unscopedKey, isSplit);
       return;
@@ -48,6 +52,16 @@ export function normaliseKeyLayout(): Promise<void> {
     await secureStorage.remove(DATABASE_KEY_SPLIT);
     log.info('initialize: normalised the active account to the WHOLE key in both slots');
   });
+}
+
+/** An app that stopped in the middle of a switch left the earlier account's key in the unscoped entry. */
+async function isKeyOfAnotherAccount(key: string | null, accountKey: AccountKey): Promise<boolean> {
+  if (!key) return false;
+  for (const entry of [...(await loadStoredAccounts()), ...(await loadHiddenAccounts())]) {
+    const otherKey = accountKeyOfEntry(entry);
+    if (otherKey !== accountKey && (await secureStorage.get(dbKeyStorageKey(otherKey))) === key) return true;
+  }
+  return false;
 }
 
 /** Gives whether the device knows a PIN by its own hash afterwards: before that the key keeps its old form. */

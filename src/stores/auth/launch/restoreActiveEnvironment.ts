@@ -1,12 +1,12 @@
 // Makes the environment and account of the last run active again. A support session that a restart cut off is wiped,
 // never restored; the engineer's own environment comes back in its place.
-import { accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
+import { type AccountKey, accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
 import {
   registerDiscoveredEnvironment,
   setActiveAccount,
   setEnvironment,
 } from '../../../config/environments';
-import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { recordLaunchActiveEnv } from '../../../services/accounts/signIn/launchEnvironment';
 import {
   parseEmailList,
@@ -18,6 +18,8 @@ import {
   type SupportPriorState,
   settleSlotAfterLostSupportSession,
 } from '../../../services/accounts/support/supportSlotHandover';
+import { isFullLengthKey } from '../../../services/auth/databaseKeyParts';
+import { databaseKeyService } from '../../../services/auth/databaseKeyService';
 import { errorReporter } from '../../../services/logger/errorReporter';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
@@ -63,6 +65,7 @@ async function activate({ environment, activeAccountKey, discoveredEnv }: Active
   if (!environment) return;
   if (activeAccountKey) {
     setActiveAccount(environment, activeAccountKey);
+    await followAccountKey(activeAccountKey);
   } else if (env) {
     const email = (await secureStorage.get(USER_EMAIL)) ?? '';
     const accountKey = accountKeyFor(env, email);
@@ -72,6 +75,13 @@ async function activate({ environment, activeAccountKey, discoveredEnv }: Active
   } else {
     setEnvironment(environment);
   }
+}
+
+/** An app that stopped in the middle of a switch or a sign-out left the open key behind, or none: the account's own counts. */
+async function followAccountKey(accountKey: AccountKey): Promise<void> {
+  const ownKey = await secureStorage.get(dbKeyStorageKey(accountKey));
+  if (!isFullLengthKey(ownKey) || ownKey === (await secureStorage.get(DATABASE_KEY))) return;
+  if (!(await databaseKeyService.isSplit())) await databaseKeyService.activateAccountKey(accountKey);
 }
 
 function parseEnvironment(text: string | null): DiscoveredEnv | null {

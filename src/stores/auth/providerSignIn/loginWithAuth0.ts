@@ -23,6 +23,7 @@ import {
 import { resetWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
 import { auth0Service } from '../../../services/auth/auth0Service';
 import { trackSignInAfterDeadSession } from '../../../services/auth/deadSessionSignIn';
+import { markIdentityProven } from '../../../services/auth/provenIdentities';
 import { jwtIsReadable } from '../../../services/auth/tokenClaims';
 import { errorMessage } from '../../../services/logger/errorMessage';
 import { logger } from '../../../services/logger/logger';
@@ -119,6 +120,8 @@ async function commit(
     ? await resetForgottenPin(signIn)
     : await admitSigner(signIn);
   if (!admission) return false;
+  const { isSignInOwed } = store.getState();
+  store.setState({ isSignInOwed: false });
   const priorUserEmail = admission.prefetchedEnvs ? null : await secureStorage.get(USER_EMAIL);
   let isPresented = false;
   try {
@@ -133,11 +136,13 @@ async function commit(
     });
   } finally {
     if (!isPresented) {
+      store.setState({ isSignInOwed });
       await restoreStoredEmail(priorUserEmail);
       await admission.undo?.('the sign-in reached no environment');
     }
   }
   if (!isPresented) return false;
+  markIdentityProven(credentials.email);
   await resetWrongPinCount();
   store.setState({ pinLoginAttempts: 0 });
   trackSignInAfterDeadSession(credentials.email);
