@@ -121,11 +121,12 @@ export async function listPromptLevelsForTarget(
   }));
 }
 
-/** `levels` are the target's own in their stored order; one that is missing is removed. */
+/** `levels` are the target's own in their stored order, without those that are removed. */
 export function savePromptingWorkflow(
   targetId: string,
   workflow: PromptingWorkflow,
   levels: readonly (PromptLevelContent & { readonly id: string })[],
+  removedIds: readonly string[],
 ): Promise<void> {
   return inTransaction(async (tx) => {
     const nowIso = new Date().toISOString();
@@ -155,6 +156,9 @@ export function savePromptingWorkflow(
       Number(workflow.autoFade),
       'YesNo',
     );
+    for (const id of removedIds) {
+      await updateRow(tx, 'kvt_promptlevel', id, { kvt_sequence: DELETED_PROMPT_LEVEL_SEQUENCE });
+    }
     await writeLevels(tx, targetId, levels);
   });
 }
@@ -165,10 +169,6 @@ async function writeLevels(
   levels: readonly (PromptLevelContent & { readonly id: string })[],
 ): Promise<void> {
   const stored = (await listPromptLevelsForTarget(targetId, tx)).filter(({ isShared }) => !isShared);
-  for (const { id, isDeleted } of stored) {
-    if (isDeleted || levels.some((level) => level.id === id)) continue;
-    await updateRow(tx, 'kvt_promptlevel', id, { kvt_sequence: DELETED_PROMPT_LEVEL_SEQUENCE });
-  }
   for (const [index, level] of levels.entries()) {
     const known = stored.find(({ id }) => id === level.id);
     if (!known) await insertLevel(tx, targetId, level, index + 1);

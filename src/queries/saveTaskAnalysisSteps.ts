@@ -23,14 +23,19 @@ export interface ChainingSettings {
   readonly stepsTaught: number | null;
 }
 
-/** A new chaining also becomes an entry of the target's history, from which its scores count anew. */
+/**
+ * Of the stored steps only those named in `removedIds` go: another device may have added some meanwhile. A new chaining
+ * also becomes an entry of the target's history, from which its scores count anew.
+ */
 export function saveTaskAnalysisSteps(
   targetId: string,
   steps: readonly EditedStep[],
+  removedIds: readonly string[],
   chaining: ChainingSettings,
 ): Promise<void> {
   return inTransaction(async (tx) => {
     const now = sqlNow();
+    for (const id of removedIds) await deleteRow(tx, 'kvtemr_goaltarget', id);
     await writeSteps(tx, targetId, steps, now);
     await writeChaining(tx, targetId, chaining, now);
   });
@@ -78,9 +83,6 @@ async function writeSteps(
     [targetId],
   );
   const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
-  for (const { id } of stored) {
-    if (!steps.some((step) => step.id === id)) await deleteRow(tx, 'kvtemr_goaltarget', id);
-  }
   for (const [index, { id, text }] of steps.entries()) {
     const fields = { kvtemr_detailtext: text, kvt_sequence: index + 1 };
     const known = stored.find((step) => step.id === id);

@@ -8,7 +8,7 @@ import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { spacing } from '../../components/theme/themeTokens';
 import { TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
 import type { StudentsParams } from '../../navigation/routes';
-import { saveTaskAnalysisSteps } from '../../queries/saveTaskAnalysisSteps';
+import { type ChainingSettings, saveTaskAnalysisSteps } from '../../queries/saveTaskAnalysisSteps';
 import { loadLibraryTargetConfig } from '../../queries/targetConfig';
 import { loadStepsForTargets } from '../../queries/targetDetails';
 import { generateId } from '../../shared/ids';
@@ -61,13 +61,15 @@ function StepsForm({ savedSteps }: { readonly savedSteps: readonly ListedStep[] 
     chaining.stepsTaught !== savedChaining.stepsTaught;
   const save = async () => {
     const named = steps.map(({ id, text }) => ({ id, text: text.trim() }));
-    if (targetId) await saveTaskAnalysisSteps(targetId, named, chaining);
-    else
-      handOverStepNames(
-        navigation,
-        sourceRouteKey,
-        named.map(({ text }) => text),
-      );
+    if (!targetId) {
+      const names = named.map(({ text }) => text);
+      handOverStepNames(navigation, sourceRouteKey, names);
+      return;
+    }
+    const removedIds = savedSteps.flatMap(({ id }) =>
+      id === null || steps.some((step) => step.id === id) ? [] : id,
+    );
+    await saveTaskAnalysisSteps(targetId, named, removedIds, withinSteps(chaining, steps.length));
   };
   return (
     <EditScreen
@@ -88,5 +90,11 @@ function StepsForm({ savedSteps }: { readonly savedSteps: readonly ListedStep[] 
     </EditScreen>
   );
 }
+
+/** No more can be taught than there are; steps that are added later aren't taught at once. */
+const withinSteps = ({ chaining, stepsTaught }: ChainingSettings, stepCount: number): ChainingSettings => ({
+  chaining,
+  stepsTaught: stepsTaught === null ? null : Math.min(stepsTaught, Math.max(1, stepCount)),
+});
 
 const styles = StyleSheet.create({ content: { paddingTop: spacing.sm, paddingBottom: spacing.xl } });

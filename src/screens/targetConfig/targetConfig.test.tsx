@@ -43,6 +43,13 @@ const levelsOf = (id: string) =>
      ORDER BY kvt_sequence`,
     id,
   );
+const activePromptOf = async (id: string) =>
+  (
+    await clinical.rows<{ name: string }>(
+      'SELECT level.kvt_name AS name FROM msemr_goal g JOIN kvt_promptlevel level ON level.id = g.kvt_activeprompt_id WHERE g.id = ?',
+      id,
+    )
+  )[0]?.name;
 
 it('edits a target: what changed is stored, the rest is left alone', async () => {
   const targetId = clinical.id('mia-trials');
@@ -161,13 +168,15 @@ it('adds prompts from the library, orders and removes them', async () => {
 
   cleanup();
   renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
-  // The most help comes first: the reverse of the stored order.
+  await screen.findByText('Prompts fade in this order: Mirror → Picture → Touch → Independent');
+  // They are listed the other way round.
   await press('Remove Mirror');
   fireEvent.click(screen.getAllByRole('button', { name: 'Move down' })[0] as HTMLElement);
   await press('Save');
   await waitFor(async () =>
     expect(await levelsOf(targetId)).toEqual([{ name: 'Touch' }, { name: 'Picture' }]),
   );
+  await waitFor(async () => expect(await activePromptOf(targetId)).toBe('Touch'));
 });
 
 it('fills the default configuration in from a target, and saves it after a look', async () => {

@@ -85,6 +85,8 @@ it('fades when the newest sessions since the last change all reach the score', a
   await practise('better', 6, 10);
   expect(await check({ canAutoFade: false })).toBeNull();
   expect(await check({ minTrials: 11 })).toBeNull();
+  const last = { id: 'FULL', name: 'Full', sortOrder: 1 };
+  expect(await check({ promptLevels: [last, { id: 'no', name: 'No', sortOrder: 2 }] })).toBeNull();
   expect(await check()).toEqual({
     didFade: true,
     previousLevelName: 'Full',

@@ -66,7 +66,7 @@ async function findFading(config: AutoFadeConfig): Promise<Fading | null> {
   const from = promptLevels.find(({ id }) => idsEqual(id, change?.levelId));
   if (!change || !from || isIndependent(from)) return null;
   const [to] = promptLevels
-    .filter(({ sortOrder }) => sortOrder > from.sortOrder)
+    .filter(({ sortOrder, name }) => sortOrder > from.sortOrder && !isNoPrompt(name))
     .sort((first, second) => first.sortOrder - second.sortOrder);
   if (!to) return null;
   const scores = await readScoresSince(config.targetId, change.changedOn, minTrials, consecutiveSessions);
@@ -76,6 +76,9 @@ async function findFading(config: AutoFadeConfig): Promise<Fading | null> {
 
 const isIndependent = ({ id, name }: FadingPromptLevel) =>
   idsEqual(id, INDEPENDENT_PROMPT_LEVEL_ID) || name.toLowerCase() === 'independent';
+
+/** Offered among the levels as the answer of a trial that no prompt helped. */
+const isNoPrompt = (name: string) => name.toLowerCase() === 'no';
 
 async function readNewestLevelChange(
   targetId: string,

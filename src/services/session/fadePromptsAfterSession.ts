@@ -40,7 +40,7 @@ export async function fadePromptsAfterSession(
         consecutiveSessions: target.consecutiveSessions ?? 0,
         minTrials: target.minTrials ?? 0,
         canAutoFade: true,
-        promptLevels: await readOwnLevels(target.targetId),
+        promptLevels: await listFadingLevels(target.targetId),
       };
       await PromptingWorkflowService.checkAndApplyAutoFade(config, sessionId);
     }
@@ -65,8 +65,8 @@ async function readFadingTargets(targetIds: readonly string[]): Promise<FadingTa
   );
 }
 
-/** In the order in which they fade; Independent follows the last. */
-async function readOwnLevels(targetId: string): Promise<FadingPromptLevel[]> {
+/** The target's own, in the order in which they fade; Independent follows the last. */
+export async function listFadingLevels(targetId: string): Promise<FadingPromptLevel[]> {
   const levels = await databaseService.executeSql<FadingPromptLevel>(
     `SELECT id, COALESCE(kvt_name, '') AS name, COALESCE(kvt_sequence, 0) AS sortOrder FROM kvt_promptlevel
      WHERE kvt_target_id = ? AND COALESCE(kvt_sequence, 0) <> ? ORDER BY sortOrder, id`,

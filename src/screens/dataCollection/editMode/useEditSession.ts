@@ -6,6 +6,7 @@ import { MissingPerformerError } from '../../../queries/observations';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { UnstorableTaskAnalysisAnswersError } from '../../../services/dataCollection/UnstorableTaskAnalysisAnswersError';
 import { logger } from '../../../services/logger/logger';
+import { listFadingLevels } from '../../../services/session/fadePromptsAfterSession';
 import { PromptingWorkflowService } from '../../../services/session/PromptingWorkflowService';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { hasAllValues } from './editCompleteness';
@@ -80,6 +81,8 @@ async function fadePrompts(target: TargetListItem, sessionId: string): Promise<v
   const fades = target.formOfMeasureDetail === 'dtt_prompting' && target.isPromptAcrossSessions;
   if (!fades || promptLevels.length === 0 || !activeId) return;
   try {
+    // While a level is in force, the target lists no other of its own.
+    const ownLevels = await listFadingLevels(target.id);
     const faded = await PromptingWorkflowService.checkAndApplyAutoFade(
       {
         targetId: target.id,
@@ -88,7 +91,7 @@ async function fadePrompts(target: TargetListItem, sessionId: string): Promise<v
         consecutiveSessions: target.consecutiveSessions ?? 0,
         minTrials: target.minTrials ?? 0,
         canAutoFade: true,
-        promptLevels,
+        promptLevels: ownLevels.length > 0 ? ownLevels : promptLevels,
       },
       sessionId,
     );

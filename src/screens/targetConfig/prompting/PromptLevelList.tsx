@@ -52,6 +52,9 @@ export function PromptLevelList({ targetId, form }: PromptLevelListProps) {
       {after.map((level) => (
         <SharedLevelRow key={level.id} level={level} />
       ))}
+      {form.fadingLevels.length > 0 ? (
+        <Text style={[styles.note, { color: palette.textSecondary }]}>{fadingOrder(form.fadingLevels)}</Text>
+      ) : null}
       {featureFlagService.isEnabled('enablePromptLibrary') ? (
         <ConfigurationRow
           label="Add from library"
@@ -61,6 +64,12 @@ export function PromptLevelList({ targetId, form }: PromptLevelListProps) {
       ) : null}
     </FormSection>
   );
+}
+
+/** The list alone doesn't tell from which end prompts fade. */
+function fadingOrder(levels: readonly TargetPromptLevel[]): string {
+  const names = levels.map(({ name }) => name).filter((name) => name.toLowerCase() !== 'independent');
+  return `Prompts fade in this order: ${[...names, 'Independent'].join(' → ')}`;
 }
 
 function SharedLevelRow({ level }: { readonly level: TargetPromptLevel }) {
@@ -94,4 +103,5 @@ const styles = StyleSheet.create({
     paddingVertical: spacing.xs,
   },
   texts: { flex: 1, minWidth: 0 },
+  note: { ...typography.footnote, padding: spacing.md },
 });

@@ -7,6 +7,7 @@ import {
 } from '../../../queries/promptingWorkflow';
 import { setActivePromptLevel } from '../../../queries/targetPrompts';
 import { missingPromptFadingFields } from '../../../shared/configurationCompleteness';
+import { idsEqual } from '../../../shared/measures';
 import { isAcrossSessions, isLive, moveOwnLevel, shownLevels, withDefaults } from './workflowEdits';
 
 export interface SavedWorkflow {
@@ -40,15 +41,20 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     isAcrossSessions: isAcrossSessions(workflow),
     isAutoFade: workflow.autoFade,
   });
-  const activeLevelId = chosenLevelId ?? saved.activeLevelId;
+  const isOffered = (levelId: string | null) =>
+    levelId !== null && [...shared, ...own].some(({ id }) => idsEqual(id, levelId));
+  const savedActiveId = isOffered(saved.activeLevelId) ? saved.activeLevelId : null;
+  const activeLevelId = isOffered(chosenLevelId) ? chosenLevelId : savedActiveId;
   const idsOf = (levels: readonly TargetPromptLevel[]) => levels.map(({ id }) => id).join();
   const isDirty =
     JSON.stringify(workflow) !== JSON.stringify(initial) ||
     idsOf(own) !== idsOf(savedOwn) ||
-    activeLevelId !== saved.activeLevelId;
+    activeLevelId !== savedActiveId;
   return {
     workflow,
     levels: shownLevels([...shared, ...own], workflow),
+    /** From the first that is in force to the last before Independent. */
+    fadingLevels: isAcrossSessions(workflow) ? own : [],
     activeLevelId,
     missing,
     isDirty,
@@ -61,10 +67,16 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
       setOrder(moveOwnLevel(own, from, to, workflow).map(({ id }) => id)),
     chooseActiveLevel: setChosenLevelId,
     async save() {
-      await savePromptingWorkflow(targetId, workflow, own);
-      if (activeLevelId && activeLevelId !== saved.activeLevelId) {
-        await setActivePromptLevel(targetId, activeLevelId, false);
-      }
+      const removed = savedOwn.filter(({ id }) => removedIds.includes(id));
+      await savePromptingWorkflow(
+        targetId,
+        workflow,
+        own,
+        removed.map(({ id }) => id),
+      );
+      // Prompts can only fade from a level that is in force.
+      const levelId = activeLevelId ?? (isAcrossSessions(workflow) ? own[0]?.id : null);
+      if (levelId && levelId !== savedActiveId) await setActivePromptLevel(targetId, levelId, false);
     },
   };
 }

@@ -1,5 +1,5 @@
-// The prompting workflow of a target while it is edited. The levels are kept in their stored order, from the least help on;
-// the strategy decides in which order they are shown and fade.
+// The prompting workflow of a target while it is edited. The levels are kept in their stored order, in which they fade from
+// session to session; the strategy decides in which order they are shown.
 import { DELETED_PROMPT_LEVEL_SEQUENCE } from '../../../config/clinicalIds';
 import type { PromptingWorkflow, TargetPromptLevel } from '../../../queries/promptingWorkflow';
 import {
