@@ -146,9 +146,7 @@ export async function settleRows(
   calls: readonly GatheredCall<Settlement, void>[],
 ): Promise<void> {
   const admitted = calls.filter((call) => isAdmitted(call, call.item.beforeWrite));
-  const versionsWritten = writeNewVersions(db, admitted);
-  const removed = await removeUnchanged(db, admitted);
-  await versionsWritten;
+  const [, removed] = await Promise.all([writeNewVersions(db, admitted), removeUnchanged(db, admitted)]);
   for (const { item, resolve } of admitted) {
     const record = removed.get(item.id) ?? (await settleChanged(db, item));
     if (record && item.delivered) noteDelivery(record.tableName, record.recordId);
@@ -156,32 +154,23 @@ export async function settleRows(
   }
 }
 
-/** Only for records whose change is still queued. */
-async function writeNewVersions(
-  db: SqlRunner,
-  calls: readonly GatheredCall<Settlement, void>[],
-): Promise<void> {
-  const versionsByTable = new Map<string, [id: string, version: string][]>();
-  for (const { item } of calls) {
-    const { table, version } = item.rebase ?? {};
-    if (!table || !version) continue;
-    const versions = versionsByTable.get(table);
-    if (versions) versions.push([item.id, version]);
-    else versionsByTable.set(table, [[item.id, version]]);
-  }
-  await Promise.all(
-    [...versionsByTable].map(([tableName, versions]) => {
+/** Only for records whose change is still queued. Never rejects: a table that fails does so for its own calls alone. */
+const writeNewVersions = (db: SqlRunner, calls: readonly GatheredCall<Settlement, void>[]): Promise<void> =>
+  settleByGroup(
+    calls.filter(({ item }) => item.rebase?.version),
+    ({ rebase }) => rebase?.table ?? '',
+    async (tableName, members) => {
       const table = quoteIdentifier(tableName);
-      return db.executeSql(
+      const versions = members.map(({ item }) => [item.id, item.rebase?.version]);
+      await db.executeSql(
         `UPDATE ${table} SET version = given.version
          FROM (SELECT (SELECT recordId FROM __pending_changes WHERE id = value ->> 0) AS recordId,
                       value ->> 1 AS version FROM json_each(?)) AS given
          WHERE ${table}.id = given.recordId`,
         [JSON.stringify(versions)],
       );
-    }),
+    },
   );
-}
 
 /** The ordinary end of a push: no newer change came to the row. Gives the records by the ids of their changes. */
 async function removeUnchanged(
