@@ -2,6 +2,7 @@
 // work can begin; earlier history follows in the background. One build at a time.
 
 import { getBrevanPullOrgId } from '../../../config/brevanApi';
+import { getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
@@ -24,11 +25,12 @@ import { clearColumnMapCache, getColumnMap, primeColumnMaps } from '../pull/colu
 import { maxBindParameters } from '../pull/maxBindParameters';
 import { CURRENT_SYNC_SCHEMA_VERSION } from '../pull/purgeOnSyncSchemaChange';
 import { watermarkOfPull } from '../pull/serverClock';
-import { clearClientBuildUnfinished } from './clientBuildMark';
+import { clearClientBuildUnfinished, setClientBuildUnfinished } from './clientBuildMark';
 import { clientInitialSyncStageError } from './clientInitialSyncStage';
 import { createBuildDatabase } from './createBuildDatabase';
 import { InitialLoad } from './InitialLoad';
 import { prepareForBuild } from './prepareForBuild';
+import { hasCompletedInitialSyncForEnv } from './provisionedDatabase';
 import { recordBuildDebts } from './recordBuildDebts';
 
 const FLAG_REFRESH_WAIT_MS = 5_000;
@@ -83,6 +85,8 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
   await verifySlotForCycle(signal);
   onProgress({ message: 'Preparing local database…' });
   const tokenRefresh = primeToken();
+  // Before there is a file: an app that stops from here on must not take it for the account's data.
+  if (!(await hasCompletedInitialSyncForEnv(getAccountKey()))) await setClientBuildUnfinished();
   await createBuildDatabase();
   if ((await prepareForBuild()) === 'keep') {
     await keepWhatIsThere();
@@ -113,12 +117,13 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
   // What follows is noted for the open account.
   assertCurrentDatabase();
   await recordBuildDebts(load, skipped);
-  await markBuilt(watermarkOfPull(firstRequestAt));
-  await repairAfterPull('client initial sync');
+  // Before the account counts as built: nothing would ask for its history later.
   await scheduleHistoryBackfill(HISTORY_BACKFILL_MONTHS, {
     allTables: SYNCED_TABLES,
     windowedTables: [...load.windowed],
   });
+  await markBuilt(watermarkOfPull(firstRequestAt));
+  await repairAfterPull('client initial sync');
   onProgress({ fraction: 1, message: 'Sync complete' });
   logSummary(load, { startedAt, schemaMs, ingestMs });
 }
