@@ -8,6 +8,7 @@ import { analyticsService } from '../../logger/analyticsService';
 import { logger } from '../../logger/logger';
 import { preferencesStorage } from '../../storage/preferencesStorage';
 import { secureStorage } from '../../storage/secureStorage';
+import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../sync/initial/runClientInitialSync';
 import { accountStore, registeredAccountStore } from '../accountStores';
@@ -97,12 +98,19 @@ async function build(selection: Selection): Promise<SelectedDatabase> {
   const isMissing = !(await isBuilt(selection));
   if (isMissing && !isClientInitialSyncEnabled()) return 'missing';
   if (isMissing) {
+    await requireSession(selection);
     await ensureAccountDbKey(env, accountKey, accountStore('auth').getState().userId);
     selection.assertNotWiped();
     await runClientInitialSync(onProgress);
   }
   showRowProgress(selection, { phase: 'ready', fraction: 1 });
   return isMissing ? 'fresh' : 'stored';
+}
+
+/** Without one every table of the build would fail, and nothing would tell the user to sign in. */
+async function requireSession({ env }: Selection): Promise<void> {
+  if (await auth0Service.getAccessToken({ throwIfTransient: true })) return;
+  throw new InitialSyncAuthError(`No session to build the database for "${env.name}"`);
 }
 
 /** The server has no key for the account yet: choosing a way to unlock makes one. */

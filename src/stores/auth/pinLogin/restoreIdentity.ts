@@ -72,7 +72,9 @@ async function readUserId(accountKey: string): Promise<string | undefined> {
 }
 
 async function readUserEmail(accountKey: string): Promise<string | undefined> {
-  const owner = await readOwnerEmail(accountKey);
+  // A sign-out forgets who signed in: the PIN alone must not open what it left on the device.
+  const hasSignedIn = Boolean((await secureStorage.get(USER_EMAIL))?.trim());
+  const owner = hasSignedIn && (await readOwnerEmail(accountKey));
   if (owner) return owner;
   const named = emailClaimOf(await secureStorage.get(AUTH_TOKEN))?.trim();
   if (named) await secureStorage.set(USER_EMAIL, named);
