@@ -13,6 +13,7 @@ import { logger } from '../logger/logger';
 import type { EndSessionCallbacks } from './captureEndLocation';
 import { type EarlyEndChoice, type EndSessionResult, EndSessionService } from './EndSessionService';
 import { fadePromptsAfterSession } from './fadePromptsAfterSession';
+import { scoreSessionRates } from './scoreSessionRates';
 import { activeStopwatchTargetIds } from './stopwatchStorage';
 
 export interface EndObservationsRequest extends EarlyEndChoice, EndSessionCallbacks {
@@ -53,6 +54,11 @@ export const EndObservationsService = {
     const end = (isDirectTreatmentSession: boolean) =>
       EndSessionService.endSession({
         ...request,
+        // A verified visit that ran late gets its final length only now.
+        onEndTimeUpdated(iso) {
+          void scoreSessionRates(id);
+          request.onEndTimeUpdated?.(iso);
+        },
         encounterAssignmentId: id,
         isDirectTreatmentSession,
         hasSessionNote: (data.get(id)?.narrativeLength ?? 0) > 0,

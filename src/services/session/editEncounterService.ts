@@ -12,6 +12,7 @@ import { runEncounterServicesCommand } from '../platform/commandGate';
 import { telehealthSupervision } from './createEncounterService';
 import { assertLocationAvailable } from './LocationGuard';
 import { readPlannedService } from './plannedService';
+import { scoreSessionRates } from './scoreSessionRates';
 import { assertSessionTimes, wholeMinutesBetween } from './sessionTimes';
 import { recordTimeEdit } from './TimeEditOutcomes';
 
@@ -79,4 +80,5 @@ async function updateSession(edit: SessionEdit, check: () => void): Promise<void
     { start: session.periodStart, end: session.periodEnd, duration: session.duration },
     { start, end, duration },
   );
+  if (duration !== session.duration) await scoreSessionRates(edit.sessionId);
 }

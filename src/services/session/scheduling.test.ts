@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { databaseService } from '../../database/databaseService';
+import { combineGuids } from '../../shared/ids';
 import { featureFlagService } from '../flags/featureFlagService';
 import { isReferencedRowHeld } from '../sync/push/dropUnheldLookups';
 import { createEncounterService, type NewSession } from './createEncounterService';
@@ -89,6 +90,16 @@ describe('moving a session', () => {
       kvt_careplanactivity_id: clinical.id('mia-activity-direct'),
     });
     expect(await clinical.queued()).toEqual(['update msemr_encounter', 'update kvt_encounterassignment']);
+  });
+
+  it('takes the rates over the session for its new length', async () => {
+    const summary = combineGuids(clinical.id('mia-session-rate'), edit().sessionId);
+    await clinical.put('msemr_observationcomponent', { id: 'entry', msemr_observation_id: summary });
+    await editEncounterService.edit(edit());
+    expect(await databaseService.getRecordById('msemr_observation', summary)).toMatchObject({
+      msemr_valuerationumeratorvalue: 90 * 60,
+      msemr_valueratiodenominatorvalue: 1,
+    });
   });
 
   it('writes neither row when one is missing or the account has closed', async () => {

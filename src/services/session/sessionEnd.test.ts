@@ -143,6 +143,24 @@ describe('the data of an ended session', () => {
     });
   });
 
+  it('follows the length that a verified visit gets once its place is known', async () => {
+    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
+    const [id, target] = [clinical.id('session-ready'), clinical.id('mia-session-rate')];
+    const summary = combineGuids(target, id);
+    await putSession({ statuscode: 'InProgress', kvt_periodend: minutesFromNoon(30), kvt_duration: 30 });
+    for (const entry of ['first', 'second']) {
+      await clinical.put('msemr_observationcomponent', { id: entry, msemr_observation_id: summary });
+    }
+    await EndObservationsService.endObservations({ encounterServiceId: id });
+    await vi.waitFor(async () =>
+      expect(await databaseService.getRecordById('msemr_observation', summary)).toMatchObject({
+        msemr_valuerationumeratorvalue: 37 * 60,
+        msemr_valuetypequantityvalue: 3.24,
+      }),
+    );
+  });
+
   it('names a session that cannot be ended', async () => {
     await expect(EndObservationsService.endObservations({ encounterServiceId: '' })).rejects.toThrow(
       'encounterServiceId is required',
