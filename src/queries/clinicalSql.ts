@@ -61,6 +61,12 @@ export const hasObservationStatusSql = (alias: string, label: string): string =>
     withOptionSetCodes(OPTION_SET_MAPS.msemr_status ?? {}, [label]),
   );
 
+/** The observation under the alias holds a measured value itself; a comment alone is none. */
+export const holdsValueSql = (alias: string): string =>
+  `COALESCE(${alias}.msemr_valuerationumeratorvalue, ${alias}.msemr_valueratiodenominatorvalue,
+    ${alias}.msemr_valuetypequantityvalue, ${alias}.kvtemr_valueinteger, ${alias}.msemr_valuecodeableconcept_id)
+    IS NOT NULL`;
+
 // --- Care plans and code systems --------------------------------------------------------------
 
 /** The care plan under the alias holds a learner's goals or behaviours, not services. */

@@ -1,9 +1,13 @@
 // What happened to a learner's targets on one day: created, changed, or with data. The note of a session lists it.
-import { CONDITION_CHANGE_CODE_ID, TARGET_DATA_POINT_CODE_IDS } from '../config/clinicalIds';
+import {
+  CONDITION_CHANGE_CODE_ID,
+  OBSERVATION_CODE_IDS,
+  TARGET_DATA_POINT_CODE_IDS,
+} from '../config/clinicalIds';
 import { databaseService } from '../database/databaseService';
 import { sqlUtcDateTimeExpr } from '../shared/dates';
 import { sqlLowerIn } from '../shared/sqlText';
-import { behaviorCodeSystemSql, isPlanIntentSql } from './clinicalSql';
+import { behaviorCodeSystemSql, holdsValueSql, isPlanIntentSql } from './clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
 
 /** Bounds in stored UTC form, the end excluded. */
@@ -47,6 +51,11 @@ const isOnDaySql = (column: string) => {
 const CREATED_ON = `COALESCE((SELECT MIN(first.kvt_changedon) FROM kvt_goallifecycleactivity first
   WHERE first.kvt_goal_id = g.id), g.CreatedAt)`;
 
+/** A comment makes a row of the same kind: without a value or an entry nothing was recorded. */
+const IS_DATA = `(lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.AbcObservation}'
+  OR ${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)} AND (${holdsValueSql('o')}
+    OR EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)))`;
+
 /** The learner's targets that are new on the day or changed on it. */
 export function listTargetsChangedOnDay(
   learnerId: string,
@@ -80,7 +89,7 @@ export function listRecordingsOfDay(
      ${TARGETS_FROM} JOIN msemr_observation o ON o.kvt_target_id = g.id
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      WHERE cp.msemr_patientidentifier_id = ? AND ${isPlanIntentSql('cp')} AND ${notExcludedSql('o')}
-       AND ${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)}
+       AND ${IS_DATA}
        AND ${isOnDaySql('o.msemr_effectivetypedatetime')}
      ORDER BY name COLLATE NOCASE, g.id, o.id`,
     [learnerId, startUtc, endUtc],

@@ -3,6 +3,7 @@
 import { BEHAVIOR_FOM_COUNT_ID, DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../config/clinicalIds';
 import { databaseService } from '../database/databaseService';
 import { sqlLowerIn } from '../shared/sqlText';
+import { holdsValueSql } from './clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
 import type { TaTotals } from './taskAnalysisTrials';
 
@@ -74,8 +75,7 @@ export async function loadSessionObservationAggregates(
        FROM msemr_observation o
        WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL AND ${notExcludedSql('o')}
          ${withoutCodeSql(codeToLeaveOut)}
-         AND COALESCE(o.msemr_valuerationumeratorvalue, o.msemr_valueratiodenominatorvalue,
-           o.msemr_valuetypequantityvalue, o.kvtemr_valueinteger, o.msemr_valuecodeableconcept_id) IS NOT NULL)
+         AND ${holdsValueSql('o')})
      SELECT targetId, count(*) AS total,
        ${sum('num = 1 AND COALESCE(den, 1) = 1')} AS yes, ${sum('num = 0 AND COALESCE(den, 1) = 1')} AS no,
        ${sum('num', 'isTa')} AS taSumNum, ${sum('den', 'isTa')} AS taSumDen,

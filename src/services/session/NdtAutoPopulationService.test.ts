@@ -1,6 +1,8 @@
 import { addHours, startOfDay } from 'date-fns';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import type { SqlValue } from '../../database/types';
 import { toSqlUtcDateTime } from '../../shared/dates';
 import { NdtAutoPopulationService } from './NdtAutoPopulationService';
 
@@ -40,21 +42,36 @@ it('lists what was created and changed on the day of the session', async () => {
 });
 
 it('tells what the user observed from what others did during the session', async () => {
-  const observe = (target: string, performer: string, session: string) =>
+  const observe = (
+    target: string,
+    performer: string,
+    session: string,
+    values: Record<string, SqlValue> = {},
+  ) =>
     clinical.put('msemr_observation', {
       id: `${target}-${performer}`,
       kvt_target_id: clinical.id(target),
       kvt_performer_id: clinical.id(performer),
       kvt_encounterservice_id: clinical.id(session),
-      msemr_code_id: '1d6ade48-ead0-ea11-a812-000d3a3477a0',
+      msemr_code_id: OBSERVATION_CODE_IDS.Count,
       msemr_effectivetypedatetime: at(10),
       msemr_status: 'final',
+      msemr_valuetypequantityvalue: 2,
+      ...values,
     });
   await set('kvt_encounterassignment', 'kvt_periodstart', at(15), clinical.id('session-today-1500'));
   await observe('mia-count', 'clinician', 'session-today-1500');
   await observe('mia-count', 'supervisor', 'session-ready');
   await observe('mia-prompted', 'supervisor', 'session-ready');
   await observe('mia-trials', 'supervisor', 'session-today-1500');
+  await observe('mia-rate', 'clinician', 'session-ready', {
+    msemr_valuetypequantityvalue: null,
+    kvtemr_valuetext: 'Only a comment',
+  });
+  await observe('mia-throwing-abc', 'clinician', 'session-ready', {
+    msemr_valuetypequantityvalue: null,
+    msemr_code_id: OBSERVATION_CODE_IDS.AbcObservation,
+  });
   const { observedTargets, observedBehaviors } = await load();
   expect(observedTargets.map(({ id, source }) => [id, source]).sort()).toEqual(
     [
@@ -62,7 +79,7 @@ it('tells what the user observed from what others did during the session', async
       [clinical.id('mia-prompted'), 'overlapping'],
     ].sort(),
   );
-  expect(observedBehaviors).toEqual([]);
+  expect(observedBehaviors).toMatchObject([{ id: clinical.id('mia-throwing-abc'), source: 'own' }]);
 });
 
 it('names every list when the session cannot be read', async () => {
