@@ -77,7 +77,8 @@ async function applyRemoteSession(
     const changedFields: string[] = [];
     for (const { column, label } of TIMING_FIELDS) {
       const value = storedValue(remote[column]);
-      if (isQueued(column) || isSameValue(value, local[column] ?? null)) continue;
+      // Every session has its times: an answer without one doesn't take the local one away.
+      if (value === null || isQueued(column) || isSameValue(value, local[column] ?? null)) continue;
       values[column] = value;
       changedFields.push(label);
     }

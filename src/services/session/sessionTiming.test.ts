@@ -75,6 +75,14 @@ describe('the times on the server', () => {
     expect(await clinical.queued()).toEqual(['update kvt_encounterassignment']);
   });
 
+  it('stay where the answer leaves one out', async () => {
+    const stored = await databaseService.getAssignmentById(session());
+    serverHolds({ kvt_duration: 55, version: '7' });
+    const answer = await SessionRefreshService.fetchAndApplyRemoteSession(session());
+    expect(answer?.changedFields).toEqual(['Duration']);
+    expect(await databaseService.getAssignmentById(session())).toEqual({ ...stored, duration: 55 });
+  });
+
   it('are unknown without an answer', async () => {
     vi.mocked(readServerRecords).mockResolvedValue([null]);
     expect(await SessionRefreshService.fetchAndApplyRemoteSession(session())).toBeNull();
