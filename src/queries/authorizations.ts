@@ -6,6 +6,7 @@ import { databaseService } from '../database/databaseService';
 import { PATIENT_JOINS } from '../database/sessionSqlFragments';
 import { localDayRangeUtc, sqlUtcDateTimeExpr, toLocalDateOnly } from '../shared/dates';
 import { idsEqual } from '../shared/measures';
+import { todayDateRange } from './clinicalSql';
 
 /** Days or moments; a bound that is missing limits nothing. */
 export interface AuthorizationRange {
@@ -42,7 +43,7 @@ export async function getEpisodeOfCareIdForAssignment(sessionId: string): Promis
 export async function readCurrentAuthorization(
   episodeOfCareId: string,
 ): Promise<AuthorizationSummary | null> {
-  const today = new Date().toISOString().slice(0, 10);
+  const today = todayDateRange().start;
   const [summary] = await databaseService.executeSql<AuthorizationSummary>(
     `SELECT a.kvtemr_periodstartdate AS startDate, a.kvtemr_periodenddate AS endDate,
        NULLIF(trim(payer.name), '') AS payerName, NULLIF(trim(coverage.msemr_subscriberid), '') AS memberId

@@ -114,5 +114,5 @@ async function readScoresSince(
      ORDER BY ${startedOn} DESC, ea.id DESC LIMIT ?`,
     [targetId, toSqlComparableDateTime(changedOn), minTrials, limit],
   );
-  return rows.map(({ correct, trials }) => Math.floor((correct / trials) * 100));
+  return rows.map(({ correct, trials }) => Math.floor((correct * 100) / trials));
 }
