@@ -16,15 +16,11 @@ import {
   repairDuplicatedExclusionTrails,
 } from './observationRepairs';
 import {
-  deleteGoalTargetObservation,
   deleteObservation,
   getGoalTargetObservationsForTrialComponent,
   getObservationComponentsForTrials,
   getObservationsForTarget,
   getTaskAnalysisTrialRows,
-  insertGoalTargetObservation,
-  insertObservation,
-  insertObservationComponent,
 } from './observations';
 import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from './services';
 import {
@@ -69,11 +65,7 @@ registerDatabaseCollaborator('clinicalData', {
 });
 
 export const clinicalQueryMixin = {
-  insertObservation,
-  insertObservationComponent,
-  insertGoalTargetObservation,
   deleteObservation,
-  deleteGoalTargetObservation,
   getObservationsForTarget,
   getTaskAnalysisTrialRows,
   getObservationComponentsForTrials,

@@ -102,7 +102,7 @@ it('data count once they are complete: of ended sessions, and entries made witho
   stop();
   stop = triggers.startPhaseProgressionTriggers();
   const record = (target: string, sessionId: string | null, code: string) =>
-    window.databaseService.insertObservation(crypto.randomUUID(), {
+    window.databaseService.upsertRecord('msemr_observation', crypto.randomUUID(), {
       kvt_performer_id: window.id('clinician'),
       kvt_target_id: window.id(target),
       kvt_encounterservice_id: sessionId,
