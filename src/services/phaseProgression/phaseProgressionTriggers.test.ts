@@ -101,14 +101,17 @@ it('data count once they are complete: of ended sessions, and entries made witho
   await saveRule('mia-baseline');
   stop();
   stop = triggers.startPhaseProgressionTriggers();
-  const record = (target: string, sessionId: string | null, code: string) =>
-    window.databaseService.upsertRecord('msemr_observation', crypto.randomUUID(), {
+  const record = (target: string, sessionId: string | null, code: string) => {
+    const id = crypto.randomUUID();
+    return window.databaseService.upsertRecord('msemr_observation', id, {
+      id,
       kvt_performer_id: window.id('clinician'),
       kvt_target_id: window.id(target),
       kvt_encounterservice_id: sessionId,
       msemr_code_id: code,
       statecode: 'Active',
     });
+  };
   await record('mia-trials', null, OBSERVATION_CODE_IDS.DTTGoal);
   await record('mia-prompted', window.id('session-today-1300'), OBSERVATION_CODE_IDS.DTTGoal);
   await record('mia-baseline', null, OBSERVATION_CODE_IDS.SessionNarrative);
