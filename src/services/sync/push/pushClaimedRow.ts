@@ -13,6 +13,7 @@ import { dataTrace } from '../../logger/dataTrace';
 import { isLevelLogged, logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { syncCallbacks } from '../syncCallbacks';
+import { oweActivePrompt, withoutNewActivePrompt } from './activePrompt';
 import { assertNotOnServer, mayBeOnServer } from './assertNotOnServer';
 import { assignedVersionOf } from './assignedVersionOf';
 import { attestationOutcome, signatureUploads } from './attestationOutcome';
@@ -123,7 +124,11 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const { tableName: table, recordId, operation } = change;
   const callbacks = table === 'kvt_encounterassignment' ? validationPolling(attempt, row) : [];
   const method: PushMethod = operation === 'insert' ? 'POST' : 'PATCH';
-  const [body] = await Promise.all([buildPushBody(change, row, method, context), attempt.recordSending(row)]);
+  const sent = await withoutNewActivePrompt(table, row);
+  const [body] = await Promise.all([
+    buildPushBody(change, sent, method, context),
+    attempt.recordSending(row),
+  ]);
   context.beforeWrite();
   attempt.body = body;
   tracePush(attempt, method, body);
@@ -142,6 +147,7 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const isAnswerEmpty = !answer || Object.keys(answer).length === 0;
   const isSessionInsert = operation === 'insert' && SESSION_DATA_TABLES.includes(table);
   if (isSessionInsert && !hadVersion && !version && !isAnswerEmpty) return keepUnacknowledged(attempt);
+  if (sent !== row) await oweActivePrompt(recordId);
   return settle(attempt, callbacks, rebaseFor(table, row, version));
 
   async function stampFirstVersion({ context: { beforeWrite } }: RowAttempt, first: string): Promise<void> {

@@ -109,6 +109,26 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(server.control.problems()).toEqual([]);
   });
 
+  it('sends a target before its prompt levels, and names the one in force once that is through', async () => {
+    const goal = await window.clone('msemr_goal', window.id('mia-count'));
+    const level = { kvt_target_id: goal, kvt_name: 'Model', kvt_sequence: 1 };
+    const [first, second] = await Promise.all(
+      [1, 2].map(() => window.clone('kvt_promptlevel', window.id('prompt-gesture'), level)),
+    );
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_activeprompt_id: first });
+    await window.push();
+    await window.push();
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: first });
+
+    const next = await window.clone('kvt_promptlevel', second ?? '', { kvt_name: 'Touch' });
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_activeprompt_id: next });
+    await window.push();
+    await window.push();
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: next });
+    expect(await window.queued()).toEqual([]);
+    expect(server.control.problems()).toEqual([]);
+  });
+
   it('keeps what was changed while it was on the wire', async () => {
     const goal = window.id('mia-count');
     await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'First' });
