@@ -70,6 +70,7 @@ function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
               onChange={setText}
               isEditable={isAuthor}
               placeholder="What should the technicians know?"
+              autoFocus={comment === null}
             />
             {comment?.date ? <ConfigurationRow label="Date" value={formatDate(comment.date)} /> : null}
             {comment?.performerName ? (

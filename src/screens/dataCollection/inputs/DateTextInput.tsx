@@ -19,6 +19,8 @@ export interface DateTextInputProps {
   readonly minimumDate?: Date;
   readonly maximumDate?: Date;
   readonly onChange: (date: Date) => void;
+  /** For a date that may be missing: its text was deleted. */
+  readonly onClear?: () => void;
   readonly accessibilityLabel: string;
   readonly placeholder?: string;
   readonly style?: StyleProp<TextStyle>;
@@ -36,6 +38,7 @@ export function DateTextInput(props: DateTextInputProps) {
   const commit = () => {
     if (draft === null) return;
     clear();
+    if (value && draft.trim() === '') props.onClear?.();
     const date = parseTypedDate(draft);
     if (date && isWithin(date, props)) onChange(date);
   };

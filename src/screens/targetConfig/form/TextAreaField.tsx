@@ -10,6 +10,7 @@ export interface TextAreaFieldProps {
   readonly onChange: (text: string) => void;
   readonly isEditable?: boolean;
   readonly placeholder?: string;
+  readonly autoFocus?: boolean;
 }
 
 /** A text of several lines below its label. It grows with what is typed. */
@@ -25,6 +26,7 @@ export function TextAreaField(props: TextAreaFieldProps) {
         {...growing}
         multiline
         editable={isEditable}
+        autoFocus={props.autoFocus}
         value={value}
         onChangeText={onChange}
         placeholder={isEditable ? placeholder : '—'}

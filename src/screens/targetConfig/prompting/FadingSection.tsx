@@ -13,6 +13,8 @@ const MAX_DELAY_SECONDS = 60;
 
 export function FadingSection({ form }: { readonly form: WorkflowForm }) {
   const { workflow, change } = form;
+  const fadesAcrossSessions = isAcrossSessions(workflow);
+  const fadesByItself = fadesAcrossSessions && workflow.autoFade;
   const palette = usePalette();
   const field = useExpandedField();
   return (
@@ -41,38 +43,31 @@ export function FadingSection({ form }: { readonly form: WorkflowForm }) {
         onChange={(delaySeconds) => change({ delaySeconds })}
         theme={palette}
       />
-      {isAcrossSessions(workflow) ? <AcrossSessionsFields form={form} /> : null}
-    </FormSection>
-  );
-}
-
-/** One level holds for a whole session, until the scores allow the next. */
-function AcrossSessionsFields({ form }: { readonly form: WorkflowForm }) {
-  const { workflow, change, levels, activeLevelId } = form;
-  const palette = usePalette();
-  const field = useExpandedField();
-  return (
-    <>
-      <OptionPickerField
-        {...field.of('active')}
-        label="Active Prompt"
-        value={activeLevelId}
-        options={levels
-          .filter(({ name }) => name.toLowerCase() !== 'no')
-          .map((level) => ({ label: promptLevelLabel(level), value: level.id }))}
-        onChange={form.chooseActiveLevel}
-      />
-      <ConfigurationRow
-        label="Fade Automatically"
-        trailingAccessory={
-          <ToggleSwitch
-            value={workflow.autoFade}
-            onValueChange={(autoFade) => change({ autoFade })}
-            accessibilityLabel="Automatic fading toggle"
-          />
-        }
-      />
-      {workflow.autoFade ? (
+      {fadesAcrossSessions ? (
+        // One level holds for a whole session, until the scores allow the next.
+        <OptionPickerField
+          {...field.of('active')}
+          label="Active Prompt"
+          value={form.activeLevelId}
+          options={form.levels
+            .filter(({ name }) => name.toLowerCase() !== 'no')
+            .map((level) => ({ label: promptLevelLabel(level), value: level.id }))}
+          onChange={form.chooseActiveLevel}
+        />
+      ) : null}
+      {fadesAcrossSessions ? (
+        <ConfigurationRow
+          label="Fade Automatically"
+          trailingAccessory={
+            <ToggleSwitch
+              value={workflow.autoFade}
+              onValueChange={(autoFade) => change({ autoFade })}
+              accessibilityLabel="Automatic fading toggle"
+            />
+          }
+        />
+      ) : null}
+      {fadesByItself ? (
         <NumberStepper
           {...field.of('score')}
           label="Minimum Score"
@@ -84,7 +79,7 @@ function AcrossSessionsFields({ form }: { readonly form: WorkflowForm }) {
           theme={palette}
         />
       ) : null}
-      {workflow.autoFade ? (
+      {fadesByItself ? (
         <NumberStepper
           {...field.of('sessions')}
           label="Consecutive Sessions"
@@ -96,6 +91,6 @@ function AcrossSessionsFields({ form }: { readonly form: WorkflowForm }) {
           theme={palette}
         />
       ) : null}
-    </>
+    </FormSection>
   );
 }

@@ -65,6 +65,7 @@ export function StepRulesSection({ rules, isEditable, onChange }: StepRulesSecti
               labelColor={isEditable ? palette.primaryTextStrong : palette.textTertiaryStronger}
               disabled={!isEditable}
               showChevron={false}
+              accessibilityLabel={add}
               onPress={() => open(kind)}
             />
           );

@@ -8,7 +8,7 @@ interface MasteryDateFieldProps {
   /** A stored date. */
   readonly value: string | null;
   readonly isEditable: boolean;
-  readonly onChange: (day: string) => void;
+  readonly onChange: (day: string | null) => void;
 }
 
 /** The day by which the target should be mastered. */
@@ -22,6 +22,7 @@ export function MasteryDateField({ value, isEditable, onChange }: MasteryDateFie
           display={(date) => format(date, DATE_FORMAT)}
           enabled={isEditable}
           onChange={(date) => onChange(formatDateKey(date))}
+          onClear={() => onChange(null)}
           accessibilityLabel="Target mastery date"
         />
       }

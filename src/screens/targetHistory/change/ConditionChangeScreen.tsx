@@ -59,6 +59,7 @@ export function ConditionChangeScreen() {
               onChange={setLabel}
               isEditable={canEdit}
               placeholder="What has changed?"
+              autoFocus={canEdit && !observationId}
             />
             {canEdit ? (
               <PickedDateField label="Date of change" date={date} onChange={setDate} />

@@ -91,9 +91,15 @@ function ExclusionAction({ dataPoint: { id, isExcluded }, reload }: ExclusionSec
     if (!reason?.trim()) setProblem(REASON_REQUIRED);
     else void run(() => excludeObservation({ observationId: id, reason }));
   };
+  const cancel = () => {
+    setReason(null);
+    setProblem(null);
+  };
   return (
     <View style={styles.action}>
-      {reason === null ? null : <TextAreaField label="Reason" value={reason} onChange={setReason} />}
+      {reason === null ? null : (
+        <TextAreaField autoFocus label="Reason" value={reason} onChange={setReason} />
+      )}
       {problem ? (
         <Text role="alert" style={[typography.subhead, { color: palette.errorTextStrong }]}>
           {problem}
@@ -112,6 +118,7 @@ function ExclusionAction({ dataPoint: { id, isExcluded }, reload }: ExclusionSec
           onPress={reason === null ? () => setReason('') : exclude}
         />
       )}
+      {reason === null || isSaving ? null : <SmallButton label="Cancel" onPress={cancel} />}
     </View>
   );
 }
