@@ -1,4 +1,4 @@
-import { addDays } from 'date-fns';
+import { addDays, format } from 'date-fns';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/clinicalDb';
 import { readCurrentAuthorization } from './authorizations';
@@ -40,7 +40,7 @@ describe('the profile fields of an agency', () => {
 it('takes the authorization that covers today, from its first day to its last', async () => {
   const authorize = (id: string, from: number | null, to: number | null, memberId: string) => {
     const day = (days: number | null) =>
-      days === null ? null : `${addDays(new Date(), days).toISOString().slice(0, 10)} 00:00:00`;
+      days === null ? null : `${format(addDays(new Date(), days), 'yyyy-MM-dd')} 00:00:00`;
     return Promise.all([
       clinical.put('msemr_coverage', { id: `coverage ${id}`, msemr_subscriberid: memberId }),
       clinical.put('kvtemr_authorization', {
