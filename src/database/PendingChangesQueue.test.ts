@@ -150,6 +150,18 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     expect(await db.getRecordById(TABLE, 'o1')).toMatchObject({ version: 'o1-v2' });
   });
 
+  it('settles the other changes when the table of one can’t be written', async () => {
+    await enqueue('update');
+    await db.queue.enqueueChange('missing_table', 'm1', 'update');
+    const settled = await Promise.allSettled(
+      (await db.queue.getPendingChanges()).map(({ id, tableName }) =>
+        db.queue.removePendingChange(id, { revision: 0, rebase: { table: tableName, version: 'v2' } }),
+      ),
+    );
+    expect(settled.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+    expect(await db.getRecordById(TABLE, 'o1')).toMatchObject({ version: 'v2' });
+  });
+
   it('stores a record and its queue entry together or not at all', async () => {
     await db.queue.upsertRecord('msemr_goal', 'g1', { id: 'g1', msemr_name: 'Greets', Deleted: false });
     await db.queue.updateRecord('msemr_goal', 'g1', { msemr_name: 'Greets others' });
@@ -217,6 +229,12 @@ describe('questions to the queue', () => {
     await db.queue.enqueueChange(table, id, 'update');
     expect(await db.queue.hasPendingObservationChangesForSession('s1')).toBe(true);
     expect(await db.queue.hasPendingObservationChangesForSession('s2')).toBe(false);
+  });
+
+  it('finds a queued delete of a session', async () => {
+    await db.queue.enqueueChange('msemr_observation', 'o1', 'delete');
+    await db.executeSql('DELETE FROM msemr_observation');
+    expect(await db.queue.hasPendingObservationChangesForSession('S1')).toBe(true);
   });
 
   it('tells which sessions still wait, and which the server never had', async () => {

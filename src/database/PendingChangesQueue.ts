@@ -36,6 +36,11 @@ const ROWS_PER_READ = 1000;
 type DirtyFields = Set<string> | null;
 type PendingRecord = Pick<PendingChange, 'id' | 'tableName' | 'recordId' | 'operation'>;
 
+interface PushWrite {
+  run: (db: SqlRunner) => Promise<void>;
+  reject: (error: unknown) => void;
+}
+
 export class PendingChangesQueue {
   /**
    * The table is known to exist on the open connection. The service clears it when the connection goes, and when a
@@ -48,8 +53,8 @@ export class PendingChangesQueue {
 
   private readonly unlocked: SqlRunner;
 
-  /** Waits for the lock that the first of them has asked for. */
-  private pushWrites: ((db: SqlRunner) => Promise<void>)[] = [];
+  /** Waits for the write lock; whoever comes until then joins. */
+  private nextPushTurn: PushWrite[] | null = null;
   private readonly claim = gatherCalls<Claim, ClaimedChange | null>((calls) =>
     this.withOtherPushWrites((db) => claimRows(db, calls)),
   );
@@ -68,6 +73,7 @@ export class PendingChangesQueue {
   reset(): void {
     this.pendingChangesTableReady = false;
     this.enqueueChain = Promise.resolve();
+    this.nextPushTurn = null;
   }
 
   async ensurePendingChangesTable(): Promise<void> {
@@ -225,6 +231,7 @@ export class PendingChangesQueue {
     }
   }
 
+  /** Deletes count as well: their rows are gone, and the change itself names the session. */
   async hasPendingObservationChangesForSession(sessionId: string): Promise<boolean> {
     await this.ensurePendingChangesTable();
     const [row] = await this.db.executeSql<{ n: number }>(
@@ -234,12 +241,12 @@ export class PendingChangesQueue {
        LEFT JOIN msemr_observationcomponent component
          ON component.id = CASE pc.tableName WHEN 'msemr_observationcomponent' THEN pc.recordId
                                              ELSE answer.kvt_observationcomponent_id END
-       JOIN msemr_observation observation
+       LEFT JOIN msemr_observation observation
          ON observation.id = CASE pc.tableName WHEN 'msemr_observation' THEN pc.recordId
                                                ELSE component.msemr_observation_id END
        WHERE pc.tableName IN ('msemr_observation', 'msemr_observationcomponent', 'kvt_goaltargetobservation')
-         AND observation.kvt_encounterservice_id = ?`,
-      [sessionId],
+         AND (observation.kvt_encounterservice_id = ? OR lower(pc.deletedFromSessionId) = lower(?))`,
+      [sessionId, sessionId],
     );
     return (row?.n ?? 0) > 0;
   }
@@ -301,25 +308,30 @@ export class PendingChangesQueue {
    * thread makes more ready. The work settles its own calls and rejects only with a failure that concerns all of them.
    */
   private withOtherPushWrites(work: (db: SqlRunner) => Promise<void>): Promise<void> {
+    const turn = this.nextPushTurn ?? this.startPushTurn();
     return new Promise((resolve, reject) => {
-      this.pushWrites.push((db) => work(db).then(resolve, reject));
-      if (this.pushWrites.length > 1) return;
-      const takeTurn = async (db: SqlRunner) => {
-        const writes = this.pushWrites;
-        this.pushWrites = [];
-        await Promise.all(writes.map((write) => write(db)));
-      };
-      this.underLock(takeTurn).catch(reject);
+      turn.push({ run: (db) => work(db).then(resolve, reject), reject });
     });
   }
 
-  private async underLock<T>(work: (db: SqlRunner) => Promise<T>): Promise<T> {
-    const release = await this.db.acquireWriteLock();
-    try {
-      return await work(this.unlocked);
-    } finally {
-      release();
-    }
+  private startPushTurn(): PushWrite[] {
+    const turn: PushWrite[] = [];
+    this.nextPushTurn = turn;
+    const close = () => {
+      if (this.nextPushTurn === turn) this.nextPushTurn = null;
+    };
+    this.underLock(async (db) => {
+      close();
+      await Promise.all(turn.map(({ run }) => run(db)));
+    }).catch((error) => {
+      close();
+      for (const { reject } of turn) reject(error);
+    });
+    return turn;
+  }
+
+  private underLock<T>(work: (db: SqlRunner) => Promise<T>): Promise<T> {
+    return this.db.withCurrentConnection(() => work(this.unlocked));
   }
 
   private async idsOf(sql: string, params: string[]): Promise<Set<string>> {

@@ -121,7 +121,9 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
     const waiting = [
       insert('late'),
       db.transaction((tx) => tx.executeSql('DELETE FROM note')),
-      db.readUnderWriteLock(ids),
+      db.withCurrentConnection(ids),
+      db.claimPendingChange({ id: 'late', tableName: 'note' }),
+      db.removePendingChange('late'),
     ];
     const outcomes = Promise.allSettled(waiting);
     const closing = db.closeConnection();

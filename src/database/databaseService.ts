@@ -138,8 +138,8 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly writeColumnarRows = bound(this.statements, 'writeColumnarRows');
   readonly acquireWriteLock = bound(this.lock, 'acquireWriteLock');
   readonly assertLockConnection = bound(this.lock, 'assertLockConnection');
-  /** Reads a state that no write can change meanwhile. */
-  readonly readUnderWriteLock = bound(this.lock, 'withCurrentConnection');
+  /** Runs under the write lock: no other write comes in between. */
+  readonly withCurrentConnection = bound(this.lock, 'withCurrentConnection');
 
   /** For callers that read result sets. */
   async getDatabase(): Promise<ResultSetConnection & { close(): Promise<void> }> {

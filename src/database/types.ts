@@ -36,6 +36,8 @@ export interface LockingSqlExecutor extends SqlExecutor {
   /** For holders of the write lock; fails once the holder's connection is closing. */
   executeSqlUnlocked<Row = SqlRow>(sql: string, params?: SqlValue[]): Promise<Row[]>;
   acquireWriteLock(): Promise<() => void>;
+  /** Fails when the connection that is open now closes before the lock is granted. */
+  withCurrentConnection<T>(work: () => Promise<T>): Promise<T>;
   /** The record's local row with every column, or null. */
   getRecordById(tableName: string, recordId: string): Promise<SqlRow | null>;
 }

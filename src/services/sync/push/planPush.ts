@@ -45,7 +45,7 @@ export async function planPush(queue: readonly PendingChange[], isHeld: HoldTest
     const { id, tableName } = change;
     if (goalDeletes.has(id)) {
       priorities.set(id, priorityAfterGoalDelete(tableName));
-    } else if (submittedIds.has(id) && (await waitsForSessionData(change, candidates))) {
+    } else if (submittedIds.has(id) && (await waitsForSessionData(change))) {
       const deletes = candidates.filter(
         (other) => isDeleteOfSession(other, change) && goalDeletes.has(other.id),
       );
@@ -96,15 +96,26 @@ async function findNewGoals(candidates: readonly PendingChange[]): Promise<Map<s
 }
 
 /** The server takes a session as finished once it is submitted: that matters while data of it wait, or when it fails. */
-async function probeSubmittedAssignments(candidates: readonly PendingChange[]): Promise<Set<string>> {
+function probeSubmittedAssignments(candidates: readonly PendingChange[]): Promise<Set<string>> {
   const hasSessionData = candidates.some(
     ({ tableName }) => tableName === 'msemr_encounter' || SESSION_OBSERVATION_TABLES.includes(tableName),
   );
-  const probed = candidates.filter(
-    (change) =>
-      change.tableName === 'kvt_encounterassignment' &&
-      change.operation === 'update' &&
-      (hasSessionData || isParked(change)),
+  return findSubmits(hasSessionData ? candidates : candidates.filter(isParked));
+}
+
+/** Ids of those of the changes that submit a session whose data still wait in the queue. */
+export async function findSubmitsAheadOfData(changes: readonly PendingChange[]): Promise<Set<string>> {
+  const submits = await findSubmits(changes);
+  const ahead = new Set<string>();
+  for (const change of changes) {
+    if (submits.has(change.id) && (await waitsForSessionData(change))) ahead.add(change.id);
+  }
+  return ahead;
+}
+
+async function findSubmits(changes: readonly PendingChange[]): Promise<Set<string>> {
+  const probed = changes.filter(
+    ({ tableName, operation }) => tableName === 'kvt_encounterassignment' && operation === 'update',
   );
   if (probed.length === 0) return new Set();
   try {
@@ -124,16 +135,9 @@ async function probeSubmittedAssignments(candidates: readonly PendingChange[]): 
   }
 }
 
-async function waitsForSessionData(
-  session: PendingChange,
-  candidates: readonly PendingChange[],
-): Promise<boolean> {
-  const { recordId } = session;
+async function waitsForSessionData({ recordId }: PendingChange): Promise<boolean> {
   try {
-    // The database finds the session of rows only that are still there.
-    const hasDeletes = candidates.some((other) => isDeleteOfSession(other, session));
-    if (!hasDeletes && !(await databaseService.hasPendingObservationChangesForSession(recordId)))
-      return false;
+    if (!(await databaseService.hasPendingObservationChangesForSession(recordId))) return false;
   } catch (error) {
     log.warn(`[sync] push-priority probe failed for kvt_encounterassignment/${recordId}:`, error);
     return false;
