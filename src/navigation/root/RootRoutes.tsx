@@ -9,11 +9,15 @@ import { useAuthStore } from '../../stores/auth/useAuthStore';
 import type { RootParams, RootRouteName, TabName } from '../routes';
 import { AuthStack } from '../stacks/AuthStack';
 import { accountScreens } from '../stacks/accountScreens';
+import { landingScreens } from '../stacks/landingScreens';
 import { lazyScreen } from '../stacks/lazyScreen';
 
 const Stack = createStackNavigator<RootParams>();
 
 const MainTabs = lazyScreen(() => import('../tabs/MainTabs'), 'MainTabs');
+
+/** What mostly follows a wait of the app. */
+export const LANDINGS = [landingScreens.Login, MainTabs, landingScreens.HomeDashboard];
 
 const SCREENS: Readonly<Record<RootRouteName, () => ReactNode>> = {
   ForceUpdate: () => <accountScreens.ForceUpdate />,

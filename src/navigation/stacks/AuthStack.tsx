@@ -1,13 +1,13 @@
 import type { AuthParams } from '../routes';
 import { accountScreens } from './accountScreens';
+import { landingScreens } from './landingScreens';
 import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 
-const loadLogin = () => import('../../screens/signIn/login/LoginScreen');
 const loadChangePassword = () => import('../../screens/signIn/password/ChangePasswordScreen');
 
 const stack = defineStack<AuthParams>({
-  Login: { screen: lazyScreen(loadLogin, 'LoginScreen') },
+  Login: { screen: landingScreens.Login },
   SetupSecurity: { screen: accountScreens.SetupSecurity },
   ChangePassword: { screen: lazyScreen(loadChangePassword, 'ChangePasswordScreen') },
   ForceUpdate: { screen: accountScreens.ForceUpdate },

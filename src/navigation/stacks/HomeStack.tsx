@@ -1,4 +1,5 @@
 import type { HomeParams } from '../routes';
+import { landingScreens } from './landingScreens';
 import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 import { FIXED_ROUTE } from './routeTable';
@@ -8,9 +9,7 @@ const loadSupervisorSignature = () => import('../../screens/signing/review/Super
 const loadCaregiverSignature = () => import('../../screens/signing/review/CaregiverSignatureReviewScreen');
 
 const stack = defineStack<HomeParams>({
-  HomeDashboard: {
-    screen: lazyScreen(() => import('../../screens/home/HomeDashboardScreen'), 'HomeDashboardScreen'),
-  },
+  HomeDashboard: { screen: landingScreens.HomeDashboard },
   HomeSectionList: {
     screen: lazyScreen(() => import('../../screens/home/HomeSectionListScreen'), 'HomeSectionListScreen'),
   },

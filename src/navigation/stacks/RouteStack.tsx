@@ -1,6 +1,6 @@
 // Draws a stack navigator from a route table. Screens draw their own headers; the stack gives each its width and a
 // moment to load.
-import { type ParamListBase, useIsFocused, useNavigation } from '@react-navigation/native';
+import { type ParamListBase, useIsFocused } from '@react-navigation/native';
 import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
 import type { ReactNode } from 'react';
 import { Suspense } from 'react';
@@ -9,7 +9,6 @@ import { useIsDesktop, useIsWideDesktop } from '../../components/hooks/layoutHoo
 import { usePalette } from '../../components/hooks/usePalette';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../components/theme/layoutConstants';
 import { isE2eAnimationDisabled } from '../../config/e2eMode';
-import { PlaceholderScreen } from '../../screens/shell/PlaceholderScreen';
 import type { RouteEntry, RouteTable, RouteWidth } from './routeTable';
 
 type AnyRouteEntry = RouteEntry<Record<string, unknown>>;
@@ -44,21 +43,16 @@ export function RouteStack({ stack }: { readonly stack: StackDefinition }) {
         <SceneColumn width={routes[route.name]?.width ?? 'full'}>{children}</SceneColumn>
       )}
     >
-      {Object.entries(routes).map(([name, entry]) => {
-        const common = {
-          name,
-          options: { ...entry.options, ...animation },
-          initialParams: entry.initialParams,
-          getId: idReader(entry.idParam),
-        };
-        return 'screen' in entry ? (
-          <Stack.Screen key={name} {...common} component={entry.screen} />
-        ) : (
-          <Stack.Screen key={name} {...common}>
-            {() => <Placeholder title={entry.soon} />}
-          </Stack.Screen>
-        );
-      })}
+      {Object.entries(routes).map(([name, { screen, options, initialParams, idParam }]) => (
+        <Stack.Screen
+          key={name}
+          name={name}
+          component={screen}
+          options={{ ...options, ...animation }}
+          initialParams={initialParams}
+          getId={idReader(idParam)}
+        />
+      ))}
     </Stack.Navigator>
   );
 }
@@ -66,11 +60,6 @@ export function RouteStack({ stack }: { readonly stack: StackDefinition }) {
 function idReader(idParam: string | undefined) {
   if (idParam === undefined) return undefined;
   return ({ params }: { params?: object }) => (params as Record<string, string> | undefined)?.[idParam];
-}
-
-function Placeholder({ title }: { readonly title: string }) {
-  const navigation = useNavigation();
-  return <PlaceholderScreen title={title} onBack={navigation.canGoBack() ? navigation.goBack : undefined} />;
 }
 
 function SceneColumn({ width, children }: { readonly width: RouteWidth; readonly children: ReactNode }) {

@@ -1,4 +1,4 @@
-// How a stack describes its routes: one line each, with the screen, or with what will stand there until it is built.
+// How a stack describes its routes: one line each.
 import type { ParamListBase } from '@react-navigation/native';
 import type { StackNavigationOptions } from '@react-navigation/stack';
 import type { ComponentType } from 'react';
@@ -8,20 +8,18 @@ import { IS_TABLET_LAYOUT } from '../../components/theme/layoutConstants';
 /** On the desktop: the whole width, the centred column, or the column until the window is wide. */
 export type RouteWidth = 'full' | 'column' | 'fullWhenWide';
 
-interface RouteLook {
-  readonly width?: RouteWidth;
-  readonly options?: StackNavigationOptions;
-}
-
 /** Screens take what they need from `useNavigation` and `useRoute`. */
 // biome-ignore lint/suspicious/noExplicitAny: the parameters of each screen are its own
 export type RouteScreen = ComponentType<any>;
 
-export type RouteEntry<Params> = RouteLook & {
+export interface RouteEntry<Params> {
+  readonly screen: RouteScreen;
+  readonly width?: RouteWidth;
+  readonly options?: StackNavigationOptions;
   /** One screen is kept for each value of this parameter. */
   readonly idParam?: keyof NonNullable<Params> & string;
   readonly initialParams?: Partial<NonNullable<Params>>;
-} & ({ readonly screen: RouteScreen } | { readonly soon: string });
+}
 
 /** The first route is the stack's initial one. */
 export type RouteTable<ParamList extends ParamListBase> = {

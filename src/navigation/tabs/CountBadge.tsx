@@ -32,8 +32,8 @@ const styles = StyleSheet.create({
   badge: {
     position: 'absolute',
     top: -4,
-    left: '50%',
-    marginLeft: 4,
+    // Grows over the icon: the tab's name may follow on the right.
+    right: -3,
     minWidth: 17,
     height: 17,
     paddingHorizontal: 3,

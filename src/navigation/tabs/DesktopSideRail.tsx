@@ -56,7 +56,7 @@ export function DesktopSideRail(props: DesktopSideRailProps) {
       ]}
     >
       <Brand isCollapsed={isCollapsed} palette={palette} />
-      <ScrollView style={styles.scroll} contentContainerStyle={styles.items}>
+      <ScrollView style={styles.scroll} contentContainerStyle={styles.scrolled}>
         <Items {...props} isCollapsed={isCollapsed} palette={palette} />
       </ScrollView>
       {hasUpdate ? <UpdateButton isCollapsed={isCollapsed} palette={palette} /> : null}
@@ -164,6 +164,8 @@ const styles = StyleSheet.create({
   },
   centred: { justifyContent: 'center', paddingLeft: 0 },
   wordmark: { fontSize: 17, lineHeight: 22, fontWeight: '700' },
-  scroll: { flex: 1 },
+  /** As wide as the rail, so that it cuts no badge off. */
+  scroll: { flex: 1, marginHorizontal: -spacing.smd },
+  scrolled: { paddingHorizontal: spacing.smd },
   items: { gap: 2 },
 });

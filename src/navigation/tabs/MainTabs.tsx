@@ -117,4 +117,4 @@ function preloadWhenIdle(): () => void {
   return () => cancelIdleCallback(handle);
 }
 
-const styles = StyleSheet.create({ label: { fontSize: 10, fontWeight: '600' } });
+const styles = StyleSheet.create({ label: { fontFamily: 'System', fontSize: 10, fontWeight: '600' } });

@@ -1,0 +1,10 @@
+// The first screens of a person who is signed out, or in: they are fetched while the app decides which it is.
+import { lazyScreen } from './lazyScreen';
+
+const loadLogin = () => import('../../screens/signIn/login/LoginScreen');
+const loadHome = () => import('../../screens/home/HomeDashboardScreen');
+
+export const landingScreens = {
+  Login: lazyScreen(loadLogin, 'LoginScreen'),
+  HomeDashboard: lazyScreen(loadHome, 'HomeDashboardScreen'),
+};
