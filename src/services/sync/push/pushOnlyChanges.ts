@@ -10,10 +10,11 @@ import { throwIfSyncCancelled } from '../status/cancellation';
 import { checkPushIdentity } from './checkPushIdentity';
 import { type GoalDeleteWaits, goalDeleteWaits } from './goalDeletes';
 import { createPushContext, type PushContext } from './PushContext';
+import { findSubmitsAheadOfData } from './planPush';
 import { type HoldTest, readPushHolds } from './pushHeldWork';
 import { pushRow } from './pushRow';
 import { waitForOwingPushes } from './pushRuns';
-import { priorityAfterGoalDelete, tablePriority } from './pushTables';
+import { HELD_SUBMITTED_ASSIGNMENT_PRIORITY, priorityAfterGoalDelete, tablePriority } from './pushTables';
 import { type PostPushCallback, type QueuedRow, rowKeyOf } from './pushTypes';
 import {
   OWED_PARENT_BOOST,
@@ -96,8 +97,10 @@ async function pushInOrder(
   context: PushContext,
   withValidationPolls: boolean,
 ): Promise<void> {
+  const submits = await findSubmitsAheadOfData(pushable);
   const priorityOf = ({ id, tableName }: PendingChange) => {
     if (goalDeletes.has(id)) return priorityAfterGoalDelete(tableName);
+    if (submits.has(id)) return HELD_SUBMITTED_ASSIGNMENT_PRIORITY;
     return tablePriority(tableName) - (owed.has(id) ? OWED_PARENT_BOOST : 0);
   };
   const heldTables = new Set(held);
@@ -113,7 +116,10 @@ async function pushInOrder(
     for (const priority of [...new Set(pushable.map(priorityOf))].sort((a, b) => a - b)) {
       throwIfSyncCancelled(context.signal);
       context.beforeWrite();
-      const rows = pushable.filter((change) => priorityOf(change) === priority && isSendable(change));
+      const sendable = pushable.filter((change) => priorityOf(change) === priority && isSendable(change));
+      // The server takes no more data of a session that it holds as submitted.
+      const early = await findSubmitsAheadOfData(sendable.filter(({ id }) => submits.has(id)));
+      const rows = sendable.filter(({ id }) => !early.has(id));
       const outcomes = await Promise.allSettled(rows.map((change) => pushRow(change, context)));
       for (const [index, outcome] of outcomes.entries()) {
         const change = rows[index];

@@ -198,6 +198,26 @@ describe('changes that are pushed before a submit', () => {
     expect((await window.queued()).sort()).toEqual(['insert msemr_goal 1', 'insert msemr_observation 0']);
   });
 
+  it('of a session that is submitted here only send its data first', async () => {
+    const session = window.id('session-ready');
+    await window.databaseService.updateRecord('kvt_encounterassignment', session, {
+      statuscode: 'Submitted',
+    });
+    const observation = await observe(window.id('mia-count'));
+    const rule = server.control.addRule({
+      match: { table: 'msemr_observation' },
+      do: { result: { error: 'No' } },
+    });
+    const tables = ['kvt_encounterassignment', 'msemr_observation'];
+    await pushOnly(tables);
+    expect(window.remote('kvt_encounterassignment', session)?.statuscode).not.toBe(862590008);
+    server.control.removeRule(rule);
+    await pushOnly(tables);
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote('msemr_observation', observation)).toMatchObject({ deleted: false });
+    expect(window.remote('kvt_encounterassignment', session)?.statuscode).toBe(862590008);
+  });
+
   it('wait for a push that has them on the wire', async () => {
     await window.databaseService.updateRecord('msemr_goal', window.id('mia-count'), { msemr_name: 'Mine' });
     const rule = server.control.addRule({ match: { table: 'msemr_goal' }, do: { hold: true } });
