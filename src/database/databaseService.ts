@@ -83,6 +83,7 @@ export class DatabaseService implements LockingSqlExecutor {
 
   /** Opens the current account's database, unless it is open, and brings its schema up to date. */
   async initializeFromDownload(options: OpenOptions | boolean = {}): Promise<void> {
+    await this.leaveOtherAccount();
     await this.opener.open(typeof options === 'boolean' ? { allowDeleteOnFailure: options } : options);
     await this._runMigrations();
   }
@@ -95,10 +96,27 @@ export class DatabaseService implements LockingSqlExecutor {
     return this.initializeFromDownload();
   }
 
+  async initializeFreshForClientSync(): Promise<void> {
+    await this.leaveOtherAccount();
+    await this.fresh.initializeFreshForClientSync();
+  }
+
+  /** A database that was left open must never pass for the current account's. */
+  private async leaveOtherAccount(): Promise<void> {
+    const openAccount = this.openAccountKey();
+    if (openAccount === null || openAccount === getAccountKey()) return;
+    log.warn("another account's database was still open — closing it first");
+    await this.close();
+  }
+
+  /** Whose database is open; null when none is. */
+  openAccountKey(): string | null {
+    return this.isReady() ? this.connection.openedFor : null;
+  }
+
   readonly isReady = bound(this.connection, 'isReady');
   readonly subscribeReady = bound(this.connection, 'subscribeReady');
   readonly waitUntilReady = bound(this.connection, 'waitUntilReady');
-  readonly initializeFreshForClientSync = bound(this.fresh, 'initializeFreshForClientSync');
   readonly finalizeBulkLoad = bound(this.fresh, 'finalizeBulkLoad');
 
   workerDbName(): string {
@@ -259,8 +277,7 @@ export class DatabaseService implements LockingSqlExecutor {
 
   /** The unsynced work in the open database, or null when it is not that account's. */
   async countUnsyncedWorkInFile(accountKey: string): Promise<number | null> {
-    if (!this.isReady() || this.connection.openedFor !== accountKey) return null;
-    return countDatabaseUnsyncedWork(this);
+    return this.openAccountKey() === accountKey ? countDatabaseUnsyncedWork(this) : null;
   }
 
   readonly countStoredSlot = bound(this.counter, 'countStoredSlot');

@@ -89,6 +89,18 @@ describe('switching', () => {
   });
 });
 
+it('builds an account in a database of its own, also when another one was left open', async () => {
+  const [north, south = ''] = await signInAs(TRAVELER);
+  const { databaseKeyService } = await import('../auth/databaseKeyService');
+  vi.spyOn(databaseKeyService, 'getHasPinFlag').mockRejectedValueOnce(new Error('the keystore is locked'));
+  await expect(window.open(north)).rejects.toThrow('the keystore is locked');
+  expect(window.state().isAuthenticated).toBe(false);
+
+  await window.open(south);
+  expect(window.state()).toMatchObject({ isAuthenticated: true, error: null });
+  expect(databaseFiles(host).filter((name) => name.endsWith('.db'))).toHaveLength(2);
+});
+
 describe('signing out', () => {
   it('is refused offline while a change waits, with nothing changed', async () => {
     const [own] = await signInAs(CLINICIAN);

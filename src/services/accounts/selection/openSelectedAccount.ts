@@ -1,6 +1,6 @@
 // The steps of a selection, in order: nothing of the open account changes before it is certain that the device may open the
 // other one; after that a failure opens the previous account again.
-import { accountKeyFor } from '../../../config/environmentKeys';
+import { type AccountKey, accountKeyFor } from '../../../config/environmentKeys';
 import { registerDiscoveredEnvironment, setActiveAccount } from '../../../config/environments';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
@@ -22,13 +22,7 @@ import { claimCredentialSlot } from './claimCredentialSlot';
 import { landSelection } from './landSelection';
 import { ownerEmailFor } from './ownerEmailFor';
 import { recoverFromFailedSelection } from './recoverFromFailedSelection';
-import {
-  leaveTrail,
-  type PreviousAccount,
-  type Selection,
-  showSelectionProgress,
-  snapshotOpenAccount,
-} from './Selection';
+import { leaveTrail, type Selection, showSelectionProgress, snapshotOpenAccount } from './Selection';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT, USER_EMAIL } = STORAGE_KEYS;
 
@@ -48,7 +42,9 @@ export async function openSelectedAccount(
     selection.storedKey = await secureStorage.get(dbKeyStorageKey(selection.accountKey));
 
     selection.hasTornDown = true;
-    if (selection.previous) await closePreviousAccount(selection.previous);
+    // A sign-in that did not come to its end may have left a database open.
+    const openAccount = selection.previous?.accountKey ?? databaseService.openAccountKey();
+    if (openAccount) await closeOpenAccount(openAccount);
     await activateAccount(selection);
     const built = await buildSelectedDatabase(selection);
     if (built !== 'security-setup') await landSelection(selection, built);
@@ -82,7 +78,7 @@ async function beginSelection(env: StoredEnv, authEmail: string | undefined): Pr
   };
 }
 
-async function closePreviousAccount(previous: PreviousAccount): Promise<void> {
+async function closeOpenAccount(accountKey: AccountKey): Promise<void> {
   leaveTrail('closing the open database');
   showSelectionProgress('Switching…');
   const attempt = async (what: string, step: () => unknown) => {
@@ -98,7 +94,7 @@ async function closePreviousAccount(previous: PreviousAccount): Promise<void> {
   );
   await attempt('closing the database', () =>
     databaseService.close({
-      whileOpen: () => parkPendingChangeCount(previous.accountKey, () => syncService.getPendingChangeCount()),
+      whileOpen: () => parkPendingChangeCount(accountKey, () => syncService.getPendingChangeCount()),
     }),
   );
   const picker = accountStore('envPicker');
