@@ -19,6 +19,9 @@ export async function withoutNewActivePrompt(table: string, row: SqlRow): Promis
   return others;
 }
 
-/** To be called before the change that left it out is settled. */
-export const oweActivePrompt = (targetId: string): Promise<void> =>
-  databaseService.enqueueChange('msemr_goal', targetId, 'update', [COLUMN]);
+/** To be called before the change that left it out is settled. Gives the row as the server has it by now. */
+export async function oweActivePrompt(targetId: string, row: SqlRow): Promise<SqlRow> {
+  const before = await databaseService.getConflictBase('msemr_goal', targetId);
+  await databaseService.enqueueChange('msemr_goal', targetId, 'update', [COLUMN]);
+  return { ...row, [COLUMN]: before?.[COLUMN] ?? null };
+}

@@ -147,8 +147,8 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const isAnswerEmpty = !answer || Object.keys(answer).length === 0;
   const isSessionInsert = operation === 'insert' && SESSION_DATA_TABLES.includes(table);
   if (isSessionInsert && !hadVersion && !version && !isAnswerEmpty) return keepUnacknowledged(attempt);
-  if (sent !== row) await oweActivePrompt(recordId);
-  return settle(attempt, callbacks, rebaseFor(table, row, version));
+  const delivered = sent === row ? row : await oweActivePrompt(recordId, row);
+  return settle(attempt, callbacks, rebaseFor(table, delivered, version));
 
   async function stampFirstVersion({ context: { beforeWrite } }: RowAttempt, first: string): Promise<void> {
     try {

@@ -123,6 +123,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     const next = await window.clone('kvt_promptlevel', second ?? '', { kvt_name: 'Touch' });
     await window.databaseService.updateRecord('msemr_goal', goal, { kvt_activeprompt_id: next });
     await window.push();
+    window.changeElsewhere('msemr_goal', goal, { msemr_name: 'Theirs' });
     await window.push();
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: next });
     expect(await window.queued()).toEqual([]);
