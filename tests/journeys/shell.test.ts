@@ -57,6 +57,7 @@ test('two minutes away lock the app over an open dialog; the PIN gives back what
   await page.getByLabel('Share feedback').click();
   const description = page.getByLabel('Feedback description');
   await description.fill('The list is empty');
+  await page.keyboard.press('Control+2');
 
   await leaveFor(page, 30_000);
   await description.press('End');

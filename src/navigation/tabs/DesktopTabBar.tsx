@@ -14,7 +14,7 @@ export function DesktopTabBar({ state, descriptors, navigation, insets }: Bottom
   const onKeyDown = useEventCallback((event: KeyboardEvent) => {
     const position = shortcutPosition(event, state.routes.length);
     const route = position === null ? undefined : state.routes[position];
-    if (!route || isPageCovered() || useDesktopEditLockStore.getState().lockedBy.size > 0) return;
+    if (!route || isOutOfReach(event) || useDesktopEditLockStore.getState().lockedBy.size > 0) return;
     event.preventDefault();
     if (position !== state.index) {
       navigation.dispatch({ ...CommonActions.navigate(route.name, route.params), target: state.key });
@@ -35,6 +35,11 @@ export function DesktopTabBar({ state, descriptors, navigation, insets }: Bottom
       safeArea={insets}
     />
   );
+}
+
+/** The tabs lie under a dialog or a cover. */
+function isOutOfReach({ target }: KeyboardEvent): boolean {
+  return isPageCovered() || (target instanceof Element && target.closest('[aria-modal="true"]') !== null);
 }
 
 /** Counted from 0; null for any other key. */

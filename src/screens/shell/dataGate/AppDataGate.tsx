@@ -12,7 +12,13 @@ import { hasHeldDeviceFullRetry, isDeviceFullMessage } from '../../../database/d
 import { DeviceFullNotice } from '../notices/DeviceFullNotice';
 import { KeptDataSignOutButton } from '../notices/KeptDataSignOutButton';
 import { KEPT_DATA_SEND_LABEL, SIGN_OUT_LABEL, showsKeptDataSignOut } from '../notices/keptDataTexts';
-import { SIGN_OUT_QUEUED_TEXT, SLOW_OPEN_TEXT, SLOW_SWITCH_TEXT, SLOW_TITLE } from './dataGateTexts';
+import {
+  openingTitle,
+  SIGN_OUT_QUEUED_TEXT,
+  SLOW_OPEN_TEXT,
+  SLOW_SWITCH_TEXT,
+  SLOW_TITLE,
+} from './dataGateTexts';
 import { type DataGateView, useDataGate } from './useDataGate';
 
 export function AppDataGate() {
@@ -26,7 +32,7 @@ export function AppDataGate() {
     <View
       testID="app-data-gate"
       role="dialog"
-      accessibilityLabel={waitingTitle(gate)}
+      accessibilityLabel={openingTitle(gate.isFastSwitch)}
       aria-modal
       style={[StyleSheet.absoluteFill, styles.screen, { backgroundColor: palette.background }]}
     >
@@ -67,14 +73,14 @@ function StopMessage({ stopMessage, sendStatus }: DataGateView & { readonly stop
   );
 }
 
-function Waiting({ phase, isFastSwitch, seconds, ...gate }: DataGateView) {
+function Waiting({ phase, isFastSwitch, seconds }: DataGateView) {
   const palette = usePalette();
   const isSlow = phase === 'slow';
   const slowText = isFastSwitch ? SLOW_SWITCH_TEXT : SLOW_OPEN_TEXT;
   return (
     <>
       <Text accessibilityRole="header" style={[styles.title, { color: palette.text }]}>
-        {isSlow ? SLOW_TITLE : waitingTitle({ isFastSwitch, ...gate })}
+        {isSlow ? SLOW_TITLE : openingTitle(isFastSwitch)}
       </Text>
       <Text style={[styles.text, { color: palette.textSecondary }]}>
         {isSlow ? slowText : `This usually takes a few seconds. (${seconds}s)`}
@@ -130,10 +136,6 @@ function SignOut(gate: DataGateView & { readonly isDeviceFull: boolean }) {
       onPress={gate.signOut}
     />
   );
-}
-
-export function waitingTitle({ isFastSwitch }: Pick<DataGateView, 'isFastSwitch'>): string {
-  return isFastSwitch ? 'Switching account…' : 'Opening your data…';
 }
 
 const styles = StyleSheet.create({

@@ -15,7 +15,7 @@ import {
   keptDataSendOutcomeText,
   showsKeptDataSignOut,
 } from '../notices/keptDataTexts';
-import { SIGN_OUT_QUEUED_TEXT, SLOW_TITLE } from './dataGateTexts';
+import { openingTitle, SIGN_OUT_QUEUED_TEXT, SLOW_TITLE } from './dataGateTexts';
 import { dataGateLog, openKeptDatabase } from './openKeptDatabase';
 
 export type DataGatePhase = 'covering' | 'waiting' | 'slow';
@@ -72,8 +72,7 @@ export function useDataGate(): DataGateView {
   const sendStatus = isKept ? (isSending ? KEPT_DATA_SENDING_TEXT : outcomeText) : null;
   const isSignOutQueued = isSignOutAsked && isFastSwitch && managerMode === 'switch';
 
-  const openingTitle = isFastSwitch ? 'Switching account…' : 'Opening your data…';
-  const phaseTitle = { covering: null, waiting: openingTitle, slow: SLOW_TITLE }[phase];
+  const phaseTitle = { covering: null, waiting: openingTitle(isFastSwitch), slow: SLOW_TITLE }[phase];
   const news = sendStatus ?? stopMessage ?? (isSignOutQueued ? SIGN_OUT_QUEUED_TEXT : phaseTitle);
   return {
     phase,
