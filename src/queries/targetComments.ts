@@ -265,7 +265,11 @@ async function readComments(
         seenBy: readersOf(row.observationId, row.storedText, userId, receipts),
       }))
       .filter(({ noteText }) => noteText !== '')
-      .sort((first, second) => parseDateMs(second.date) - parseDateMs(first.date));
+      .sort(
+        (first, second) =>
+          parseDateMs(second.date) - parseDateMs(first.date) ||
+          (first.observationId < second.observationId ? 1 : -1),
+      );
   } catch (error) {
     log.warn(`${operation} failed`, error);
     return [];

@@ -178,6 +178,28 @@ it('lists the sessions that moved a target on, without data excluded since', asy
   expect(screen.queryByText('6/04/30')).toBeNull();
 });
 
+it('moves no phase change before a change of the taught steps, which repeats the phase of its time', async () => {
+  const change = { kvt_goal_id: targetId(), statecode: 'Active', kvt_lifecyclestatus: 'Active' };
+  await clinical.put('kvt_goallifecycleactivity', {
+    ...change,
+    id: 'step',
+    kvt_changedon: '2020-06-04 12:00:00',
+    kvt_stepstaught: 2,
+  });
+  await clinical.put('kvt_goallifecycleactivity', {
+    ...change,
+    id: 'paused',
+    kvt_changedon: '2020-06-06 12:00:00',
+    kvt_lifecyclestatus: 'OnHold',
+  });
+  const params = { targetId: targetId(), activityId: 'paused', canEdit: true };
+  renderRoute('PhaseChange', params, PhaseChangeScreen);
+  await press('Select date of change');
+  const isOffered = (day: string) => screen.getByRole('button', { name: day }).ariaDisabled !== 'true';
+  expect(isOffered('Friday, June 5, 2020')).toBe(true);
+  expect(isOffered('Wednesday, June 3, 2020')).toBe(false);
+});
+
 it('keeps a moved change between its neighbours, and out of the future', () => {
   const day = (date: number, hours = 0) => new Date(2026, 2, date, hours);
   const now = day(20, 12);

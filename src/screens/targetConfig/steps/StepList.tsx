@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import { generateId } from '../../../shared/ids';
 import { ReorderableList } from '../../../shims/web/ReorderableList';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
@@ -97,7 +97,15 @@ const styles = StyleSheet.create({
     minHeight: 48,
     paddingHorizontal: spacing.md,
   },
-  input: { ...typography.body, flex: 1, minWidth: 0, minHeight: 40 },
+  input: {
+    ...typography.body,
+    flex: 1,
+    minWidth: 0,
+    minHeight: 40,
+    marginLeft: -spacing.xs,
+    paddingHorizontal: spacing.xs,
+    borderRadius: borderRadius.xs,
+  },
   empty: { ...typography.subhead, padding: spacing.md },
   note: { ...typography.footnote, padding: spacing.md },
 });

@@ -19,11 +19,16 @@ export function StepsRow({ form }: LinkedRowProps) {
   const { id, steps, chaining, stepsTaught } = form.saved.form;
   const navigation = useNavigation<CarePlanNavigation>();
   const canOpen = isStoredMeasure(form);
+  if (!form.isEditable) {
+    const lines = steps.map(({ detailText }, index) => `${index + 1}. ${detailText ?? ''}`);
+    const value = [TA_CHAINING_LABELS[chaining], ...lines].join('\n');
+    return <ConfigurationRow label="Steps" value={value} valueFlex alignTop />;
+  }
   return (
     <ConfigurationRow
       label="Steps"
       value={canOpen ? `${steps.length} · ${TA_CHAINING_LABELS[chaining] ?? ''}` : SAVE_FIRST}
-      disabled={!form.isEditable || !canOpen}
+      disabled={!canOpen}
       onPress={() =>
         navigation.navigate('TaskAnalysisStepsConfig', {
           targetId: id,

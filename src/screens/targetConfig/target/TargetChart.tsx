@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { memo, useMemo, useState } from 'react';
 import {
   INITIAL_CHART_RANGE_INDEX,
   SCORE_CHART_EMPTY_MESSAGE,
@@ -8,19 +8,18 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { chartDetailsOf } from '../history/chartDetails';
 import type { LoadedTarget } from './useTarget';
 
-/** The scores of a target, above its configuration. */
-export function TargetChart({ target }: { readonly target: LoadedTarget }) {
+/** The scores of a target, above its configuration. Not drawn anew while that is edited. */
+export const TargetChart = memo(function TargetChart({ target }: { readonly target: LoadedTarget }) {
   const palette = usePalette();
   const [rangeIdx, setRangeIdx] = useState(INITIAL_CHART_RANGE_INDEX);
-  const { historyItems, ...details } = chartDetailsOf(target, target.historyItems);
+  const details = useMemo(() => chartDetailsOf(target, target.historyItems), [target]);
   return (
     <TargetScoreChart
       {...details}
-      historyItems={historyItems}
       rangeIdx={rangeIdx}
       onRangeChange={setRangeIdx}
       noDataMessage={SCORE_CHART_EMPTY_MESSAGE}
       theme={palette}
     />
   );
-}
+});
