@@ -101,6 +101,19 @@ it('builds an account in a database of its own, also when another one was left o
   expect(databaseFiles(host).filter((name) => name.endsWith('.db'))).toHaveLength(2);
 });
 
+it('downloads an account again when the app ended before its first download had begun', async () => {
+  const [own] = await signInAs(CLINICIAN);
+  const { databaseService } = window;
+  const create = databaseService.initializeFreshForClientSync.bind(databaseService);
+  vi.spyOn(databaseService, 'initializeFreshForClientSync').mockImplementationOnce(async () => {
+    await create();
+    throw new Error('the app ended');
+  });
+  await expect(window.open(own)).rejects.toThrow('the app ended');
+  await window.open(own);
+  expect(await window.count('contact')).toBeGreaterThan(0);
+});
+
 describe('signing out', () => {
   it('is refused offline while a change waits, with nothing changed', async () => {
     const [own] = await signInAs(CLINICIAN);

@@ -1,0 +1,68 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
+import { type AuthWindow, openAuthWindow } from '../../../../tests/support/authWindow';
+import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+
+const TRAVELER = 'traveler@practice.example';
+const PIN = '2468';
+
+const signIn = installSignInPage();
+let server: PracticeServer;
+let host: InstalledHost;
+let window: AuthWindow;
+
+beforeAll(async () => {
+  server = await startIdentityServer();
+});
+afterAll(() => server.stop());
+beforeEach(async () => {
+  page.reset();
+  server.control.reset();
+  host = installHostBridges();
+  window = await openAuthWindow();
+  signIn.as = TRAVELER;
+  await window.signInFirst('pin', PIN);
+});
+afterEach(async () => {
+  await window.close();
+  host.uninstall();
+});
+
+const state = () => window.auth.getState();
+const storedKey = (account = '') => window.secureStorage.get(`database_key${account && `_${account}`}`);
+
+/** Switches to the person's second account; the app ends when that account is active and the open key is not yet its own. */
+async function endInSwitch(): Promise<{ first: string; second: string }> {
+  const { getAccountKey } = await import('../../../config/environments');
+  const first = getAccountKey();
+  const firstKey = (await storedKey(first)) ?? '';
+  const { loadStoredAccounts } = await import('../../../services/accounts/signIn/storedAccounts');
+  const { accountKeyOfEntry } = await import('../../../services/accounts/accountLists');
+  const second = (await loadStoredAccounts()).map(accountKeyOfEntry).find((key) => key !== first) ?? '';
+  await state().switchDiscoveredEnv(second);
+  await window.settle();
+  await window.secureStorage.set('database_key', firstKey);
+  return { first, second };
+}
+
+it('opens the account that a switch had chosen when the app ended, with its own key', async () => {
+  const { second } = await endInSwitch();
+  window = await window.restart();
+  await state().initialize();
+  await state().unlockWithPin(PIN);
+  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: false, needsInitialSync: false });
+  expect(await window.count('contact')).toBeGreaterThan(0);
+  expect(await storedKey()).toBe(await storedKey(second));
+});
+
+it("never files one account's key under another that has none yet", async () => {
+  const { first, second } = await endInSwitch();
+  await window.secureStorage.remove(`database_key_${second}`);
+  await window.auth0Service.clearCredentials();
+  window = await window.restart();
+  await state().initialize();
+  expect(await storedKey()).toBe(await storedKey(first));
+  expect(await storedKey(second)).toBeNull();
+});
