@@ -48,6 +48,8 @@ export class DatabaseCloser {
         log.warn('close(): a queued command did not settle in time — closing anyway', BREADCRUMB_ONLY);
       }
       try {
+        // Whoever counts the queue there must find every change in it.
+        if (options.whileOpen) await this.parts.queue.enqueueChain.catch(() => undefined);
         await options.whileOpen?.();
       } catch (error) {
         log.warn('close(): whileOpen failed — closing anyway', error);

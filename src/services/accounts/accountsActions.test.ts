@@ -89,6 +89,15 @@ describe('switching', () => {
   });
 });
 
+it('counts a change that was still being saved when its account was left', async () => {
+  const [north, south = ''] = await signInAs(TRAVELER);
+  await window.open(north);
+  vi.spyOn(window.syncService, 'reset').mockImplementationOnce(() => void queueChange());
+  await window.state().switchDiscoveredEnv(south);
+  const { readParkedPendingCount } = await import('./parkedPendingCounts');
+  expect(await readParkedPendingCount(north)).toBe(1);
+});
+
 it('builds an account in a database of its own, also when another one was left open', async () => {
   const [north, south = ''] = await signInAs(TRAVELER);
   const { databaseKeyService } = await import('../auth/databaseKeyService');
@@ -201,4 +210,15 @@ it('disconnects an account, which can be downloaded again', async () => {
   expect(window.state()).toMatchObject({ isAuthenticated: true, error: null });
   expect(await window.count('contact')).toBeGreaterThan(0);
   expect(signIn.popups).toHaveLength(1);
+});
+
+it('disconnects no account that got a change after its last push', async () => {
+  const [own] = await signInAs(CLINICIAN);
+  await window.open(own);
+  vi.spyOn(window.syncService, 'reset').mockImplementationOnce(() => void queueChange());
+  await expect(window.state().disconnectAccount(await window.account(own))).rejects.toThrow(
+    "Data on this device that may hold changes that haven't synced is kept on this device.",
+  );
+  await window.open(own);
+  expect(await window.count('__pending_changes')).toBe(1);
 });

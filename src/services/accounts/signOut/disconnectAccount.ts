@@ -14,9 +14,10 @@ import { logger } from '../../logger/logger';
 import { resetAllStores } from '../../platform/StoreResetRegistry';
 import { preferencesStorage } from '../../storage/preferencesStorage';
 import { secureStorage } from '../../storage/secureStorage';
+import { syncService } from '../../sync/syncService';
 import type { DiscoveredAccount } from '../accountLists';
 import { accountStore } from '../accountStores';
-import { parkedCountVerdict, readParkedPendingCount } from '../parkedPendingCounts';
+import { parkedCountVerdict, parkPendingChangeCount, readParkedPendingCount } from '../parkedPendingCounts';
 import { accountLabel } from '../signIn/accountLabel';
 import { routeToEnvManager } from '../signIn/routeToEnvManager';
 import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';
@@ -42,7 +43,7 @@ export const disconnectAccount: (account: DiscoveredAccount) => Promise<boolean>
     const isOpen = accountKey === getAccountKey();
 
     const isProven = isOpen
-      ? await closeForDisconnect(beginTeardown)
+      ? await closeForDisconnect(accountKey, beginTeardown)
       : await confirmBackgroundDisconnect(account, accountKey, beginTeardown);
     if (isProven === null) return false;
 
@@ -62,13 +63,22 @@ export const disconnectAccount: (account: DiscoveredAccount) => Promise<boolean>
   },
 );
 
-/** Whether the account is proved free of unsynced work; null when the user stopped it. */
-async function closeForDisconnect(beginTeardown: () => void): Promise<true | null> {
+/** Whether the account's data may go; null when the user stopped it. */
+async function closeForDisconnect(accountKey: string, beginTeardown: () => void): Promise<boolean | null> {
   if (!(await guardTeardownPush('disconnectAccount', [], 'disconnect'))) return null;
+  // Either nothing is left, or the user gives up what is.
+  const givenUp = await syncService.getPendingChangeCount();
   beginTeardown();
   await stopAccountServices();
+  let isProven = true;
+  const keepLateSaves = async () => {
+    const left = await syncService.getPendingChangeCount();
+    if (givenUp !== 0 || left === 0) return;
+    isProven = false;
+    await parkPendingChangeCount(accountKey, async () => left);
+  };
   await databaseService
-    .close()
+    .close({ whileOpen: keepLateSaves })
     .catch((error: unknown) => log.warn('disconnectAccount: closing the database failed', error));
   resetAllStores();
   try {
@@ -77,7 +87,7 @@ async function closeForDisconnect(beginTeardown: () => void): Promise<true | nul
   } catch (error) {
     log.warn('disconnectAccount: removing the open key failed', error);
   }
-  return true;
+  return isProven;
 }
 
 async function confirmBackgroundDisconnect(
