@@ -1,8 +1,9 @@
 // Lifts the freeze of the open account when the organisation gave the access back: the server answers the person again, and
-// no job that takes the access away is due. A freeze or a wipe that happens meanwhile wins.
+// no job that takes the access away is due. A freeze that was called off half-way goes, too. A freeze or a wipe that happens
+// meanwhile wins.
 import { PULL_FEATURE_FLAGS_PATH } from '../../config/brevanApi';
 import { getAccountKey } from '../../config/environments';
-import { freezeToken, isAccountFrozen, withAccountFreezeLock } from '../accounts/frozenAccounts';
+import { freezeState, freezeToken, withAccountFreezeLock } from '../accounts/frozenAccounts';
 import { readmitAccounts } from '../accounts/readmitAccounts';
 import { supportSessionId } from '../accounts/supportSession';
 import { errorMessage } from '../logger/errorMessage';
@@ -28,7 +29,10 @@ export async function checkFreezeLift(
 ): Promise<void> {
   const accountKey = headers[JOB_ACCOUNT_HEADER] ?? '';
   const mayLift = () =>
-    accountKey === getAccountKey() && isCurrentCaller() && isAccountFrozen(accountKey) && !supportSessionId();
+    accountKey === getAccountKey() &&
+    isCurrentCaller() &&
+    freezeState(accountKey) !== null &&
+    !supportSessionId();
   if (!mayLift() || Date.now() - (lastChecks.get(accountKey) ?? 0) < CHECK_INTERVAL_MS) return;
   lastChecks.set(accountKey, Date.now());
   const token = freezeToken(accountKey);

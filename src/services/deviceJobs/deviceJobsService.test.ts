@@ -142,6 +142,17 @@ describe('a database for support', () => {
   });
 });
 
+it('lets an account save again whose freeze was called off half-way', async () => {
+  const [own] = await openAccountOf(CLINICIAN);
+  const { hashedIdentity, writeMark } = await import('../accounts/accountMarks');
+  writeMark(`brevan_vima.frozen.${hashedIdentity(own)}`, 'closing');
+  const { runCarePlanCommand } = await import('../platform/commandGate');
+  const save = () => runCarePlanCommand(async () => 'saved');
+  await expect(save()).rejects.toThrow('this change was not saved');
+  await poll();
+  await vi.waitFor(async () => expect(await save()).toBe('saved'));
+});
+
 describe('a remote wipe', () => {
   it('waits for queued changes, then leaves nothing of the account', async () => {
     const [own] = await openAccountOf(CLINICIAN);
