@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
 import { accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
+import { getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import * as access from '../../../services/accounts/support/supportAccess';
 import * as residue from '../../../services/accounts/support/supportResidue';
@@ -70,7 +71,10 @@ test('the customer leaves the device and the engineer is back, although a step o
   expect(end).toHaveBeenCalledWith('slot token', 's1');
   expect(useEnvPickerStore.getState().discoveredEnvs.map(({ authEmail }) => authEmail)).toEqual([ENGINEER]);
   expect(useAuthStore.getState().userEmail).toBe(ENGINEER);
-  expect(preferencesStorage.getString(STORAGE_KEYS.ACTIVE_ACCOUNT_KEY)).toBe('own-account');
+  expect([getAccountKey(), preferencesStorage.getString(STORAGE_KEYS.ACTIVE_ACCOUNT_KEY)]).toEqual([
+    'own-account',
+    'own-account',
+  ]);
   expect([marker(), useSupportSessionStore.getState().sessionId]).toEqual([undefined, null]);
 });
 

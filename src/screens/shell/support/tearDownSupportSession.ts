@@ -2,7 +2,7 @@
 // credentials come back. A step that fails doesn't keep the others from running, and what can't be proved safe to
 // delete stays, recorded for the next start.
 import { accountKeyFor, environmentKeyFor } from '../../../config/environmentKeys';
-import { setEnvironment } from '../../../config/environments';
+import { setActiveAccount } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
 import { accountKeyOfEntry, parseAccountList } from '../../../services/accounts/accountLists';
@@ -113,7 +113,7 @@ async function restoreEngineer(session: Session): Promise<void> {
   const { priorAccountKey, priorEnvKey, priorUserEmail } = session;
   if (priorAccountKey && priorEnvKey) {
     await attempt("support teardown: restoring the engineer's account failed", async () => {
-      setEnvironment(priorEnvKey);
+      setActiveAccount(priorEnvKey, priorAccountKey);
       preferencesStorage.setString(ENVIRONMENT, priorEnvKey);
       preferencesStorage.setString(ACTIVE_ACCOUNT_KEY, priorAccountKey);
       await databaseKeyService.activateAccountKey(priorAccountKey);

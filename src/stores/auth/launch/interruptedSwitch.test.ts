@@ -33,7 +33,7 @@ afterEach(async () => {
 const state = () => window.auth.getState();
 const storedKey = (account = '') => window.secureStorage.get(`database_key${account && `_${account}`}`);
 
-/** Switches to the person's second account; the app ends when that account is active and the open key is not yet its own. */
+/** Switches to the person's second account; the app ends when that account is active and nothing else is its own yet. */
 async function endInSwitch(): Promise<{ first: string; second: string }> {
   const { getAccountKey } = await import('../../../config/environments');
   const first = getAccountKey();
@@ -41,8 +41,10 @@ async function endInSwitch(): Promise<{ first: string; second: string }> {
   const { loadStoredAccounts } = await import('../../../services/accounts/signIn/storedAccounts');
   const { accountKeyOfEntry } = await import('../../../services/accounts/accountLists');
   const second = (await loadStoredAccounts()).map(accountKeyOfEntry).find((key) => key !== first) ?? '';
+  const firstEnvironment = (await window.preferencesStorage.earlyGetString('discovered_env')) ?? '';
   await state().switchDiscoveredEnv(second);
   await window.settle();
+  await window.preferencesStorage.setStringAsync('discovered_env', firstEnvironment);
   await window.secureStorage.set('database_key', firstKey);
   return { first, second };
 }
@@ -55,6 +57,8 @@ it('opens the account that a switch had chosen when the app ended, with its own 
   expect(state()).toMatchObject({ isAuthenticated: true, isLocked: false, needsInitialSync: false });
   expect(await window.count('contact')).toBeGreaterThan(0);
   expect(await storedKey()).toBe(await storedKey(second));
+  const { getConfig } = await import('../../../config/environments');
+  expect(getConfig().apiBaseUrl).toContain('/record/south');
 });
 
 it("never files one account's key under another that has none yet", async () => {

@@ -1,13 +1,21 @@
 // Makes the environment and account of the last run active again. A support session that a restart cut off is wiped,
 // never restored; the engineer's own environment comes back in its place.
-import { type AccountKey, accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
+import {
+  type AccountKey,
+  accountKeyFor,
+  type DiscoveredEnv,
+  environmentKeyFor,
+} from '../../../config/environmentKeys';
 import {
   registerDiscoveredEnvironment,
   setActiveAccount,
   setEnvironment,
 } from '../../../config/environments';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
+import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
+import { plainEnvironment } from '../../../services/accounts/plainEnvironment';
 import { recordLaunchActiveEnv } from '../../../services/accounts/signIn/launchEnvironment';
+import { loadStoredAccounts } from '../../../services/accounts/signIn/storedAccounts';
 import {
   parseEmailList,
   recordSupportResidue,
@@ -59,8 +67,9 @@ export async function restoreActiveEnvironment(): Promise<boolean> {
   }
 }
 
-async function activate({ environment, activeAccountKey, discoveredEnv }: ActiveEnvironment): Promise<void> {
-  const env = parseEnvironment(discoveredEnv);
+async function activate(active: ActiveEnvironment): Promise<void> {
+  const { environment, activeAccountKey } = active;
+  const env = await findEnvironment(active);
   if (env) registerDiscoveredEnvironment(env);
   if (!environment) return;
   if (activeAccountKey) {
@@ -75,6 +84,21 @@ async function activate({ environment, activeAccountKey, discoveredEnv }: Active
   } else {
     setEnvironment(environment);
   }
+}
+
+/** The stored one may still be another account's: the app stopped before it was stored. */
+async function findEnvironment({
+  environment,
+  activeAccountKey,
+  discoveredEnv,
+}: ActiveEnvironment): Promise<DiscoveredEnv | null> {
+  const stored = parseEnvironment(discoveredEnv);
+  if (!activeAccountKey || (stored && environmentKeyFor(stored) === environment)) return stored;
+  const row = (await loadStoredAccounts()).find((entry) => accountKeyOfEntry(entry) === activeAccountKey);
+  if (!row) return stored;
+  const own = plainEnvironment(row.env);
+  await preferencesStorage.setObjectAsync(DISCOVERED_ENV, own);
+  return own;
 }
 
 /** An app that stopped in the middle of a switch or a sign-out left the open key behind, or none: the account's own counts. */
