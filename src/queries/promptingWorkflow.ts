@@ -15,8 +15,9 @@ import {
 } from '../config/measures';
 import { databaseService } from '../database/databaseService';
 import type { SqlRunner, SqlValue } from '../database/types';
-import { combineGuidsStrict, generateId } from '../shared/ids';
+import { combineGuidsStrict, generateId, generateIdFromValue } from '../shared/ids';
 import { isTrueLike } from '../shared/lenientBoolean';
+import { idsEqual } from '../shared/measures';
 import type { OrderedPromptLevel } from '../shared/promptLevels';
 import { sqlLowerIn } from '../shared/sqlText';
 import { isActiveRecordSql } from './clinicalSql';
@@ -178,6 +179,10 @@ async function writeLevels(
   }
 }
 
+/** The same on every device, so that a level that two of them add to a target becomes one row. */
+export const promptLevelId = (targetId: string, name: string): string =>
+  combineGuidsStrict(targetId, generateIdFromValue(name));
+
 /** Trials name the level's response, which has the level's own id. */
 async function insertLevel(
   tx: QueuedWriter,
@@ -186,17 +191,21 @@ async function insertLevel(
   sequence: number,
 ): Promise<void> {
   const now = sqlNow();
-  const response = { kvt_name: name, kvt_responsetype_id: PROMPT_LEVEL_RESPONSE_TYPE_ID };
-  await insertRow(tx, 'kvt_observationresponse', id, response, now);
-  const fields = {
+  const content = {
     kvt_name: name,
     kvt_description: description,
     kvt_scoreascorrect: scoreAsCorrect,
     kvt_sequence: sequence,
-    kvt_target_id: targetId,
-    kvt_response_id: id,
   };
-  await insertRow(tx, 'kvt_promptlevel', id, fields, now);
+  // A level that was removed comes back, with the response that its earlier trials name.
+  const restored = { ...content, statecode: 'Active', Deleted: 0 };
+  if (await updateRow(tx, 'kvt_promptlevel', id, restored, now)) return;
+  const response = { kvt_name: name, kvt_responsetype_id: PROMPT_LEVEL_RESPONSE_TYPE_ID };
+  if (!(await updateRow(tx, 'kvt_observationresponse', id, response, now))) {
+    await insertRow(tx, 'kvt_observationresponse', id, response, now);
+  }
+  const owner = { kvt_target_id: targetId, kvt_response_id: id };
+  await insertRow(tx, 'kvt_promptlevel', id, { ...content, ...owner }, now);
 }
 
 // --- The library ----------------------------------------------------------------------------------------
@@ -238,14 +247,18 @@ export function insertPromptDefinition(content: PromptLevelContent, authorId: st
 /** Copies them behind the target's own levels; a name that the target has already is left out. */
 export function addPromptLevels(targetId: string, contents: readonly PromptLevelContent[]): Promise<void> {
   return inTransaction(async (tx) => {
-    const live = (await listPromptLevelsForTarget(targetId, tx)).filter(({ isDeleted }) => !isDeleted);
+    const stored = await listPromptLevelsForTarget(targetId, tx);
+    const live = stored.filter(({ isDeleted }) => !isDeleted);
     const names = new Set(live.map(({ name }) => name.toLowerCase()));
     let sequence = Math.max(0, ...live.filter(({ isShared }) => !isShared).map(({ sortOrder }) => sortOrder));
     for (const content of contents) {
       if (names.has(content.name.toLowerCase())) continue;
       names.add(content.name.toLowerCase());
       sequence += 1;
-      await insertLevel(tx, targetId, { ...content, id: generateId() }, sequence);
+      const derivedId = promptLevelId(targetId, content.name);
+      // A level that was renamed elsewhere keeps the id of its first name.
+      const isTaken = stored.some(({ id, name }) => idsEqual(id, derivedId) && name !== content.name);
+      await insertLevel(tx, targetId, { ...content, id: isTaken ? generateId() : derivedId }, sequence);
     }
   });
 }

@@ -9,6 +9,7 @@ import { isPlanIntentSql } from './clinicalSql';
 import { deleteObservationData } from './deleteObservationData';
 import { insertTarget } from './insertTarget';
 import { copyPhaseRules } from './phaseRuleCopies';
+import { promptLevelId } from './promptingWorkflow';
 import {
   deleteRow,
   deleteRowsOf,
@@ -212,9 +213,13 @@ async function copyPromptLevels(
     'SELECT * FROM kvt_promptlevel WHERE kvt_target_id = ? AND COALESCE(kvt_sequence, 0) <> ? ORDER BY kvt_sequence, id',
     [sourceId, DELETED_PROMPT_LEVEL_SEQUENCE],
   );
+  const ids = new Set<string>();
   for (const level of levels) {
     // Trials name the level's response, which has the level's own id.
-    const id = generateId();
+    const name = String(level.kvt_name ?? '').trim();
+    const derivedId = name ? promptLevelId(targetId, name) : generateId();
+    const id = ids.has(derivedId) ? generateId() : derivedId;
+    ids.add(id);
     const response = { kvt_name: level.kvt_name, kvt_responsetype_id: PROMPT_LEVEL_RESPONSE_TYPE_ID };
     await insertRow(tx, 'kvt_observationresponse', id, response, now);
     const fields = { ...copiedFields(level), kvt_target_id: targetId, kvt_response_id: id };
