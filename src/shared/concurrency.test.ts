@@ -17,6 +17,13 @@ test('a serial queue starts work only after everything before it has settled', a
   expect(log).toEqual(['a starts', 'a ends', 'b']);
 });
 
+test('a serial queue hands no work the answer of the work before it', async () => {
+  const inOrder = createSerialQueue();
+  const read = async (fallback = 'own default') => fallback;
+  await inOrder(() => 'earlier answer');
+  expect(await inOrder(read)).toBe('own default');
+});
+
 test('a single flight is shared while it runs, per key, and started anew after it', async () => {
   const work = vi.fn(async (id: string) => {
     if (id === 'broken') throw new Error(id);

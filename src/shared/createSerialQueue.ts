@@ -6,7 +6,7 @@ export type SerialQueue = <T>(work: () => Promise<T> | T) => Promise<T>;
 export function createSerialQueue(): SerialQueue {
   let tail: Promise<unknown> = Promise.resolve();
   return (work) => {
-    const run = tail.then(work);
+    const run = tail.then(() => work());
     tail = run.catch(() => undefined);
     return run;
   };

@@ -60,6 +60,14 @@ test('what a user reports stays as written; other events lose addresses and ids 
   expect(beforeSendTransaction({ user: { id: 'user-1' } }).user).toEqual({ id: 'user-1' });
 });
 
+test('a press on a row is kept without the name that the row is labelled with', () => {
+  const message =
+    'div.list > button.row[aria-label="Mia "Mimi" Stone"][type="button"] > img[alt="Mia Stone"]';
+  expect(beforeBreadcrumb({ category: 'ui.click', message })?.message).toBe(
+    'div.list > button.row[type="button"] > img',
+  );
+});
+
 test('an event says how many repeated requests its trail leaves out', () => {
   const request = (): Breadcrumb => ({
     category: 'fetch',

@@ -10,11 +10,13 @@ import { scrubValue } from '../services/logger/scrubValue';
 
 /** A build that was never numbered. */
 const DEVELOPMENT_RELEASE = '1.0+1';
+/** What a pressed control is called, in the client's description of it. */
+const ELEMENT_LABELS = /\[(?:aria-label|title|alt)=".*?"\](?=\[| > |$)/gs;
 
 export function beforeBreadcrumb(breadcrumb: Breadcrumb): Breadcrumb | null {
   const kept = dedupeBreadcrumb(breadcrumb);
   if (!kept) return null;
-  const scrubbed = scrubValue(scrubBreadcrumbUrls(kept));
+  const scrubbed = scrubValue(scrubBreadcrumbUrls(withoutElementLabels(kept)));
   return supportSessionId() === null
     ? scrubbed
     : { ...scrubbed, data: { ...scrubbed.data, support_session: true } };
@@ -37,6 +39,13 @@ export function beforeSendTransaction<Transaction extends Event>(event: Transact
   relabelDevelopmentEnvironment(event);
   normalizeEventUser(event);
   return event;
+}
+
+/** The rows of a list are labelled with the names of learners. */
+function withoutElementLabels(breadcrumb: Breadcrumb): Breadcrumb {
+  const { category, message } = breadcrumb;
+  if (!category?.startsWith('ui.') || !message) return breadcrumb;
+  return { ...breadcrumb, message: message.replace(ELEMENT_LABELS, '') };
 }
 
 function noteSuppressedBreadcrumbs(event: ErrorEvent): void {

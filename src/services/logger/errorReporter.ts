@@ -3,6 +3,7 @@
 import * as Sentry from '@sentry/browser';
 import { generateId } from '../../shared/ids';
 import type { LogLevel } from './logRecord';
+import { scrubText, scrubValue } from './scrubValue';
 import { guardTagValue, ID_TAG_PATTERN, SCREEN_TAG_PATTERN } from './tagValues';
 
 const RECENT_ERROR_MS = 600_000;
@@ -144,8 +145,9 @@ class ErrorReporter {
     Sentry.addBreadcrumb({ category: 'user', level: 'info', message: action, data });
   }
 
+  /** Unlike events, lines pass no filter for addresses on their way out. */
   captureLog(level: LogLevel, message: string, attributes?: Fields): void {
-    Sentry.logger[level](message, attributes);
+    Sentry.logger[level](scrubText(message), scrubValue(attributes));
   }
 
   // --- Tags -----------------------------------------------------------------------------------------

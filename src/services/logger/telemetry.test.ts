@@ -2,6 +2,7 @@ import * as Sentry from '@sentry/browser';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { captureErrorReports } from '../../../tests/support/errorReports';
 import { abcReviewTags, forgetAbcReviewEntry, reportAbcReviewEntry } from './abcReviewEntries';
+import { analyticsService } from './analyticsService';
 import { dataTrace } from './dataTrace';
 import { errorReporter } from './errorReporter';
 import { errorReportingSink } from './errorReportingSink';
@@ -40,6 +41,15 @@ test('a data trace names fields and never carries their values', () => {
   });
   expect(JSON.stringify(reports.logs)).not.toContain('private');
   expect(reports.events).toHaveLength(0);
+});
+
+test('a reason in the words of a server is traced without addresses', () => {
+  dataTrace.lossEvent('change_discarded', { reason: 'jane.doe@example.org may not write' });
+  analyticsService.track('login_failure', { reason: 'no account for jane.doe@example.org' });
+  expect(reports.logs.map(({ attributes }) => attributes?.reason)).toEqual([
+    '<email> may not write',
+    'no account for <email>',
+  ]);
 });
 
 test('an entry of the ABC review is reported on a change and once a minute', () => {
