@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { historyOf, type SampleEntry } from '../../../tests/support/historySamples';
 import { colors } from '../theme/themeTokens';
 import { chartDateLabels } from './chartDateLabels';
@@ -7,6 +7,10 @@ import { reportRangeOf } from './chartWindow';
 import { chartYTicks } from './chartYTicks';
 import { computeScoreChartLayout, type ScoreChartLayoutInput } from './computeScoreChartLayout';
 import { layoutMarkerPills } from './layoutMarkerPills';
+
+// Positions are exact only in a zone whose days all have 24 hours.
+beforeAll(() => vi.stubEnv('TZ', 'UTC'));
+afterAll(() => vi.unstubAllEnvs());
 
 const ONE_MONTH = 1;
 const ALL = 6;

@@ -135,7 +135,7 @@ it('lists the sessions that moved a target on, without data excluded since', asy
     kvt_changedon: '2030-06-01 10:00:00',
   });
   for (const day of [3, 4]) {
-    const started = `2030-06-0${day} 12:00:00`;
+    const started = `2030-06-0${day} 10:00:00`;
     const session = {
       id: `session-${day}`,
       statuscode: 'Submitted',

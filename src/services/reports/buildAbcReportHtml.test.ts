@@ -12,7 +12,7 @@ function reportText(rows: readonly Partial<AbcReportingRow>[], statusLabel: stri
   const observed = rows.map(
     (row, index): AbcReportingRow => ({
       observationId: `observation ${index}`,
-      effectiveAtIso: '2024-03-05T15:00:00Z',
+      effectiveAtIso: new Date(2024, 2, 5, 15).toISOString(),
       performerName: 'Ada Moss',
       isManualEntry: false,
       comment: null,
