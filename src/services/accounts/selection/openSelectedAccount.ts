@@ -92,11 +92,12 @@ async function closeOpenAccount(accountKey: AccountKey): Promise<void> {
   await attempt('stopping the validation polling', () =>
     sessionService('onlineValidationStatusService').stop(),
   );
-  await attempt('closing the database', () =>
-    databaseService.close({
-      whileOpen: () => parkPendingChangeCount(accountKey, () => syncService.getPendingChangeCount()),
-    }),
-  );
+  const noteWhatWaits = async () => {
+    // An account that has no database yet would count as one that can't be read.
+    if (!databaseService.isReady()) return;
+    await parkPendingChangeCount(accountKey, () => syncService.getPendingChangeCount());
+  };
+  await attempt('closing the database', () => databaseService.close({ whileOpen: noteWhatWaits }));
   const picker = accountStore('envPicker');
   const { discoveredEnvs, syncProgress } = picker.getState();
   resetAllStores();
