@@ -72,14 +72,22 @@ test('a screen is left backwards by every way to an earlier one', () => {
 });
 
 test('an address that the system refuses is shown to the user and kept out of the log', async () => {
-  vi.spyOn(Linking, 'openURL').mockRejectedValue(new Error('refused tel:555-0100'));
-  await openExternalUrl('tel:555-0100', { failureTitle: 'Unable to Start Call' });
+  vi.spyOn(Linking, 'openURL').mockRejectedValue(new Error('refused mailto:jo@x.example'));
+  await openExternalUrl('mailto:jo@x.example', { failureTitle: 'Unable to Open Mail' });
   expect(Alert.alert).toHaveBeenCalledWith(
-    'Unable to Start Call',
-    'Please open tel:555-0100 in your browser.',
+    'Unable to Open Mail',
+    'Please open mailto:jo@x.example in your browser.',
   );
-  expect(JSON.stringify(logged)).toContain('no handler — Unable to Start Call');
-  expect(JSON.stringify(logged)).not.toContain('555-0100');
+  expect(JSON.stringify(logged)).toContain('no handler — Unable to Open Mail');
+  expect(JSON.stringify(logged)).not.toContain('jo@x');
+});
+
+test('a call, which a page can not place, is left to the user', async () => {
+  const openURL = vi.spyOn(Linking, 'openURL');
+  const failureMessage = 'Please dial 555-0100 from your phone.';
+  await openExternalUrl('tel:555-0100', { failureTitle: 'Unable to Start Call', failureMessage });
+  expect(openURL).not.toHaveBeenCalled();
+  expect(Alert.alert).toHaveBeenCalledWith('Unable to Start Call', failureMessage);
 });
 
 test('without a settings page the user is told where to look', async () => {

@@ -1,7 +1,7 @@
 // Hands addresses, texts and the settings page to the operating system, and tells the user what to do
 // when it refuses. Addresses stay out of the log: they may hold a phone number or a place.
 
-import { Alert, Clipboard, Linking } from 'react-native';
+import { Alert, Clipboard, Linking, Platform } from 'react-native';
 import { logger } from '../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../services/logger/logRecord';
 
@@ -15,12 +15,16 @@ const log = logger.child('externalUrl');
 /** Opens a web page, or a phone, mail or map address. Never throws. */
 export async function openExternalUrl(url: string, texts: ExternalUrlTexts): Promise<void> {
   try {
+    if (!canBeHandedOver(url)) throw new Error('kept by the window');
     await Linking.openURL(url);
   } catch {
     log.warn(`openExternalUrl: no handler — ${texts.failureTitle}`, BREADCRUMB_ONLY);
     Alert.alert(texts.failureTitle, texts.failureMessage ?? `Please open ${url} in your browser.`);
   }
 }
+
+/** The desktop window lets no page leave for a call, and doesn't say so. */
+const canBeHandedOver = (url: string): boolean => Platform.OS !== 'web' || !url.startsWith('tel:');
 
 /** Opens this application's page of the system settings; a desktop has none. Never throws. */
 export async function openAppSettings(): Promise<void> {

@@ -9,6 +9,7 @@ import {
   type EndedGeneration,
 } from '../../services/session/series/SeriesGenerationTracker';
 import { syncService } from '../../services/sync/syncService';
+import { seriesReadyMessage } from '../../shared/seriesTexts';
 
 const CHECK_INTERVAL_MS = 30_000;
 const STALLED_DURATION_MS = 10_000;
@@ -54,10 +55,5 @@ export function resultToast(generation: EndedGeneration): ToastRequest {
       numberOfLines: 0,
     };
   }
-  const { count } = generation;
-  const message =
-    count === null
-      ? 'Your repeating sessions are ready.'
-      : `${count} ${count === 1 ? 'session is' : 'sessions are'} ready.`;
-  return { message, variant: 'success' };
+  return { message: seriesReadyMessage(generation.count), variant: 'success' };
 }
