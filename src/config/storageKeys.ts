@@ -87,8 +87,6 @@ export const STORAGE_KEYS = {
   APPEARANCE: 'appearance',
 } as const;
 
-export type StorageKey = (typeof STORAGE_KEYS)[keyof typeof STORAGE_KEYS];
-
 /**
  * The preferences that exist once per account, each stored as the key, "_" and the account key.
  * They are removed together when an account's local state is cleared.

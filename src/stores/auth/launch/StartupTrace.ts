@@ -2,12 +2,7 @@
 import type { Span } from '@sentry/browser';
 import { logger } from '../../../services/logger/logger';
 import { beginLongOperation } from '../../../services/logger/longOperations';
-import {
-  endSpanCapped,
-  runChildSpan,
-  setCurrentTransaction,
-  startTransaction,
-} from '../../../services/logger/tracing';
+import { endSpanCapped, runChildSpan, startTransaction } from '../../../services/logger/tracing';
 import { measureSecureStorageUsage } from '../../../services/storage/secureStorageUsage';
 
 const SAFETY_TIMEOUT_MS = 5_000;
@@ -24,7 +19,6 @@ export class StartupTrace {
   private hasEnded = false;
 
   constructor(stopLoading: () => void) {
-    setCurrentTransaction(this.span);
     this.safetyTimer = setTimeout(() => {
       this.span.setAttribute('startup.safety_timeout_fired', true);
       this.fail('deadline_exceeded');
@@ -57,7 +51,6 @@ export class StartupTrace {
   private endTransaction(): void {
     if (this.hasEnded) return;
     this.hasEnded = true;
-    setCurrentTransaction(null);
     this.span.setAttributes({ ...this.usage.usage() });
     endSpanCapped(this.span, this.startMs);
   }
