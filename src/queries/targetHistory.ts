@@ -261,8 +261,16 @@ async function readLifecycle(targetId: string): Promise<HistoryItem[]> {
      WHERE gla.kvt_goal_id = ? AND ${isActiveRecordSql('gla')}`,
     [targetId],
   );
-  return Promise.all(
-    rows.map((row) => (row.stepsTaught === null ? phaseChangeItem(row) : stepChangeItem(row))),
+  const stepRuleIds = rows.flatMap(({ stepsTaught, ruleId }) => (stepsTaught === null ? [] : (ruleId ?? [])));
+  const stepRules = new Map(
+    await Promise.all(
+      [...new Set(stepRuleIds)].map(
+        async (id) => [id, await queryCallbacks.describeStepRuleById(id)] as const,
+      ),
+    ),
+  );
+  return rows.map((row) =>
+    row.stepsTaught === null ? phaseChangeItem(row) : stepChangeItem(row, stepRules.get(row.ruleId ?? '')),
   );
 }
 
@@ -276,14 +284,13 @@ function phaseChangeItem(row: LifecycleRow): HistoryItem {
   };
 }
 
-async function stepChangeItem(row: LifecycleRow): Promise<HistoryItem> {
+function stepChangeItem(row: LifecycleRow, rule: string | null = null): HistoryItem {
   const { ruleId, stepsTaught, previousSteps } = row;
   const taught = stepsTaught ?? 0;
   const stepAdded = isStepAdded(row);
   // The step that came or went is the last of those taught before or after.
   const position = stepAdded === false ? (previousSteps ?? taught + 1) : taught;
   const step = row.chaining === TA_CHAINING_BACKWARD ? row.stepCount - position + 1 : position;
-  const rule = ruleId ? await queryCallbacks.describeStepRuleById(ruleId) : null;
   return {
     ...changeItem(row, 'stepChange', ruleId),
     changeLabel: `Step ${step}${stepAdded === null ? '' : stepAdded ? ' added' : ' removed'}`,

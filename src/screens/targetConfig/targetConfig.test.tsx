@@ -3,6 +3,7 @@ import { cleanup, fireEvent, screen, waitFor, within } from '@testing-library/re
 import { expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../tests/support/renderRoute';
+import { saveTargetSettings } from '../../queries/saveTargetSettings';
 import { loadTargetConfig } from '../../queries/targetConfig';
 import { featureFlagService } from '../../services/flags/featureFlagService';
 import { savePhaseProgressionConfig } from '../../services/phaseProgression/phaseRuleStorage';
@@ -80,6 +81,16 @@ it('asks for mastery criteria again when phases no longer change by rules', asyn
   await press('Save configuration');
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
   expect((await loadTargetConfig(targetId))?.minimumCount).toBe(7);
+});
+
+it('keeps the phase of a target that is taught when its configuration has a gap', async () => {
+  const targetId = clinical.id('mia-trials');
+  await saveTargetSettings({ kind: 'target', id: targetId }, { interventionTechniqueIds: [] }, '2026-01-01');
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await screen.findByLabelText('Target status: Active');
+  await screen.findByRole('button', { name: 'Add data' });
+  await press('Configuration tab');
+  await screen.findByText('Missing: Intervention techniques');
 });
 
 it('shows a target to who may not edit the care plan, and lets nothing change', async () => {

@@ -3,13 +3,13 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing } from '../../../components/theme/themeTokens';
 import type { MissingConfigField } from '../../../shared/configurationCompleteness';
 
-/** What a target still needs before data can be taken. */
+/** What a target still needs. */
 export function MissingFields({ missing }: { readonly missing: readonly MissingConfigField[] }) {
   const palette = usePalette();
   if (missing.length === 0) return null;
   return (
     <InfoBanner
-      message="This target is not configured yet."
+      message="The configuration is incomplete."
       detail={`Missing: ${missing.map(({ label }) => label).join(', ')}`}
       theme={palette}
       style={{ marginHorizontal: spacing.md, marginVertical: spacing.sm }}

@@ -8,7 +8,7 @@ import {
   type MissingConfigField,
   missingTargetConfigFields,
 } from '../../../shared/configurationCompleteness';
-import { effectiveGoalStatus, goalStatusFromLifecycle } from '../../../shared/goalStatus';
+import { goalStatusFromLifecycle } from '../../../shared/goalStatus';
 import { notGreaterThan } from '../../../shared/measures';
 import {
   masteryCriteriaFromProgression,
@@ -123,13 +123,13 @@ export function missingFields(values: TargetValues, stepCount: number): MissingC
   });
 }
 
-/** The phase as shown. What is saved decides whether the target counts as configured. */
+/** As the care plan shows it: only a target that wasn't started waits for its configuration, as far as that is saved. */
 export function shownStatus(
   { lifecycleStatus, achievementStatusId }: TargetPhase,
   form: TargetConfigurationForm,
 ): string {
   const isConfigured = missingFields(form, form.steps.length).length === 0;
-  return effectiveGoalStatus(lifecycleStatus, achievementStatusId, isConfigured);
+  return goalStatusFromLifecycle(lifecycleStatus, achievementStatusId, isConfigured);
 }
 
 export const isClosedTarget = ({ lifecycleStatus, achievementStatusId }: TargetPhase): boolean =>

@@ -4,6 +4,7 @@ import { useCallback, useEffect, useState } from 'react';
 import type { TaskAnalysisGraphData } from '../../../components/charts/stepSeries';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { useFocusReturn } from '../../../components/hooks/useFocusReturn';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { HistoryItem } from '../../../queries/historyItem';
@@ -61,6 +62,10 @@ export function useTarget() {
     navigation.setParams({ historyRefreshNeeded: undefined });
     void load();
   }, [historyRefreshNeeded, navigation, load]);
+  // A session may have recorded data meanwhile.
+  useFocusReturn(() => {
+    if (!historyRefreshNeeded) void load();
+  });
   const reloadReverted = useEventCallback((observationId: string) => {
     if (target?.historyItems.some(({ id }) => idsEqual(id, observationId))) void load();
   });
