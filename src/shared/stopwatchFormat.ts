@@ -35,6 +35,7 @@ export function serializeStopwatch(
 export function parseStopwatch(text: string): PersistedStopwatch {
   const stored = JSON.parse(text);
   const status = stored.status === 'running' || stored.status === 'notStarted' ? stored.status : 'paused';
-  const sinceSaved = status === 'running' ? Date.now() - stored.savedAt : 0;
+  // A clock that was set back in the meantime takes nothing away.
+  const sinceSaved = status === 'running' ? Math.max(0, Date.now() - stored.savedAt) : 0;
   return { status, elapsedMs: stored.elapsedMs + sinceSaved, targetName: stored.targetName };
 }

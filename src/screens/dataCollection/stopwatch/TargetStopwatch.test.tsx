@@ -56,6 +56,21 @@ it('goes on counting while its screen is closed', async () => {
   expect(stopwatch).toMatchObject({ isRunning: true, formattedTime: '05:00' });
 });
 
+it('loses nothing of its time to a clock that is set back', async () => {
+  const leave = await open();
+  act(() => stopwatch.start());
+  after(5_000);
+  act(() => void stopwatch.stop());
+  act(() => stopwatch.start());
+  leave();
+  vi.setSystemTime(START - 300_000);
+  await open();
+  expect(stopwatch).toMatchObject({ isRunning: true, formattedTime: '00:05' });
+  vi.setSystemTime(START - 600_000);
+  after(100);
+  expect(stopwatch.formattedTime).toBe('00:05');
+});
+
 it('keeps a paused time, and starts from zero after an entry that can not be read', async () => {
   const leave = await open();
   act(() => stopwatch.start());

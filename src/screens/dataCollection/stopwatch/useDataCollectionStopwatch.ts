@@ -46,8 +46,11 @@ export function useDataCollectionStopwatch(
   const stoppedAtMs = useRef(0);
   /** Until then, what the device holds must not be written over. */
   const isRead = useRef(false);
+  /** A clock that is set back takes nothing away of what was counted before. */
   const elapsedNow = () =>
-    startMark.current === null ? stoppedAtMs.current : Date.now() - startMark.current;
+    startMark.current === null
+      ? stoppedAtMs.current
+      : Math.max(stoppedAtMs.current, Date.now() - startMark.current);
 
   const run = (fromMs: number) => {
     startMark.current = Date.now() - fromMs;
@@ -97,13 +100,12 @@ export function useDataCollectionStopwatch(
     };
   }, [persistKey, takeOver]);
 
+  const showElapsed = useEventCallback(() => setElapsedMs(elapsedNow()));
   useEffect(() => {
     if (!isRunning) return undefined;
-    const tick = setInterval(() => {
-      if (startMark.current !== null) setElapsedMs(Date.now() - startMark.current);
-    }, TICK_MS);
+    const tick = setInterval(showElapsed, TICK_MS);
     return () => clearInterval(tick);
-  }, [isRunning]);
+  }, [isRunning, showElapsed]);
 
   const storeInBackground = useEventCallback(() => {
     if (isRead.current) store();

@@ -46,6 +46,16 @@ it('records what a stopwatch has timed, without its pauses', async () => {
   expect(await stored()).toBeNull();
 });
 
+it('loses nothing of a time to a clock that is set back', () => {
+  stopwatches.start(target);
+  pass(2_000);
+  stopwatches.pause('target');
+  stopwatches.resume('target');
+  pass(-300_000);
+  stopwatches.stopDuration(target);
+  expect(addDuration).toHaveBeenCalledWith('target', 2_000);
+});
+
 it('records nothing under a second, and keeps the time that the store refuses', async () => {
   stopwatches.start(target);
   pass(900);
