@@ -27,6 +27,7 @@ export function addNoteRoutes(app: PracticeApp, world: PracticeWorld): void {
     const start = new Date(String(session.values.kvt_periodstart));
     const document = html`<!doctype html><html lang="en"><head><title>Session note</title><style>
       body { font: 14px/1.5 Arial, sans-serif; color: #222; } h1 { font-size: 20px; } td { padding: 0; }
+      p { white-space: pre-line; }
       </style></head><body>
       <h1>${serviceOf(organisation, session)?.values.msemr_name}</h1>
       <table class="details"><tbody><tr>

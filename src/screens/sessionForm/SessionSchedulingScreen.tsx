@@ -50,6 +50,7 @@ export function SessionSchedulingScreen() {
         testID="scheduling-scroll"
         keyboardShouldPersistTaps="handled"
         scrollEnabled={!isCalendarOpen}
+        style={styles.page}
       >
         <View style={[styles.column, readableColumn]}>
           <FormSections form={form} />
@@ -179,6 +180,8 @@ function CancelSessionButton({ form: { sessionId, rules } }: { readonly form: Se
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
+  // The column stays where it is when the form grows longer than the window.
+  page: { scrollbarGutter: 'stable' },
   column: { paddingVertical: spacing.sm },
   cancel: { alignItems: 'center', padding: spacing.md },
 });
