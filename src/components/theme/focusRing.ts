@@ -1,16 +1,20 @@
 // Keeps the keyboard's focus ring in sight. It is drawn around an element; one that fills a clipping container, such as
-// a row of a card, has no room for that and gets its ring inside (see page.css).
+// a row of a card, has no room for that and gets its ring inside (see page.css). Around a text field there is always room,
+// also while its screen still slides in; a ring inside would run through the text.
 
 /** How far the ring reaches beyond an element. */
 const RING_REACH = 3;
 const CLIPPING = /hidden|clip|auto|scroll/;
 const INSIDE = 'data-ring-inside';
+const TEXT_FIELD = 'input, textarea';
 
 /** Called once as the interface starts. */
 export function keepFocusRingInSight(): void {
   document.addEventListener('focusin', ({ target }) => {
     // In the next frame, once the page has scrolled to the element.
-    if (target instanceof HTMLElement) requestAnimationFrame(() => placeRing(target));
+    if (target instanceof HTMLElement && !target.matches(TEXT_FIELD)) {
+      requestAnimationFrame(() => placeRing(target));
+    }
   });
 }
 
