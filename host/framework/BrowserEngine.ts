@@ -1,6 +1,8 @@
 // One running browser engine: starts it with its first page, and hands each page that appears to its owner
 // before the page has run a script. When the engine ends, so do its pages.
 
+import { describeEnd, type ProcessEnd } from './describeEnd';
+import { START_ORIGIN } from './hostPaths';
 import { type LaunchedBrowser, launchBrowser, openInRunningBrowser } from './launchBrowser';
 import type { OriginServer } from './OriginServer';
 import { SECRET_COOKIE } from './OriginServer';
@@ -26,8 +28,8 @@ export interface PageOwner {
   onPage(session: PageSession): void;
   onPageCrashed(targetId: string, reason: string, exitCode: number | undefined): void;
   onPageGone(targetId: string): void;
-  /** The engine has ended, and every page with it. */
-  onEngineGone(engine: BrowserEngine): void;
+  /** The engine has ended, and every page with it; with a fault unless it ended in order. */
+  onEngineGone(engine: BrowserEngine, fault: ProcessEnd | null): void;
 }
 
 const CLOSE_TIMEOUT_MS = 5000;
@@ -49,7 +51,7 @@ export class BrowserEngine {
   ) {}
 
   openWindow(startPath: string, { width, height }: { width: number; height: number }): void {
-    const startUrl = `http://window.localhost${startPath}`;
+    const startUrl = START_ORIGIN + startPath;
     if (this.connecting) {
       openInRunningBrowser(this.profileDir(), startUrl);
       return;
@@ -109,8 +111,8 @@ export class BrowserEngine {
     const originPort = await this.originServer.listen();
     const browser = launchBrowser({ profileDir: this.profileDir(), originPort, startArguments });
     this.browser = browser;
-    browser.process.once('exit', () => {
-      if (this.browser === browser) this.forget();
+    browser.process.once('exit', (code, signal) => {
+      if (this.browser === browser) this.forget(describeEnd(code, signal));
     });
     const connection = new ProtocolConnection(browser.input, browser.output);
     connection.onEvent((method, params, sessionId) => {
@@ -164,12 +166,12 @@ export class BrowserEngine {
     else this.unclaimedPages.set(session.targetId, session);
   }
 
-  private forget(): void {
+  private forget(fault: ProcessEnd | null = null): void {
     this.browser = null;
     this.connecting = null;
     this.sessions.clear();
     this.admittedOrigins.clear();
-    this.owner?.onEngineGone(this);
+    this.owner?.onEngineGone(this, fault);
   }
 }
 

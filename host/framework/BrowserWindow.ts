@@ -5,7 +5,9 @@ import { EventEmitter } from 'node:events';
 import { toEngineAddress } from './addresses';
 import { type BrowserEngine, ignoreGonePage, type PageOwner, type PageSession } from './BrowserEngine';
 import { CancelableEvent } from './CancelableEvent';
+import type { ProcessEnd } from './describeEnd';
 import { engine, hiddenEngine, originServer, session } from './desktop';
+import { START_ORIGIN, START_PATH } from './hostPaths';
 import { PageContents } from './PageContents';
 import type {
   BrowserWindowEvents,
@@ -15,12 +17,14 @@ import type {
 } from './types';
 
 const DEFAULT_SIZE = { width: 800, height: 600 };
+const DEVELOPER_TOOLS = 'devtools://';
 
 /** Notifications about all windows together; the application listens. */
 export const windowEvents = new EventEmitter<{
   created: [window: BrowserWindow];
   'all-closed': [];
   crashed: [contents: PageContents, reason: string, exitCode: number | undefined];
+  'engine-gone': [fault: ProcessEnd];
 }>();
 
 const openWindows = new Set<BrowserWindow>();
@@ -84,12 +88,13 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     return !this.destroyed && this.options.show !== false && !this.webContents.visible;
   }
 
+  /** A window that is only covered keeps its size, also when it is maximized. */
   restore(): void {
-    this.setState('normal');
+    this.changeBounds(({ windowState }) => (windowState === 'minimized' ? { windowState: 'normal' } : null));
   }
 
   minimize(): void {
-    this.setState('minimized');
+    this.changeBounds(() => ({ windowState: 'minimized' }));
   }
 
   show(): void {
@@ -157,10 +162,6 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
       .catch(() => this.webContents.markGone());
   }
 
-  private setState(windowState: 'normal' | 'minimized'): void {
-    this.changeBounds(({ windowState: current }) => (current === windowState ? null : { windowState }));
-  }
-
   /** The engine's windows have no minimum of their own: a smaller one grows back. */
   private keepMinimumSize(width: number, height: number): void {
     const { minWidth = 0, minHeight = 0 } = this.options;
@@ -195,8 +196,9 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
 
 const owner: PageOwner = {
   onPage(page) {
-    const startId = /\/\.host\/start\/(\d+)$/.exec(page.url)?.[1];
-    const starting = startId && startingWindows.get(startId);
+    const startAddress = START_ORIGIN + START_PATH;
+    const startId = page.url.startsWith(startAddress) ? page.url.slice(startAddress.length) : '';
+    const starting = startingWindows.get(startId);
     if (starting) {
       startingWindows.delete(startId);
       starting.adopt(page);
@@ -204,7 +206,8 @@ const owner: PageOwner = {
     }
     const opener = PageContents.fromTarget(page.openerId);
     if (opener) openChildWindow(opener, page);
-    else page.resume();
+    else if (page.url.startsWith(DEVELOPER_TOOLS)) page.resume();
+    else closeUnasked(page);
   },
   onPageCrashed(targetId, reason, exitCode) {
     const contents = PageContents.fromTarget(targetId);
@@ -215,7 +218,8 @@ const owner: PageOwner = {
   onPageGone(targetId) {
     PageContents.fromTarget(targetId)?.markGone();
   },
-  onEngineGone(goneEngine) {
+  onEngineGone(goneEngine, fault) {
+    if (fault) windowEvents.emit('engine-gone', fault);
     for (const window of BrowserWindow.getAllWindows()) {
       if (window.engine === goneEngine) window.webContents.markGone();
     }
@@ -228,11 +232,23 @@ hiddenEngine.owner = owner;
 function openChildWindow(opener: PageContents, page: PageSession): void {
   const { url, decision } = opener.takeOpenedWindow();
   if (decision.action === 'deny') {
-    // The opener stands still until the new page runs, so it has to run before it can go.
-    page.resume();
-    engine.send('Target.closeTarget', { targetId: page.targetId }).catch(ignoreGonePage);
+    closeUnasked(page);
     return;
   }
   const child = new BrowserWindow(decision.overrideBrowserWindowOptions, page);
+  // Left open, it would keep the application running without a window to work in.
+  const closeWithOpener = () => child.destroy();
+  opener.once('destroyed', closeWithOpener);
+  child.once('closed', () => opener.off('destroyed', closeWithOpener));
   opener.emit('did-create-window', child, { url });
+}
+
+/**
+ * The engine's own windows, which its shortcuts open, would show any address and the settings of the
+ * profile, with a way to clear the application's data.
+ */
+function closeUnasked(page: PageSession): void {
+  // An opener stands still until the new page runs, so it has to run before it can go.
+  page.resume();
+  engine.send('Target.closeTarget', { targetId: page.targetId }).catch(ignoreGonePage);
 }

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import fs from 'node:fs';
 import path from 'node:path';
 import { build } from 'esbuild';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { InstanceLock, type LaunchNote } from './InstanceLock';
 
 const dir = fs.mkdtempSync(path.join(process.cwd(), '.cache', 'lock-'));
@@ -36,4 +36,12 @@ test('a killed process frees the lock, and a launch that comes second leaves a n
   holder.kill('SIGKILL');
   await once(holder, 'exit');
   expect(second.request()).toBe(true);
+});
+
+test('the application starts where the system watches no more folders', () => {
+  const watch = vi.spyOn(fs, 'watch').mockImplementation(() => {
+    throw new Error('ENOSPC: System limit for number of file watchers reached');
+  });
+  expect(new InstanceLock(path.join(dir, 'unwatched'), () => {}).request()).toBe(true);
+  watch.mockRestore();
 });

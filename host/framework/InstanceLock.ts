@@ -8,6 +8,7 @@ import Database from 'better-sqlite3-multiple-ciphers';
 
 const LOCK_FILE = 'instance-lock.db';
 const LAUNCH_DIR = 'instance-launches';
+const LOOK_INTERVAL_MS = 500;
 
 export interface LaunchNote {
   argv: string[];
@@ -57,13 +58,19 @@ export class InstanceLock {
     const dir = path.join(this.userDataDir, LAUNCH_DIR);
     fs.rmSync(dir, { recursive: true, force: true });
     fs.mkdirSync(dir, { recursive: true });
-    fs.watch(dir, { persistent: false }, () => {
+    const takeNotes = () => {
       const names = fs.existsSync(dir) ? fs.readdirSync(dir) : [];
       for (const name of names.filter((entry) => entry.endsWith('.json'))) {
         const note = takeNote(path.join(dir, name));
         if (note) this.onLaunch(note);
       }
-    });
+    };
+    try {
+      fs.watch(dir, { persistent: false }, takeNotes);
+    } catch {
+      // The system allows a user only so many watched folders.
+      fs.watchFile(dir, { persistent: false, interval: LOOK_INTERVAL_MS }, takeNotes);
+    }
   }
 }
 

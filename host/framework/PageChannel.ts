@@ -33,6 +33,17 @@ export class PageChannel {
     this.page.send('Runtime.evaluate', { expression, uniqueContextId: this.contextId }).catch(ignoreGonePage);
   }
 
+  /**
+   * Answers a call of the document that shows now. The next document numbers its calls from the start
+   * again, so an answer that comes too late would reach the wrong one.
+   */
+  answerTo(id: number): (ok: boolean, value: unknown) => void {
+    const { contextId } = this;
+    return (ok, value) => {
+      if (contextId === this.contextId) this.post({ type: 'answer', id, ok, ...this.pack(value) });
+    };
+  }
+
   pack(value: unknown): PackedValue {
     const { text, blocks } = packValue(value);
     return { value: text, blocks: blocks.map((block) => this.originServer.offerBlock(block)) };
@@ -47,13 +58,18 @@ export class PageChannel {
       // Frames inside the page have such a world too, but no say.
       if (params.executionContextId === this.contextNumber) this.onMessage(JSON.parse(params.payload));
     } else if (method === 'Runtime.executionContextCreated') this.onContext(params.context);
-    else if (method === 'Runtime.executionContextsCleared') this.contextId = null;
+    else if (method === 'Runtime.executionContextsCleared') this.leaveDocument();
   }
 
   /** The page's process has died: what was on its way is lost. */
   reset(): void {
-    this.contextId = null;
+    this.leaveDocument();
     this.waiting = [];
+  }
+
+  private leaveDocument(): void {
+    this.contextId = null;
+    this.contextNumber = 0;
   }
 
   private onContext(context: ProtocolObject): void {

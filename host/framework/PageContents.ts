@@ -159,6 +159,11 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   }
 
   send(channel: string, ...args: unknown[]): void {
+    if (!this.page && !this.gone) {
+      // The window is there before its page is.
+      this.attached.then(() => this.send(channel, ...args)).catch(ignoreGonePage);
+      return;
+    }
     const page = this.livePage();
     page.channel.post({ type: 'event', channel, ports: [], ...page.channel.pack(args) });
   }
@@ -367,14 +372,12 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     { channel: pageChannel }: AttachedPage,
     message: Extract<PageMessage, { type: 'invoke' }>,
   ): Promise<void> {
-    const { id, channel } = message;
+    const answer = pageChannel.answerTo(message.id);
     try {
       const args = pageChannel.unpack(message) as unknown[];
-      const result = await ipcMain.call({ sender: this }, channel, args);
-      pageChannel.post({ type: 'answer', id, ok: true, ...pageChannel.pack(result) });
+      answer(true, await ipcMain.call({ sender: this }, message.channel, args));
     } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
-      pageChannel.post({ type: 'answer', id, ok: false, ...pageChannel.pack(text) });
+      answer(false, error instanceof Error ? error.message : String(error));
     }
   }
 }

@@ -1,9 +1,9 @@
 // Follows one page from document to document: where it is, whether a load finished or failed, and whether
 // the engine's question "may this page be left?" comes from a navigation or from the closing window.
 
-import { fromEngineAddress } from './addresses';
+import { fromEngineAddress, toEngineAddress } from './addresses';
 import { CancelableEvent } from './CancelableEvent';
-import { START_PATH } from './hostPaths';
+import { START_ORIGIN, START_PATH } from './hostPaths';
 import { networkErrorCode } from './networkErrors';
 import type { ProtocolObject } from './ProtocolConnection';
 import type { NavigationEvent, WebContentsEvents } from './types';
@@ -31,12 +31,17 @@ export class PageLoads {
   }
 
   allowDocument(url: string, isMainFrame: boolean): boolean {
-    if (isMainFrame && (url === this.hostTarget || url.includes(START_PATH))) return true;
+    if (isMainFrame && (url === this.hostTarget || this.isStart(url))) return true;
     const event: NavigationEvent = Object.assign(new CancelableEvent(), { url, isMainFrame });
     this.emit('will-frame-navigate', event);
     if (isMainFrame) this.emit('will-navigate', event, url);
     if (event.defaultPrevented) this.announcedAt = 0;
     return !event.defaultPrevented;
+  }
+
+  /** The address that the window starts on counts until its first document is there. */
+  private isStart(url: string): boolean {
+    return this.url === '' && toEngineAddress(url).startsWith(START_ORIGIN + START_PATH);
   }
 
   /** True when the page is asked to leave because its window closes. Each announcement counts once. */

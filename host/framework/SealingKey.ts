@@ -46,7 +46,8 @@ export class SealingKey {
     const key = randomBytes(KEY_BYTES);
     const place = this.store(key.toString('base64'));
     fs.mkdirSync(this.dataDir, { recursive: true });
-    fs.writeFileSync(`${file}.tmp`, JSON.stringify(place), { mode: 0o600 });
+    // On the disk before anything is sealed: a power cut that took the key would take every secret.
+    fs.writeFileSync(`${file}.tmp`, JSON.stringify(place), { mode: 0o600, flush: true });
     fs.renameSync(`${file}.tmp`, file);
     return key;
   }

@@ -7,12 +7,14 @@ import { BrowserWindow, windowEvents } from './BrowserWindow';
 import { CancelableEvent } from './CancelableEvent';
 import { engine } from './desktop';
 import { InstanceLock } from './InstanceLock';
-import type { App, AppEvents } from './types';
+import type { App, AppEvents, ChildProcessGoneDetails } from './types';
 import { userDataDir } from './userDataDir';
 import { utilityProcess } from './utilityProcess';
 
 /** Set by the build that the installer's package is made from. */
 declare const __PACKAGED__: boolean | undefined;
+
+const ENGINE_NAME = { serviceName: 'browser-engine', name: 'browser-engine' };
 
 class Application extends EventEmitter<AppEvents> implements App {
   readonly isPackaged = typeof __PACKAGED__ !== 'undefined' && __PACKAGED__;
@@ -88,8 +90,13 @@ windowEvents.on('crashed', (contents, reason, exitCode) => {
   const details = { reason, ...(exitCode !== undefined && { exitCode }) };
   application.emit('render-process-gone', new CancelableEvent(), contents, details);
 });
+windowEvents.on('engine-gone', (fault) => onProcessGone({ type: 'Browser', ...ENGINE_NAME, ...fault }));
 windowEvents.on('all-closed', () => application.onAllWindowsClosed());
-utilityProcess.onGone = (details) => application.emit('child-process-gone', new CancelableEvent(), details);
+utilityProcess.onGone = onProcessGone;
+
+function onProcessGone(details: ChildProcessGoneDetails): void {
+  application.emit('child-process-gone', new CancelableEvent(), details);
+}
 
 // Ending the session or the terminal quits in order, as closing the window does.
 for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());

@@ -5,6 +5,7 @@ export const HOST_ORIGIN = 'http://host.localhost';
 
 /** Where a new window starts, followed by the window's id. */
 export const START_PATH = '/.host/start/';
+export const START_ORIGIN = 'http://window.localhost';
 /** Everything below needs the secret as its next segment, which only the host's own scripts know. */
 export const SECRET_PATH = '/.host/secret/';
 

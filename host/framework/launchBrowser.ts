@@ -24,6 +24,8 @@ export interface LaunchedBrowser {
   output: Readable;
 }
 
+const CRASH_DIR = 'Crash Reports';
+
 const QUIET = [
   // Otherwise a bar across the window warns of the resolver rules, which the user can do nothing about.
   '--test-type',
@@ -33,11 +35,15 @@ const QUIET = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
+  // They would read along what the page shows.
+  '--disable-extensions',
   '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
 ];
 
 export function launchBrowser(options: LaunchOptions): LaunchedBrowser {
   writeFirstPreferences(options.profileDir);
+  keepNoTraces(options.profileDir);
+  dropForeignLock(options.profileDir);
   const child = spawn(
     browserProgram(),
     [
@@ -54,7 +60,11 @@ export function launchBrowser(options: LaunchOptions): LaunchedBrowser {
       ...options.startArguments,
     ],
     // A group of its own: an interrupt from the terminal reaches only this process, which then flushes.
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+    {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      detached: process.platform !== 'win32',
+      env: { ...process.env, BREAKPAD_DUMP_LOCATION: path.join(options.profileDir, CRASH_DIR) },
+    },
   );
   const [, , , input, output] = child.stdio as unknown as [null, null, null, Writable, Readable];
   return { process: child, input, output };
@@ -96,4 +106,27 @@ function writeFirstPreferences(profileDir: string): void {
       translate: { enabled: false },
     }),
   );
+}
+
+/**
+ * The engine would write down, in clear, all that is typed into a page, to restore it after a crash, and the
+ * memory of a page that has crashed. A file in the place of each of its folders keeps it from doing so.
+ */
+function keepNoTraces(profileDir: string): void {
+  for (const folder of ['Default/Sessions', 'Default/Sessions_Encrypted', `${CRASH_DIR}/new`]) {
+    const place = path.join(profileDir, folder);
+    fs.rmSync(place, { recursive: true, force: true });
+    fs.mkdirSync(path.dirname(place), { recursive: true });
+    fs.writeFileSync(place, '');
+  }
+}
+
+/**
+ * After a crash the engine's own lock stays, with the machine's name in it. Under a new name the engine would
+ * take it for another machine's and never start again; but only one process of the application runs here.
+ */
+function dropForeignLock(profileDir: string): void {
+  const lock = path.join(profileDir, 'SingletonLock');
+  if (!fs.lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  if (!fs.readlinkSync(lock).startsWith(`${os.hostname()}-`)) fs.rmSync(lock);
 }

@@ -272,7 +272,6 @@ export interface UtilityProcessInstance
   }> {
   readonly pid: number | undefined;
   postMessage(message: unknown, transfer?: MessagePortMain[]): void;
-  kill(): boolean;
 }
 
 export interface UtilityProcess {

@@ -5,9 +5,9 @@ import { type ChildProcess, fork, type Serializable } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import type { IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
-import os from 'node:os';
 import type { Duplex } from 'node:stream';
 import { fileURLToPath } from 'node:url';
+import { describeEnd } from './describeEnd';
 import { holdPorts, type PortHolder, portIds } from './messagePorts';
 import type {
   ChildProcessGoneDetails,
@@ -61,10 +61,6 @@ class WorkerProcess
     this.send({ type: 'message', data: message, ports });
   }
 
-  kill(): boolean {
-    return this.child.kill();
-  }
-
   adoptSocket(port: string, request: IncomingMessage, socket: Duplex, head: Buffer): void {
     const { headers, url = '' } = request;
     this.send({ type: 'socket', port, headers, url, head }, socket as Socket);
@@ -82,15 +78,3 @@ export const utilityProcess: UtilityProcess & { onGone(details: ChildProcessGone
   fork: (modulePath, args = [], options = {}) => new WorkerProcess(modulePath, args, options),
   onGone: () => {},
 };
-
-/** Null for a process that ended in order. */
-function describeEnd(
-  code: number | null,
-  signal: NodeJS.Signals | null,
-): { reason: string; exitCode: number } | null {
-  if (signal) {
-    const terminated = ['SIGTERM', 'SIGINT', 'SIGKILL', 'SIGHUP'].includes(signal);
-    return { reason: terminated ? 'killed' : 'crashed', exitCode: os.constants.signals[signal] };
-  }
-  return code ? { reason: 'abnormal-exit', exitCode: code } : null;
-}

@@ -97,6 +97,8 @@ process.on('message', (message: WorkerMessage, socket?: Socket) => {
   sockets.handleUpgrade(request, socket, Buffer.from(message.head), (opened) => port.connect(opened));
 });
 process.on('disconnect', () => process.exit());
+// The end of the user's session reaches every process at once, but a page may still be writing.
+for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => {});
 
 const [, , modulePath = '', ...args] = process.argv;
 process.argv = [process.argv[0] ?? '', modulePath, ...args];

@@ -33,17 +33,50 @@ afterAll(async () => {
 test('the page stays where it is when a foreign address is followed or opened', async () => {
   const { page } = app;
   const address = page.url();
-  const opened = await page.evaluate(() => {
-    location.href = 'https://example.com/followed';
-    const link = document.createElement('a');
-    link.href = 'mailto:somebody@example.com';
-    document.body.append(link);
-    link.click();
+  const opened = await page.evaluate(async (url) => {
+    const foreign = [
+      `${url}followed`,
+      // The path that a new window starts on, at somebody else's place.
+      `${url}?/.host/start/1`,
+      'mailto:somebody@example.com',
+      'about:blank',
+      URL.createObjectURL(new Blob(['<h1>Not the application</h1>'], { type: 'text/html' })),
+    ];
+    for (const target of foreign) {
+      const link = document.createElement('a');
+      link.href = target;
+      document.body.append(link);
+      link.click();
+      link.dispatchEvent(new MouseEvent('auxclick', { button: 1, bubbles: true, cancelable: true }));
+      await new Promise((done) => setTimeout(done, 200));
+    }
     return window.open('https://example.com/opened') === null;
-  });
+  }, refusingUrl);
   expect(opened).toBe(true);
   expect(await page.evaluate(() => location.href)).toBe(address);
   expect(app.browser.contexts()[0]?.pages()).toHaveLength(1);
+});
+
+test("the engine's own windows stay away", async () => {
+  const { page } = app;
+  await page.evaluate(() => {
+    const refused: string[] = [];
+    addEventListener('keydown', (event) => event.defaultPrevented && refused.push(event.key));
+    Object.assign(globalThis, { refused });
+  });
+  for (const keys of ['Control+n', 'Control+c', 'Control+h', 'Control+Shift+Delete', 'a', 'Escape']) {
+    await page.keyboard.press(keys);
+  }
+  expect(await page.evaluate('refused')).toEqual(['n', 'h', 'Delete']);
+
+  // One that opens all the same, as from a page that hangs.
+  const session = await app.browser.newBrowserCDPSession();
+  const { targetId } = await session.send('Target.createTarget', { url: 'https://example.com/' });
+  const isOpen = async () => {
+    const { targetInfos } = await session.send('Target.getTargets');
+    return targetInfos.some((target) => target.targetId === targetId);
+  };
+  await expect.poll(isOpen, { timeout: 20_000 }).toBe(false);
 });
 
 test('the sign-in popup reaches its opener but neither the bridges nor the location', async () => {

@@ -2,7 +2,7 @@
 // first, and a closing window waits until the page has saved.
 
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
@@ -83,6 +83,38 @@ test('a closing window waits for the page to save', async () => {
   const second = await launchDesktopApp({ userDataDir });
   running = second;
   expect(await second.page.evaluate(() => localStorage.getItem('savedLast'))).toBe('yes');
+});
+
+test('a window that closes takes its popup along, and nothing typed into it stays on the disk', async () => {
+  const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
+  onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 }));
+  // Left by a crash, before the machine got another name.
+  symlinkSync('earlier-name-4711', join(userDataDir, 'SingletonLock'));
+  const app = await launchDesktopApp({ userDataDir });
+  running = app;
+  await app.page.evaluate(() => {
+    const note = document.createElement('textarea');
+    document.body.prepend(note);
+    note.focus();
+  });
+  await app.page.keyboard.type('Quincy-hit-the-table');
+  // The engine passes on what was typed after a second.
+  await new Promise((done) => setTimeout(done, 2000));
+  await app.page.evaluate(() => void window.open('about:blank', 'sign-in', 'width=400,height=300'));
+  await app.waitFor('popup', () => app.output().includes('popup opened'));
+  const session = await app.page.context().newCDPSession(app.page);
+  session.send('Page.close').catch(() => {});
+  await once(app.process, 'exit');
+
+  const files = readdirSync(userDataDir, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(userDataDir, name))
+    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile());
+  const written = ['latin1', 'utf16le'] as const;
+  expect(
+    files.filter((file) =>
+      written.some((encoding) => readFileSync(file).includes('Quincy-hit-the-table', 0, encoding)),
+    ),
+  ).toEqual([]);
 });
 
 test('the window follows the light and the dark appearance of the system', async () => {

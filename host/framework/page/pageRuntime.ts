@@ -25,6 +25,9 @@ declare global {
   var hostPreloadFailed: (error: unknown) => void;
 }
 
+const isMac = navigator.platform.startsWith('Mac');
+/** With Ctrl or Cmd: windows, tabs, files, printing, downloads, and history, which is a Mac's "hide". */
+const ENGINE_LETTERS = isMac ? 'JNOPST' : 'HJNOPST';
 /** The user has let go of the window's edge. */
 const RESIZE_SETTLES_MS = 200;
 
@@ -55,6 +58,7 @@ addEventListener('resize', () => {
   const report = () => post({ type: 'resized', width: outerWidth, height: outerHeight });
   resizeTimer = setTimeout(report, RESIZE_SETTLES_MS);
 });
+addEventListener('keydown', refuseEngineWindows, { capture: true });
 if (!hostPage.devTools) addEventListener('keydown', refuseDeveloperTools, { capture: true });
 let reportAbsence = () => {};
 if (hostPage.hasPreload) prepareBridge();
@@ -80,6 +84,7 @@ function prepareBridge(): void {
   // Every close asks the host first; it lets the page go once the page has saved.
   addEventListener('beforeunload', (event) => event.preventDefault());
   addEventListener('click', guardLink);
+  addEventListener('auxclick', guardLink);
   window.navigation?.addEventListener('navigate', guardForeignScheme);
 }
 
@@ -106,17 +111,32 @@ function mayOpen(url: string): boolean {
 /** A link that opens a window of its own is asked about like any other window. */
 function guardLink(event: MouseEvent): void {
   const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href);
-  if (event.defaultPrevented || !(link instanceof HTMLAnchorElement)) return;
-  const opensWindow = link.target === '_blank' || event.ctrlKey || event.metaKey || event.shiftKey;
+  const isMenuClick = event.button === 2;
+  if (event.defaultPrevented || isMenuClick || !(link instanceof HTMLAnchorElement)) return;
+  const hasModifier = event.ctrlKey || event.metaKey || event.shiftKey;
+  const opensWindow = link.target === '_blank' || hasModifier || event.button === 1;
   if (opensWindow && !link.hasAttribute('download') && !mayOpen(link.href)) event.preventDefault();
 }
 
 /** Network addresses are held by the host itself; any other scheme would leave the page unseen. */
 function guardForeignScheme(event: NavigateEvent): void {
   const { url } = event.destination;
-  if (!event.cancelable || event.downloadRequest !== null || /^(https?|about|blob):/i.test(url)) return;
+  if (!event.cancelable || event.downloadRequest !== null || /^https?:/i.test(url)) return;
   event.preventDefault();
   post({ type: 'navigate', url });
+}
+
+/** The engine's shortcuts for windows, pages and dialogs of its own, which are no part of the application. */
+function refuseEngineWindows(event: KeyboardEvent): void {
+  const { key, keyCode, shiftKey } = event;
+  const withCommand = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey;
+  // By key code, as the engine matches them, whatever alphabet the keyboard has.
+  const letter = String.fromCharCode(keyCode);
+  const opensWindow =
+    key === 'F1' ||
+    (key === 'Escape' && shiftKey) ||
+    (withCommand && (ENGINE_LETTERS.includes(letter) || (key === 'Delete' && shiftKey)));
+  if (opensWindow) event.preventDefault();
 }
 
 function refuseDeveloperTools(event: KeyboardEvent): void {
