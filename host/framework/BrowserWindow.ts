@@ -148,10 +148,10 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
   /** Takes the page that the engine has made for this window. */
   adopt(page: PageSession): void {
     this.loadedFirst = true;
-    this.webContents
-      .attach(page, this.options.backgroundColor)
-      .catch(ignoreGonePage)
-      .finally(() => page.resume());
+    this.webContents.attach(page, this.options.backgroundColor).catch(ignoreGonePage);
+    // The page obeys in order: it is prepared when it runs. One without an opener has no process to answer
+    // from until then.
+    page.resume();
   }
 
   private createHidden(): void {

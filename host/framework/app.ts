@@ -98,5 +98,8 @@ function onProcessGone(details: ChildProcessGoneDetails): void {
   application.emit('child-process-gone', new CancelableEvent(), details);
 }
 
+// Lines for a terminal that has gone are lost, and nothing else: an unheard error would end the application.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
 // Ending the session or the terminal quits in order, as closing the window does.
 for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());

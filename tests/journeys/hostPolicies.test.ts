@@ -96,6 +96,18 @@ test('the sign-in popup reaches its opener but neither the bridges nor the locat
     ]);
   expect(await popup.evaluate(seen)).toEqual(['denied', true, false]);
   expect(await page.evaluate(seen)).toEqual(['granted', false, true]);
+
+  // Such as the provider's terms.
+  const linked = page.context().waitForEvent('page');
+  await popup.evaluate((url) => {
+    const link = document.createElement('a');
+    Object.assign(link, { href: url, target: '_blank' });
+    document.body.append(link);
+    link.click();
+  }, refusingUrl);
+  const terms = await linked;
+  await terms.waitForURL(refusingUrl);
+  await terms.close();
   await popup.close();
   await app.waitFor('line of the closed popup', () => app.output().includes('popup closed'));
   expect(app.output()).toContain('popup navigated https://localhost:8443/authorize http=');

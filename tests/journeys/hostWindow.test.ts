@@ -61,6 +61,20 @@ test('a second launch brings the first window forward and ends with 0', async ()
   await hasFocus(true);
 });
 
+test('the application outlives the terminal that it writes to', async () => {
+  const host = await startHost();
+  running = host;
+  const openPopup = () => evaluateInWindow(host.debugPort, "void window.open('about:blank', 'other')");
+  await openPopup();
+  await host.waitFor('line of the popup', () => host.output().includes('popup opened'));
+  host.process.stdout?.destroy();
+  await evaluateInWindow(host.debugPort, "void window.open('', 'other').close()");
+  await openPopup();
+  await openPopup();
+  expect(await evaluateInWindow(host.debugPort, '1 + 1')).toBe(2);
+  expect(host.process.exitCode).toBeNull();
+});
+
 test('a closing window waits for the page to save', async () => {
   const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
   onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true }));
