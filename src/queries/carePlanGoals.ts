@@ -11,10 +11,10 @@ import {
 } from './clinicalSql';
 import { conceptLabelSql } from './codeSystems';
 import {
+  changeAndSend,
   deleteRow,
   deleteRowsOf,
   insertRow,
-  inTransaction,
   type QueuedWriter,
   updateRow,
 } from './queuedWrites';
@@ -122,7 +122,7 @@ export async function listGoalTargetsWithConfig(goalId: string): Promise<GoalTar
 }
 
 export function renameCarePlanItem(id: string, name: string): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     for (const [table, column] of NAMED_ITEMS) {
       if (await updateRow(tx, table, id, { [column]: name })) return;
     }
@@ -142,7 +142,7 @@ export async function requireNoTargets(db: SqlRunner, carePlanId: string): Promi
 
 /** Removes it with its place in the care plan, unless it has targets. */
 export function deleteCarePlanItem(id: string): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     await requireNoTargets(tx, id);
     await deleteRowsOf(tx, 'msemr_careplancategory', 'msemr_careplan_id', [id]);
     for (const [table] of NAMED_ITEMS) {
@@ -162,7 +162,7 @@ export function createGoalIfNotExists(
   request: GoalRequest,
 ): Promise<{ carePlanId: string; patientId: string }> {
   const { goalDefinitionId, goalName, generateIdFn, episodeOfCareId } = request;
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const patientId = await resolveLearner(tx, request.carePlanId);
     if (!patientId) {
       throw new Error(

@@ -2,14 +2,15 @@
 // Only the named columns count as changed; the row before goes along for a merge with the server's copy.
 import type { DbValue } from '../../host/contract';
 import type { SqlRow, SqlTransaction } from '../database/types';
+import { queryCallbacks } from './queryCallbacks';
 import { inTransaction, updateFields } from './queuedWrites';
 
 type Fields = Record<string, DbValue>;
 type Change = (stored: SqlRow, tx: SqlTransaction) => Fields | null | Promise<Fields | null>;
 
 /** False when there is no such observation or the change is null. */
-export function changeObservation(observationId: string, change: Change): Promise<boolean> {
-  return inTransaction(async (tx) => {
+export async function changeObservation(observationId: string, change: Change): Promise<boolean> {
+  const isChanged = await inTransaction(async (tx) => {
     const [stored] = await tx.executeSql<SqlRow>('SELECT * FROM msemr_observation WHERE id = ?', [
       observationId,
     ]);
@@ -17,4 +18,6 @@ export function changeObservation(observationId: string, change: Change): Promis
     if (!fields) return false;
     return updateFields(tx, 'msemr_observation', observationId, fields);
   });
+  if (isChanged) queryCallbacks.pushAfterMutation();
+  return isChanged;
 }

@@ -3,7 +3,7 @@
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import { databaseService } from '../database/databaseService';
 import { sqlQuote } from '../shared/sqlText';
-import { deleteRow, inTransaction, type QueuedWriter, updateRow } from './queuedWrites';
+import { changeAndSend, deleteRow, type QueuedWriter, updateRow } from './queuedWrites';
 
 export interface CodeSystemConcept {
   id: string;
@@ -55,7 +55,7 @@ export function renameCodeSystemConcept(
   name: string,
   { codeableConceptId, syncDisplay = false, syncText = false }: RenameConceptOptions = {},
 ): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const names = syncDisplay ? { kvtemr_name: name, kvtemr_display: name } : { kvtemr_name: name };
     if (!(await updateRow(tx, 'kvtemr_codesystemconcept', conceptId, names))) {
       throw new Error(`renameCodeSystemConcept: no concept ${conceptId}`);
@@ -67,7 +67,7 @@ export function renameCodeSystemConcept(
 }
 
 export function deleteCodeSystemConcept(conceptId: string, codeableConceptId?: string | null): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const isKept =
       !codeableConceptId ||
       (await isSharedConcept(tx, codeableConceptId, conceptId)) ||

@@ -28,7 +28,7 @@ export async function excludeObservation({
     event: { kind: 'excluded', reason, ratio: await ratioText(stored, tx) },
     status: EXCLUDED_OBSERVATION_STATUS,
   }));
-  announce(observationId);
+  queryCallbacks.notifyDataPointChanged(observationId);
 }
 
 export async function restoreObservation(observationId: string): Promise<void> {
@@ -39,7 +39,7 @@ export async function restoreObservation(observationId: string): Promise<void> {
     status: rescore ? 'preliminary' : RESTORED_OBSERVATION_STATUS,
   }));
   await rescore?.();
-  announce(observationId);
+  queryCallbacks.notifyDataPointChanged(observationId);
 }
 
 async function recordEvent(
@@ -67,11 +67,6 @@ async function recordEvent(
     };
   });
   if (!isRecorded) throw new Error(`${operation}: no observation ${observationId}`);
-}
-
-function announce(observationId: string): void {
-  queryCallbacks.pushAfterMutation();
-  queryCallbacks.notifyDataPointChanged(observationId);
 }
 
 /** "3/4 x4": the score, and the trials of the target in its session. */

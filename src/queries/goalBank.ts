@@ -4,7 +4,7 @@ import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import { databaseService } from '../database/databaseService';
 import { isPlanIntentSql } from './clinicalSql';
 import { conceptLabelSql, deleteCodeSystemConcept, renameCodeSystemConcept } from './codeSystems';
-import { insertRow, inTransaction, type QueuedWriter } from './queuedWrites';
+import { changeAndSend, insertRow, type QueuedWriter } from './queuedWrites';
 
 export interface GoalBankGoal {
   id: string;
@@ -110,7 +110,7 @@ export async function listUserGoalConceptIds(
 
 export function createUserGoal(goal: NewUserGoal): Promise<CreatedUserGoal> {
   const { subDomainId, userId, goalName, generateIdFn, existingCodeableConceptId } = goal;
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const codeSystemId = await findOrCreateCodeSystem(tx, userGoalsUrl(userId), 'User Goals', generateIdFn);
     const codeableConceptId = existingCodeableConceptId || generateIdFn();
     if (!existingCodeableConceptId) {

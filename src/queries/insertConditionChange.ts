@@ -3,7 +3,7 @@ import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '.
 import { isoToSqlDateTime } from '../shared/dates';
 import { generateId } from '../shared/ids';
 import { changeObservation } from './changeObservation';
-import { insertRow, inTransaction, type QueuedWriter, sqlNow } from './queuedWrites';
+import { changeAndSend, insertRow, type QueuedWriter, sqlNow } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 
 export interface ConditionChange {
@@ -14,7 +14,7 @@ export interface ConditionChange {
 }
 
 export function insertConditionChange(change: ConditionChange): Promise<string> {
-  return inTransaction((tx) => writeConditionChange(tx, change));
+  return changeAndSend((tx) => writeConditionChange(tx, change));
 }
 
 export async function updateConditionChange(

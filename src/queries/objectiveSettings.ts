@@ -13,7 +13,7 @@ import {
 } from '../config/measures';
 import { isoToSqlDateTime } from '../shared/dates';
 import { combineGuidsStrict } from '../shared/ids';
-import { inTransaction, updateRow } from './queuedWrites';
+import { changeAndSend, updateRow } from './queuedWrites';
 import { resolveGoalPriority, upsertDetailRow } from './targetDetails';
 
 export interface ObjectiveSettings {
@@ -49,7 +49,7 @@ export async function saveObjectiveSettings(
     msemr_goalpriority_id: priorityId,
     msemr_goalpriority_name: priorityName,
   };
-  const isKnown = await inTransaction((tx) =>
+  const isKnown = await changeAndSend((tx) =>
     updateRow(tx, 'msemr_goal', objectiveId, fields, isoToSqlDateTime(updatedAt)),
   );
   if (!isKnown) throw new Error(`saveObjectiveSettings: no msemr_goal ${objectiveId}`);

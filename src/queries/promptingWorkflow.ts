@@ -21,7 +21,7 @@ import { idsEqual } from '../shared/measures';
 import type { OrderedPromptLevel } from '../shared/promptLevels';
 import { sqlLowerIn } from '../shared/sqlText';
 import { isActiveRecordSql } from './clinicalSql';
-import { insertRow, inTransaction, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
+import { changeAndSend, insertRow, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
 import { writeDetailRow } from './targetDetails';
 
 export interface PromptingWorkflow {
@@ -129,7 +129,7 @@ export function savePromptingWorkflow(
   levels: readonly (PromptLevelContent & { readonly id: string })[],
   removedIds: readonly string[],
 ): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const nowIso = new Date().toISOString();
     const write = (measureId: string, column: string, value: SqlValue, type: string) =>
       writeDetailRow(tx, {
@@ -232,7 +232,7 @@ export async function listPromptDefinitions(userId: string | null): Promise<Prom
 
 /** Gives the id of the new definition. */
 export function insertPromptDefinition(content: PromptLevelContent, authorId: string): Promise<string> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const id = generateId();
     await insertRow(tx, 'kvt_promptleveldefinition', id, {
       kvt_name: content.name,
@@ -246,7 +246,7 @@ export function insertPromptDefinition(content: PromptLevelContent, authorId: st
 
 /** Copies them behind the target's own levels; a name that the target has already is left out. */
 export function addPromptLevels(targetId: string, contents: readonly PromptLevelContent[]): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const stored = await listPromptLevelsForTarget(targetId, tx);
     const live = stored.filter(({ isDeleted }) => !isDeleted);
     const names = new Set(live.map(({ name }) => name.toLowerCase()));

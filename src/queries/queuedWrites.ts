@@ -6,6 +6,7 @@ import { quoteIdentifier } from '../database/quoteIdentifier';
 import { PUSH_ORDERED_TABLES } from '../database/syncedTables';
 import type { SqlRow, SqlTransaction } from '../database/types';
 import { toSqlUtcDateTime } from '../shared/dates';
+import { queryCallbacks } from './queryCallbacks';
 
 /** A transaction; for a write that stands alone, the database service itself. */
 export type QueuedWriter = SqlTransaction;
@@ -16,6 +17,13 @@ export async function inTransaction<T>(work: (tx: QueuedWriter) => Promise<T>): 
   const results: T[] = [];
   await databaseService.transaction(async (tx) => results.push(await work(tx)));
   return results[0] as T;
+}
+
+/** As `inTransaction`, for what colleagues work with, such as a care plan: it doesn't wait for the next sync. */
+export async function changeAndSend<T>(work: (tx: QueuedWriter) => Promise<T>): Promise<T> {
+  const result = await inTransaction(work);
+  queryCallbacks.pushAfterMutation();
+  return result;
 }
 
 export const sqlNow = (): string => toSqlUtcDateTime(new Date());

@@ -4,11 +4,11 @@ import { generateId } from '../shared/ids';
 import { replaceObservationNoteText, VALUE_TEXT_COLUMN } from '../shared/observationNotes';
 import { changeObservation } from './changeObservation';
 import { findTargetLearnerId } from './findTargetLearnerId';
-import { insertRow, inTransaction, sqlNow } from './queuedWrites';
+import { changeAndSend, insertRow, sqlNow } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 
 export function insertTargetComment(targetId: string, text: string): Promise<string> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const id = generateId();
     await insertRow(tx, 'msemr_observation', id, {
       msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative,

@@ -13,9 +13,9 @@ import { combineGuidsStrict } from '../shared/ids';
 import { idsEqual } from '../shared/measures';
 import { CONSECUTIVE_SESSIONS_MEASURE_CODE, formOfMeasureConceptSql } from './clinicalSql';
 import {
+  changeAndSend,
   deleteRow,
   insertRow,
-  inTransaction,
   type QueuedWriter,
   type RowFields,
   updateRow,
@@ -80,7 +80,7 @@ export async function saveTargetSettings(
     ...columnChanges(changes),
     ...(priority && { msemr_goalpriority_id: priority[0], msemr_goalpriority_name: priority[1] }),
   };
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     const { table } = TABLES[owner.kind];
     if (Object.keys(fields).length > 0) {
       const isKnown = await updateRow(tx, table, owner.id, fields, isoToSqlDateTime(nowIso));

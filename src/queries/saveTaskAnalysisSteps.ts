@@ -7,7 +7,7 @@ import { sqlLowerIn } from '../shared/sqlText';
 import { STEP_MEASURE_CODE } from './clinicalSql';
 import { findTargetLearnerId } from './findTargetLearnerId';
 import { writeConditionChange } from './insertConditionChange';
-import { deleteRow, insertRow, inTransaction, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
+import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
 import { measureConceptId } from './saveTargetSettings';
 
 export interface EditedStep {
@@ -33,7 +33,7 @@ export function saveTaskAnalysisSteps(
   removedIds: readonly string[],
   chaining: ChainingSettings,
 ): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const now = sqlNow();
     for (const id of removedIds) await deleteRow(tx, 'kvtemr_goaltarget', id);
     await writeSteps(tx, targetId, steps, now);
@@ -44,7 +44,7 @@ export function saveTaskAnalysisSteps(
 /** The steps of a library target. Nothing was recorded on them, so that they are written anew. */
 export function saveLibrarySteps(definitionId: string, names: readonly string[]): Promise<void> {
   const table = 'msemr_plandefinitiongoaltarget';
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
     const stored = await tx.executeSql<{ id: string }>(
       `SELECT step.id FROM ${table} step JOIN msemr_codeableconcept measure ON measure.id = step.msemr_goalmeasure_id

@@ -6,7 +6,7 @@ import { isoToSqlDateTime } from '../shared/dates';
 import { generateIdFromValue } from '../shared/ids';
 import { sqlLowerNotIn } from '../shared/sqlText';
 import { formOfMeasureConceptSql, isPlanIntentSql } from './clinicalSql';
-import { insertRow, inTransaction, type RowFields, updateRow } from './queuedWrites';
+import { changeAndSend, insertRow, type RowFields, updateRow } from './queuedWrites';
 
 const DEFINITION = 'msemr_plandefinitiongoal';
 const DEFINITION_DETAIL = 'msemr_plandefinitiongoaltarget';
@@ -151,7 +151,7 @@ export async function insertLibraryTargetDefinition(
   generateIdFn: () => string,
 ): Promise<string> {
   const id = generateIdFn();
-  await inTransaction((tx) =>
+  await changeAndSend((tx) =>
     insertRow(tx, DEFINITION, id, {
       msemr_name: name,
       kvt_careplandefinitionconcept_id: goalConceptId,
@@ -166,7 +166,7 @@ export async function insertLibraryTargetDefinition(
 export function copySystemTargetDefinition(copy: DefinitionCopy): Promise<string> {
   const { systemDefinitionId, newDefinitionId, authorId } = copy;
   const now = isoToSqlDateTime(copy.nowIso);
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const [source] = await tx.executeSql<SqlRow>(`SELECT * FROM ${DEFINITION} WHERE id = ?`, [
       systemDefinitionId,
     ]);
@@ -207,7 +207,7 @@ export async function loadLibraryTargetName(definitionId: string): Promise<strin
 }
 
 export function renameLibraryTarget(definitionId: string, name: string): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     if (await updateRow(tx, DEFINITION, definitionId, { msemr_name: name })) return;
     throw new Error(`renameLibraryTarget: no ${DEFINITION} ${definitionId}`);
   });
@@ -215,7 +215,7 @@ export function renameLibraryTarget(definitionId: string, name: string): Promise
 
 /** Takes it out of its author's list. It stays for the targets that were made from it. */
 export function deleteLibraryTarget(definitionId: string): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     if (await updateRow(tx, DEFINITION, definitionId, { statuscode: DELETED_BY_USER_STATUS })) return;
     throw new Error(`deleteLibraryTarget: no ${DEFINITION} ${definitionId}`);
   });

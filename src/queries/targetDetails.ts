@@ -9,7 +9,7 @@ import { isoToSqlDateTime } from '../shared/dates';
 import { generateId } from '../shared/ids';
 import { sqlLowerIn } from '../shared/sqlText';
 import { STEP_MEASURE_CODE } from './clinicalSql';
-import { insertRow, inTransaction, type QueuedWriter, type RowFields, updateRow } from './queuedWrites';
+import { changeAndSend, insertRow, type QueuedWriter, type RowFields, updateRow } from './queuedWrites';
 
 const MEASURE_COLUMNS = {
   kvtemr_goaltarget: 'kvtemr_measure_id',
@@ -49,7 +49,7 @@ export interface TaskAnalysisSettings {
 }
 
 export function upsertDetailRow(request: DetailRowRequest): Promise<void> {
-  return inTransaction((tx) => writeDetailRow(tx, request));
+  return changeAndSend((tx) => writeDetailRow(tx, request));
 }
 
 /** As `upsertDetailRow`, as part of the caller's transaction. */

@@ -2,7 +2,7 @@
 import { RAW_LIFECYCLE_STATUS } from '../config/clinicalIds';
 import { parseUtcMs, sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../shared/dates';
 import { generateId } from '../shared/ids';
-import { insertRow, inTransaction, type QueuedWriter, updateRow } from './queuedWrites';
+import { changeAndSend, insertRow, type QueuedWriter, updateRow } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 
 const ACTIVITY = 'kvt_goallifecycleactivity';
@@ -14,7 +14,7 @@ export async function changeTargetPhase(
 ): Promise<void> {
   const changedById = requireLoggedInUserId();
   const status = lifecycleStatus === 'Baseline' ? RAW_LIFECYCLE_STATUS.Accepted : lifecycleStatus;
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const isKnown = await updateRow(tx, 'msemr_goal', targetId, {
       kvtemr_lifecyclestatus: status,
       kvtemr_achievementstatus_id: achievementStatusId,

@@ -8,7 +8,7 @@ import { databaseService } from '../database/databaseService';
 import { generateId } from '../shared/ids';
 import { idsEqual } from '../shared/measures';
 import { type OrderedPromptLevel, orderPromptLevels } from '../shared/promptLevels';
-import { insertRow, inTransaction, sqlNow, updateRow } from './queuedWrites';
+import { changeAndSend, insertRow, sqlNow, updateRow } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 
 export interface PromptLevelName {
@@ -40,7 +40,7 @@ export async function setActivePromptLevel(
   beforeWrite?: () => void,
 ): Promise<void> {
   const changedById = automatic ? SYSTEM_CONTACT_ID : requireLoggedInUserId();
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     beforeWrite?.();
     const now = sqlNow();
     const isKnown = await updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: levelId }, now);

@@ -4,7 +4,7 @@ import type { SqlRunner } from '../database/types';
 import { generateId } from '../shared/ids';
 import { addCareTeamParticipant } from './careTeams';
 import { isPlanIntentSql, PARTICIPANT_PRACTITIONER_SQL, PARTICIPANT_ROLE_JOIN_SQL } from './clinicalSql';
-import { deleteRow, insertRow, inTransaction, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
+import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
 
 export interface ProviderOption {
   id: string;
@@ -63,7 +63,7 @@ export function updateTargetAssignedProviders(
   providerIds: readonly string[],
   shownIds?: readonly string[],
 ): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const now = sqlNow();
     const careTeamId = await findOrCreateCareTeam(tx, targetId, now);
     const members = await listMembers(tx, targetId);

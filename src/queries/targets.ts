@@ -11,10 +11,10 @@ import { insertTarget } from './insertTarget';
 import { copyPhaseRules } from './phaseRuleCopies';
 import { promptLevelId } from './promptingWorkflow';
 import {
+  changeAndSend,
   deleteRow,
   deleteRowsOf,
   insertRow,
-  inTransaction,
   type QueuedWriter,
   updateRow,
 } from './queuedWrites';
@@ -46,7 +46,7 @@ export interface TargetClone {
 
 export async function insertTargetFromLibraryItem(item: TargetFromLibrary): Promise<void> {
   const { newGoalId, planDefGoalId } = item;
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     const carePlanId = await resolveCarePlanId(tx, item.carePlanId, planDefGoalId);
     if (!carePlanId) {
       throw new Error(
@@ -106,7 +106,7 @@ export async function cloneTarget(clone: TargetClone): Promise<void> {
   const { sourceTargetId, newGoalId } = clone;
   const now = isoToSqlDateTime(clone.nowIso);
   const changedById = requireLoggedInUserId();
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     const [source] = await tx.executeSql<SqlRow>('SELECT * FROM msemr_goal WHERE id = ?', [sourceTargetId]);
     const [link] = await tx.executeSql<{ carePlanId: string }>(
       'SELECT msemr_careplan_id AS carePlanId FROM msemr_careplangoal WHERE kvtemr_goal_id = ? ORDER BY id LIMIT 1',
@@ -142,14 +142,14 @@ export async function cloneTarget(clone: TargetClone): Promise<void> {
 }
 
 export function renameTarget(targetId: string, name: string): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     if (await updateRow(tx, 'msemr_goal', targetId, { msemr_name: name })) return;
     throw new Error(`renameTarget: no msemr_goal ${targetId}`);
   });
 }
 
 export function deleteTarget(targetId: string): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const ofTarget = (table: string, column: string) => deleteRowsOf(tx, table, column, [targetId]);
     // A team that others share, or the learner's own, stays.
     const [team] = await tx.executeSql<{ id: string }>(

@@ -1,7 +1,7 @@
 // Moves a change of phase or prompt level to the day on which it really happened.
 
 import { toSqlUtcDateTime } from '../shared/dates';
-import { inTransaction, updateRow } from './queuedWrites';
+import { changeAndSend, updateRow } from './queuedWrites';
 
 type LifecycleChangeKind = 'phase' | 'prompt';
 
@@ -13,7 +13,7 @@ export function updateLifecycleChangeDate(
   date: Date,
 ): Promise<void> {
   const table = TABLES[kind];
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     if (await updateRow(tx, table, activityId, { kvt_changedon: toSqlUtcDateTime(date) })) return;
     throw new Error(`updateLifecycleChangeDate: no ${table} ${activityId}`);
   });

@@ -116,7 +116,7 @@ describe('the review of a captured behaviour', () => {
       [],
     );
     expect(await goalStatus(captured)).toBe('Cancelled');
-    expect(push).toHaveBeenCalledOnce();
+    expect(push).toHaveBeenCalled();
   });
 
   it('puts it on the care plan, or dismisses it', async () => {

@@ -14,7 +14,7 @@ import {
   deleteCodeSystemConcept,
   renameCodeSystemConcept,
 } from '../../../queries/codeSystems';
-import { insertRow, inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { changeAndSend, insertRow, type QueuedWriter } from '../../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../../shared/goalStatus';
 
@@ -93,7 +93,7 @@ export async function createCustomBehavior(
 ): Promise<string> {
   if (!categoryConceptId) throw new Error('Cannot create a custom behavior without a category');
   const url = userLibraryUrl(requireLoggedInUserId());
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const codeSystemId = await findOrAddLibrary(tx, url, generateIdFn);
     const codeableConceptId = generateIdFn();
     const now = new Date().toISOString();

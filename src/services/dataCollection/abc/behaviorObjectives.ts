@@ -21,7 +21,7 @@ import { listCareTeamPractitionerIdsForCarePlan } from '../../../queries/careTea
 import { TARGET_PROVIDER_COUNT_SQL, targetDetailSql } from '../../../queries/clinicalSql';
 import { insertTarget } from '../../../queries/insertTarget';
 import { OBJECTIVE_PLACE_SQL, objectiveFomCodeSql } from '../../../queries/objectives';
-import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { changeAndSend, type QueuedWriter } from '../../../queries/queuedWrites';
 import { ratePeriodCode } from '../../../queries/sessionTargets';
 import { requireLoggedInUserId } from '../../../queries/signedInUser';
 import { isTrueLike } from '../../../shared/lenientBoolean';
@@ -96,7 +96,7 @@ export async function ensureBehaviorObjective(
   const fomId = OBJECTIVE_MEASURES[description.toLowerCase()];
   if (!fomId) throw new Error(`Unknown objective description: ${description}`);
   const providerIds = await listCareTeamPractitionerIdsForCarePlan(behaviorId);
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     if (await hasObjectiveNamed(behaviorId, description, tx)) return;
     await createBehaviorObjective(tx, {
       behaviorId,

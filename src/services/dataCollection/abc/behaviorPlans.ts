@@ -7,10 +7,10 @@ import { requireNoTargets } from '../../../queries/carePlanGoals';
 import { behaviorCodeSystemSql, isPlanIntentSql } from '../../../queries/clinicalSql';
 import { conceptLabelSql } from '../../../queries/codeSystems';
 import {
+  changeAndSend,
   deleteRow,
   deleteRowsOf,
   insertRow,
-  inTransaction,
   type QueuedWriter,
   updateFields,
   updateRow,
@@ -112,7 +112,7 @@ export async function insertBehaviorPlan(
 ): Promise<void> {
   if (!db) {
     const episodeId = episodeOfCareId || (await getEpisodeOfCareIdForPatient(patientId));
-    return inTransaction((tx) =>
+    return changeAndSend((tx) =>
       insertBehaviorPlan(
         carePlanId,
         patientId,
@@ -161,7 +161,7 @@ export async function updateBehaviorPlan(carePlanId: string, texts: BehaviorPlan
     kvt_antecedentintervention: texts.antecedentIntervention,
     kvt_consequentialintervention: texts.consequentialIntervention,
   };
-  await inTransaction((tx) => updateRow(tx, PLAN, carePlanId, fields, new Date().toISOString()));
+  await changeAndSend((tx) => updateRow(tx, PLAN, carePlanId, fields, new Date().toISOString()));
 }
 
 /** Does nothing without a category. */
@@ -171,7 +171,7 @@ export async function setBehaviorCategory(
   generateIdFn: () => string,
 ): Promise<void> {
   if (!categoryCodeableConceptId) return;
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     const rows = await tx.executeSql<{ id: string }>(
       `SELECT id FROM ${CATEGORY} WHERE msemr_careplan_id = ? ORDER BY id`,
       [carePlanId],
@@ -186,7 +186,7 @@ export async function setBehaviorCategory(
 
 /** Its objectives and their data stay. */
 export async function deleteBehaviorPlan(carePlanId: string): Promise<void> {
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     await requireNoTargets(tx, carePlanId);
     await deleteRowsOf(tx, CATEGORY, 'msemr_careplan_id', [carePlanId]);
     await deleteRow(tx, PLAN, carePlanId);
@@ -203,7 +203,7 @@ export async function getTypedBehaviorDescription(goalId: string): Promise<strin
 
 export async function updateTypedBehavior(goalId: string, patch: TypedBehaviorPatch): Promise<void> {
   if (patch.name == null && patch.description == null) return;
-  await inTransaction((tx) => updateTypedBehaviorDetails(tx, goalId, patch));
+  await changeAndSend((tx) => updateTypedBehaviorDetails(tx, goalId, patch));
 }
 
 /** A behaviour that is on the care plan keeps its details. */
