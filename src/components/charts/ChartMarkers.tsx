@@ -102,7 +102,11 @@ function MarkerLabel({ marker, palette }: { readonly marker: ChangeMarker; reado
   return (
     <Text
       numberOfLines={1}
-      style={[styles.label, { left: cx + PHASE_LABEL_GAP + labelOffsetX, top: labelY, color }]}
+      // Its own ground keeps a criterion's line from running through the text.
+      style={[
+        styles.label,
+        { left: cx + PHASE_LABEL_GAP + labelOffsetX, top: labelY, color, backgroundColor: palette.surface },
+      ]}
     >
       {label}
       {isAuto ? <Text style={styles.auto}>{AUTO_CHANGE_SUFFIX}</Text> : null}
