@@ -24,13 +24,16 @@ export class PageChannel {
     private readonly onMessage: (message: PageMessage) => void,
   ) {}
 
-  post(message: HostMessage): void {
+  /** Settles once the page has dealt with the message, or was not there to take it. */
+  async post(message: HostMessage): Promise<void> {
     if (!this.contextId) {
       this.waiting.push(message);
       return;
     }
     const expression = `${RECEIVE_FUNCTION}(${JSON.stringify(JSON.stringify(message))})`;
-    this.page.send('Runtime.evaluate', { expression, uniqueContextId: this.contextId }).catch(ignoreGonePage);
+    await this.page
+      .send('Runtime.evaluate', { expression, uniqueContextId: this.contextId })
+      .catch(ignoreGonePage);
   }
 
   /**

@@ -227,8 +227,9 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
 
   /** Replaces the word that the last context menu was opened on. */
   replaceMisspelling(word: string): void {
-    this.livePage().channel.post({ type: 'selectWord' });
-    this.command('Input.insertText', { text: word });
+    const insert = () => this.command('Input.insertText', { text: word });
+    // Text and scripts reach the page on different ways: the selection has to be there first.
+    this.livePage().channel.post({ type: 'selectWord' }).then(insert);
   }
 
   markCrashed(reason: string, exitCode: number | undefined): void {

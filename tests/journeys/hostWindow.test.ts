@@ -47,6 +47,31 @@ test('the page finds the twelve bridge objects before its first script', async (
   expect(await page.evaluate('levelAtStart')).toBe('info');
 });
 
+test('a right-click corrects a misspelled word, and takes it back', async () => {
+  const { page, ...app } = await launchDesktopApp();
+  running = app;
+  await page.evaluate(() => {
+    const note = document.createElement('textarea');
+    note.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 400px; height: 200px; z-index: 1';
+    note.value = 'recieved';
+    document.body.append(note);
+  });
+  const note = page.locator('textarea');
+  /** The menu opens at the pointer; nobody but the user can reach into it. */
+  const pickFirst = async (x: number, y: number) => {
+    await page.mouse.click(x, y, { button: 'right' });
+    await page.waitForFunction(
+      ([atX, atY]) => document.elementFromPoint(atX, atY)?.parentElement === document.documentElement,
+      [x + 20, y + 18] as const,
+    );
+    await page.mouse.click(x + 20, y + 18);
+  };
+  await pickFirst(15, 10);
+  await expect.poll(() => note.inputValue()).toBe('received');
+  await pickFirst(200, 150);
+  await expect.poll(() => note.inputValue()).toBe('recieved');
+});
+
 test('a second launch brings the first window forward and ends with 0', async () => {
   const host = await startHost();
   running = host;

@@ -26,7 +26,7 @@ export class ContextMenu {
   constructor(private readonly post: (message: PageMessage) => void) {
     addEventListener('contextmenu', (event) => this.onContextMenu(event));
     for (const type of ['pointerdown', 'blur', 'resize', 'wheel'] as const) {
-      addEventListener(type, () => this.close(), { capture: true });
+      addEventListener(type, (event) => event.target !== this.host && this.close(), { capture: true });
     }
     addEventListener(
       'keydown',
@@ -82,11 +82,8 @@ export class ContextMenu {
       navigator.platform.startsWith('Mac') ? 'Cmd' : 'Ctrl',
     );
     button.append(label ?? '', shortcut);
-    button.addEventListener('pointerdown', (event) => {
-      // Keeps the focus, and the selection with it, where the command has to act.
-      event.preventDefault();
-      event.stopPropagation();
-    });
+    // Keeps the focus, and the selection with it, where the command has to act.
+    button.addEventListener('mousedown', (event) => event.preventDefault());
     button.addEventListener('click', () => {
       this.close();
       this.post({ type: 'menuItem', index });
@@ -126,8 +123,8 @@ function describe(
     selectionText,
     misspelledWord: word ? (field?.value.slice(word.start, word.end) ?? '') : '',
     editFlags: {
-      canUndo: isEditable,
-      canRedo: isEditable,
+      canUndo: isEditable && document.queryCommandEnabled('undo'),
+      canRedo: isEditable && document.queryCommandEnabled('redo'),
       canCut: isEditable && canCopy,
       canCopy,
       canPaste: isEditable,
