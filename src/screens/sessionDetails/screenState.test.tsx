@@ -72,6 +72,16 @@ it('stays where a session was never found, and shows one that the list lacks', a
   expect(result.current.session).toBe(session);
 });
 
+it('keeps showing a session that only leaves the list, as when another period is loaded', async () => {
+  useSessionsStore.setState({ sessions: [session] });
+  const shown = new Set<Session | null>();
+  renderHook(() => shown.add(useSessionRecord('own', leave).session));
+  const read = { ...session, status: 'incomplete' as const };
+  fetchSessionById.mockResolvedValue(read);
+  await act(async () => useSessionsStore.setState({ sessions: [] }));
+  expect([...shown]).toEqual([session, read]);
+});
+
 it('reads a session that the list lacks again when its note was saved', async () => {
   fetchSessionById.mockResolvedValue(session);
   const { result } = renderHook(() => useSessionRecord('own', leave));

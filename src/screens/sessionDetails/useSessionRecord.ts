@@ -17,10 +17,11 @@ export function useSessionRecord(sessionId: string, leave: () => void): SessionR
   const session = useSessionsStore((state) => state.getSessionById(sessionId));
   const listedSessions = useSessionsStore((state) => state.sessions);
   const isRunning = useSessionsStore(({ inProgressSession }) => inProgressSession?.id === sessionId);
-  const [hasRead, setHasRead] = useState(false);
+  /** The list that was shown when the session was last read for this screen. */
+  const [readFor, setReadFor] = useState<readonly Session[] | null>(null);
   const isListed = isRunning || listedSessions.some(({ id }) => id === sessionId);
   /** Another screen that showed the session may have been left. */
-  const isLost = hasRead && session === null;
+  const isLost = readFor !== null && session === null;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a changed list may tell of a change of this session
   useEffect(() => {
@@ -30,7 +31,7 @@ export function useSessionRecord(sessionId: string, leave: () => void): SessionR
       .getState()
       .readUnlistedSession(sessionId, () => isShown)
       .then(() => {
-        if (isShown) setHasRead(true);
+        if (isShown) setReadFor(listedSessions);
       });
     return () => {
       isShown = false;
@@ -41,8 +42,19 @@ export function useSessionRecord(sessionId: string, leave: () => void): SessionR
   // biome-ignore lint/correctness/useExhaustiveDependencies: also when the list takes the session up
   useEffect(() => () => useSessionsStore.getState().forgetUnlistedSession(sessionId), [sessionId, isListed]);
 
-  useLeaveWhenGone(session !== null, leave);
-  return { session, isFetching: !session && !hasRead };
+  const shown = useHeldSession(session, readFor !== listedSessions);
+  useLeaveWhenGone(shown !== null, leave);
+  return { session: shown, isFetching: !shown && readFor === null };
+}
+
+/** A list of another period lacks the session too: until it was read, nothing says that it is gone. */
+function useHeldSession(session: Session | null, isBeingRead: boolean): Session | null {
+  const last = useRef<Session | null>(null);
+  const shown = session ?? (isBeingRead ? last.current : null);
+  useEffect(() => {
+    last.current = shown;
+  }, [shown]);
+  return shown;
 }
 
 function useLeaveWhenGone(isThere: boolean, leave: () => void): void {

@@ -81,7 +81,7 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
   const totalTrials = target.totalTrials - 1;
   const correctTrials = Math.min(target.correctTrials, totalTrials);
   setListRowSummary(store, targetId, { totalTrials, correctTrials, hasObservations: totalTrials > 0 });
-  trackObservationWrite(store, targetId, () => deleteLastObsComponent(owner.sessionId, targetId), true);
+  trackObservationWrite(store, targetId, () => deleteLastObsComponent(owner.sessionId, target), true);
 }
 
 /** The open target once its entries are known; until then its row of the list tells how many there are. */

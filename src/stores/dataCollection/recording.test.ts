@@ -263,7 +263,10 @@ describe('a sum that another program stored without entries', () => {
     }
   });
 
-  it('is not taken back as a whole', async () => {
+  it.each([
+    ['an open target', async () => store().undoLastCountObservation(await open('mia-count'))],
+    ['a row of the list', async () => store().undoInlineCountObservation(clinical.id('mia-count'))],
+  ])('is not taken back as a whole on %s', async (_place, undo) => {
     await clinical.put('msemr_observation', {
       id: session.summaryId('mia-count'),
       kvt_encounterservice_id: session.sessionId(),
@@ -271,8 +274,9 @@ describe('a sum that another program stored without entries', () => {
       msemr_code_id: OBSERVATION_CODE_IDS.Count,
       msemr_valuetypequantityvalue: 4,
     });
-    const id = await open('mia-count');
-    store().undoLastCountObservation(id);
+    await store().loadTargetsForSession(session.sessionId());
+    await undo();
+    await settle();
     await vi.waitFor(() => expect(row('mia-count').totalTrials).toBe(3));
     expect(await summary('mia-count')).toMatchObject({ msemr_valuetypequantityvalue: 3 });
   });

@@ -3,6 +3,7 @@
 import { OBSERVATION_CODE_IDS, TARGET_DATA_POINT_CODE_IDS } from '../../../config/clinicalIds';
 import { deleteRow, inTransaction, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/dates';
+import { combineGuids } from '../../../shared/ids';
 import { sqlLowerIn } from '../../../shared/sqlText';
 import { logger } from '../../logger/logger';
 import { syncService } from '../../sync/syncService';
@@ -32,15 +33,16 @@ export function undoConfirmedZeroCountFromDb(targetId: string, sessionId: string
   });
 }
 
-/** Takes back the newest entry of the target, whoever recorded it. */
-export function deleteLastObsComponent(sessionId: string, targetId: string): Promise<void> {
+/** Takes back the newest entry of the target, whoever recorded it; of a sum, too, only one goes. */
+export function deleteLastObsComponent(sessionId: string, target: MeasuredTarget): Promise<void> {
   return undo('deleteLastObsComponent', async (tx) => {
+    await splitSum(tx, combineGuids(target.id, sessionId), target);
     const [newest] = await tx.executeSql<{ id: string }>(
       `SELECT c.id FROM msemr_observation o JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
        WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id = ?
          AND ${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)}
        ORDER BY ${sqlNormalizedDateTimeExpr('c.msemr_valuedatetime')} DESC, c.kvt_sequence DESC, c.id LIMIT 1`,
-      [sessionId, targetId],
+      [sessionId, target.id],
     );
     if (newest) await deleteEntry(tx, newest.id);
   });
