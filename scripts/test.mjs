@@ -67,6 +67,10 @@ async function journeys() {
 }
 
 const only = process.argv[2];
+if (only && only !== 'unit' && only !== 'journeys') {
+  console.error(`There is no suite "${only}", only "unit" and "journeys".`);
+  process.exit(1);
+}
 await installPackages();
 await installSystemTools();
 mkdirSync(reports, { recursive: true });
