@@ -1,12 +1,8 @@
 // A window of the interface on a device that knows some accounts, with what tests of account operations need besides the
 // authentication store. People sign in through the identity provider's own client.
 //
-//   const signIn = installSignInPage();
-//   const server = await startIdentityServer();
-//   const host = installHostBridges();
-//   const window = await openAccountWindow();
-//   signIn.as = 'clinician@practice.example';
-//   const [accountKey] = await window.addAccountsOf(signIn.as);
+//   const { window } = await installAccountDevice(openAccountWindow, 'clinician@practice.example');
+//   const [accountKey] = await window.addAccountsOf('clinician@practice.example');
 //   await window.open(accountKey);
 import { readdirSync } from 'node:fs';
 import { openAuthWindow } from './authWindow';
@@ -65,8 +61,6 @@ export async function openAccountWindow() {
     },
   };
 }
-
-export type AccountWindow = Awaited<ReturnType<typeof openAccountWindow>>;
 
 export function databaseFiles(host: InstalledHost): string[] {
   return host.workerDb ? readdirSync(host.workerDb.dbDir).sort() : [];

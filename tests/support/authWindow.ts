@@ -1,10 +1,7 @@
 // One window of the interface with the real authentication store, on the desktop's worker engine, talking to a practice
-// server that runs in this process. A restart loads every module afresh and keeps only the device's storage.
+// server that runs in this process. Each opening loads every module afresh and keeps only the device's storage.
 //
-//   const signIn = installSignInPage();
-//   const server = await startIdentityServer();
-//   const host = installHostBridges();
-//   let window = await openAuthWindow();
+//   const { window } = await installAccountDevice(openAuthWindow);
 //   await window.auth.getState().initialize();
 import './installedBrowserGlobals';
 import { vi } from 'vitest';
@@ -65,11 +62,6 @@ export async function openAuthWindow() {
     syncService,
     settle,
     close,
-
-    async restart() {
-      await close();
-      return openAuthWindow();
-    },
 
     /** The way of a newcomer: identity provider, PIN, first account of the picker. */
     async signInFirst(method: SecurityMethod, pin?: string): Promise<void> {

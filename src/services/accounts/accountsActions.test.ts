@@ -1,36 +1,12 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../practice-server/startPracticeServer';
-import { type AccountWindow, databaseFiles, openAccountWindow } from '../../../tests/support/accountWindow';
-import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
-import { page } from '../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+import { describe, expect, it, vi } from 'vitest';
+import { installAccountDevice } from '../../../tests/support/accountDevice';
+import { databaseFiles, openAccountWindow } from '../../../tests/support/accountWindow';
 
 const CLINICIAN = 'clinician@practice.example';
 const SUPERVISOR = 'supervisor@practice.example';
 const TRAVELER = 'traveler@practice.example';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AccountWindow;
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
-beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  signIn.popups.length = 0;
-  host = installHostBridges();
-  window = await openAccountWindow();
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await window.close();
-  host.uninstall();
-});
+const { signIn, server, host, window } = await installAccountDevice(openAccountWindow);
 
 const signInAs = (email: string) => {
   signIn.as = email;

@@ -1,38 +1,15 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../practice-server/startPracticeServer';
-import { type AccountWindow, databaseFiles, openAccountWindow } from '../../../tests/support/accountWindow';
-import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
-import { page } from '../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+import { describe, expect, it, vi } from 'vitest';
+import { installAccountDevice } from '../../../tests/support/accountDevice';
+import { databaseFiles, openAccountWindow } from '../../../tests/support/accountWindow';
 
 const CLINICIAN = 'clinician@practice.example';
 const TRAVELER = 'traveler@practice.example';
 const REMOVED_ACCESS =
   'Your organization has removed your Vima access. Sign in again to check whether it has been restored.';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AccountWindow;
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
-beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  host = installHostBridges();
-  window = await openAccountWindow();
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await window.close();
-  host.uninstall();
-});
+const { signIn, server, host, window } = await installAccountDevice(openAccountWindow);
 
 const openAccountOf = async (email: string) => {
   signIn.as = email;

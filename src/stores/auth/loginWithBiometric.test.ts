@@ -1,37 +1,14 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../practice-server/startPracticeServer';
-import { type AuthWindow, openAuthWindow } from '../../../tests/support/authWindow';
-import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
-import { page } from '../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+import { expect, it } from 'vitest';
+import { installAccountDevice } from '../../../tests/support/accountDevice';
+import { openAuthWindow } from '../../../tests/support/authWindow';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AuthWindow;
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
-beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  host = installHostBridges();
-  window = await openAuthWindow();
-  signIn.as = 'clinician@practice.example';
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await window.close();
-  host.uninstall();
-});
+const { host, window, reopen } = await installAccountDevice(openAuthWindow, 'clinician@practice.example');
 
 /** The app starts again, and the person signs in with a finger instead of unlocking. */
 async function signInAfterRestart(): Promise<void> {
-  window = await window.restart();
+  await reopen();
   await window.auth.getState().initialize();
   // As a prompt that was cancelled before leaves it.
   window.auth.setState({ needsPinEntry: true });

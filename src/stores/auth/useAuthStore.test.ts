@@ -1,11 +1,8 @@
 import fs from 'node:fs';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../practice-server/startPracticeServer';
-import { type AuthWindow, openAuthWindow } from '../../../tests/support/authWindow';
-import { type InstalledHost, installHostBridges } from '../../../tests/support/hostBridges';
-import { page } from '../../../tests/support/installedBrowserGlobals';
+import { expect, it, vi } from 'vitest';
+import { installAccountDevice } from '../../../tests/support/accountDevice';
+import { openAuthWindow } from '../../../tests/support/authWindow';
 import { noSessionState } from '../../../tests/support/noSessionState';
-import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
 import type { DiscoveredEnv } from '../../config/environmentKeys';
 
 const CLINICIAN = 'clinician@practice.example';
@@ -14,34 +11,13 @@ const TRAVELER = 'traveler@practice.example';
 const PIN = '2468';
 const WRONG_PIN = '1357';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AuthWindow;
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
-beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  host = installHostBridges();
-  window = await openAuthWindow();
-  signIn.as = CLINICIAN;
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await window.close();
-  host.uninstall();
-});
+const { signIn, server, host, window, reopen } = await installAccountDevice(openAuthWindow, CLINICIAN);
 
 const state = () => window.auth.getState();
 
 /** The app ends and starts again on the same device. */
 async function restart(): Promise<void> {
-  window = await window.restart();
+  await reopen();
   await state().initialize();
 }
 
@@ -63,7 +39,7 @@ it('builds the database after a first sign-in, and locks the restored session be
 
 it('restores the session from the device while the server keeps silent', async () => {
   await window.signInFirst('pin', PIN);
-  window = await window.restart();
+  await reopen();
   const silence = server.control.addRule({ do: { hold: true } });
   await state().initialize();
   expect(state()).toMatchObject({ isAuthenticated: true, isLocked: true, userEmail: CLINICIAN });

@@ -1,34 +1,12 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
-import { type AccountWindow, openAccountWindow } from '../../../../tests/support/accountWindow';
-import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { installAccountDevice } from '../../../../tests/support/accountDevice';
+import { openAccountWindow } from '../../../../tests/support/accountWindow';
 
 const ENGINEER = 'kit@staff.practice.example';
 const CLINICIAN = 'clinician@practice.example';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AccountWindow;
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
-beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  host = installHostBridges();
-  window = await openAccountWindow();
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-});
-afterEach(async () => {
-  await window.close();
-  host.uninstall();
-});
+const { signIn, server, window } = await installAccountDevice(openAccountWindow);
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 async function supportStore() {
   const { useSupportSessionStore } = await import('../../../stores/auth/useSupportSessionStore');

@@ -1,44 +1,19 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
-import {
-  type AccountWindow,
-  databaseFiles,
-  openAccountWindow,
-} from '../../../../tests/support/accountWindow';
-import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { installAccountDevice } from '../../../../tests/support/accountDevice';
+import { databaseFiles, openAccountWindow } from '../../../../tests/support/accountWindow';
 
 const PERSON = 'traveler@practice.example';
 const DELETION = '/api/v1/auth/account';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AccountWindow;
+const { signIn, server, host, window } = await installAccountDevice(openAccountWindow, PERSON);
 let open: string;
 let closed: string;
 
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  server.control.clearRequests();
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-  host = installHostBridges();
-  window = await openAccountWindow();
-  signIn.as = PERSON;
   [open, closed = ''] = await window.addAccountsOf(PERSON);
   await window.open(open);
   window.answers.push('Delete Account');
-});
-afterEach(async () => {
-  await window.close();
-  host.uninstall();
 });
 
 async function run(identity = ` ${PERSON.toUpperCase()} `) {

@@ -1,36 +1,17 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
-import {
-  type AccountWindow,
-  databaseFiles,
-  openAccountWindow,
-} from '../../../../tests/support/accountWindow';
-import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { installAccountDevice } from '../../../../tests/support/accountDevice';
+import { databaseFiles, openAccountWindow } from '../../../../tests/support/accountWindow';
 
 const CLINICIAN = 'clinician@practice.example';
 const SUPERVISOR = 'supervisor@practice.example';
 const KEY_PATH = '/api/user/databaseKey';
 const WRONG_KEY = btoa('x'.repeat(36));
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AccountWindow;
+const { signIn, server, host, window } = await installAccountDevice(openAccountWindow, CLINICIAN);
 let accountSlot: string;
 
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
 /** A built and closed database, whose key the device no longer opens with. */
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  host = installHostBridges();
-  window = await openAccountWindow();
-  signIn.as = CLINICIAN;
   const [own] = await window.addAccountsOf(CLINICIAN);
   await window.open(own);
   accountSlot = `database_key_${own}`;
@@ -40,12 +21,7 @@ beforeEach(async () => {
   await window.secureStorage.set('database_key', WRONG_KEY);
   server.control.clearRequests();
 });
-afterEach(async () => {
-  vi.restoreAllMocks();
-  server.control.removeRule();
-  await window.close();
-  host.uninstall();
-});
+afterEach(() => server.control.removeRule());
 
 const unlock = async () =>
   (await import('./openActiveDbForPinUnlock')).openActiveDbForPinUnlock('loginWithPin');

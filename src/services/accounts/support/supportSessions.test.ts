@@ -1,39 +1,12 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
-import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
-import {
-  type AccountWindow,
-  databaseFiles,
-  openAccountWindow,
-} from '../../../../tests/support/accountWindow';
-import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+import { expect, it } from 'vitest';
+import { installAccountDevice } from '../../../../tests/support/accountDevice';
+import { databaseFiles, openAccountWindow } from '../../../../tests/support/accountWindow';
 import { token } from '../../../../tests/support/tokens';
 
 const ENGINEER = 'kit@staff.practice.example';
 const CLINICIAN = 'clinician@practice.example';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AccountWindow;
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
-beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  host = installHostBridges();
-  window = await openAccountWindow();
-  signIn.as = ENGINEER;
-});
-afterEach(async () => {
-  await window.close();
-  host.uninstall();
-});
+const { host, window, reopen } = await installAccountDevice(openAccountWindow, ENGINEER);
 
 /** As the support controls do it: the customer's environment opens under the engineer's session. */
 async function startSession(targetEmail: string) {
@@ -98,9 +71,8 @@ it('wipes at the next start what a session left that the app did not survive', a
   await startSession(CLINICIAN);
   await window.preferencesStorage.setObjectAsync('support_prior_state', prior);
   await window.preferencesStorage.setObjectAsync('support_active_account_key', [window.getAccountKey()]);
-  await window.close();
 
-  window = await openAccountWindow();
+  await reopen();
   await window.state().initialize();
   expect(databaseFiles(host)).toEqual([expect.stringContaining('kit_staff')]);
   expect(window.getAccountKey()).toBe(own);

@@ -1,15 +1,8 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
-import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
-import {
-  type AccountWindow,
-  databaseFiles,
-  openAccountWindow,
-} from '../../../../tests/support/accountWindow';
-import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+import { beforeEach, expect, it } from 'vitest';
+import { installAccountDevice } from '../../../../tests/support/accountDevice';
+import { databaseFiles, openAccountWindow } from '../../../../tests/support/accountWindow';
 import { token } from '../../../../tests/support/tokens';
 import type { EmailDatabaseOptions } from './emailDatabaseService';
 import type { FailedPush } from './supportEmail';
@@ -17,29 +10,10 @@ import type { FailedPush } from './supportEmail';
 const CLINICIAN = 'clinician@practice.example';
 const EMAIL_PATH = '/record/north/api/database/email_database';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AccountWindow;
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
+const { server, host, window } = await installAccountDevice(openAccountWindow, CLINICIAN);
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  server.control.clearRequests();
-  host = installHostBridges();
-  window = await openAccountWindow();
-  signIn.as = CLINICIAN;
   const [own] = await window.addAccountsOf(CLINICIAN);
   await window.open(own);
-});
-afterEach(async () => {
-  await window.close();
-  host.uninstall();
 });
 
 async function send(options: EmailDatabaseOptions = {}, failedPushes: FailedPush[] = []) {

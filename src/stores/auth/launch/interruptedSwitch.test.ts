@@ -1,34 +1,12 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
-import type { PracticeServer } from '../../../../practice-server/startPracticeServer';
-import { type AuthWindow, openAuthWindow } from '../../../../tests/support/authWindow';
-import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
-import { installSignInPage, startIdentityServer } from '../../../../tests/support/signInPage';
+import { beforeEach, expect, it } from 'vitest';
+import { installAccountDevice } from '../../../../tests/support/accountDevice';
+import { openAuthWindow } from '../../../../tests/support/authWindow';
 
 const TRAVELER = 'traveler@practice.example';
 const PIN = '2468';
 
-const signIn = installSignInPage();
-let server: PracticeServer;
-let host: InstalledHost;
-let window: AuthWindow;
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
-beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  host = installHostBridges();
-  window = await openAuthWindow();
-  signIn.as = TRAVELER;
-  await window.signInFirst('pin', PIN);
-});
-afterEach(async () => {
-  await window.close();
-  host.uninstall();
-});
+const { window, reopen } = await installAccountDevice(openAuthWindow, TRAVELER);
+beforeEach(() => window.signInFirst('pin', PIN));
 
 const state = () => window.auth.getState();
 const storedKey = (account = '') => window.secureStorage.get(`database_key${account && `_${account}`}`);
@@ -51,7 +29,7 @@ async function endInSwitch(): Promise<{ first: string; second: string }> {
 
 it('opens the account that a switch had chosen when the app ended, with its own key', async () => {
   const { second } = await endInSwitch();
-  window = await window.restart();
+  await reopen();
   await state().initialize();
   await state().unlockWithPin(PIN);
   expect(state()).toMatchObject({ isAuthenticated: true, isLocked: false, needsInitialSync: false });
@@ -65,7 +43,7 @@ it("never files one account's key under another that has none yet", async () => 
   const { first, second } = await endInSwitch();
   await window.secureStorage.remove(`database_key_${second}`);
   await window.auth0Service.clearCredentials();
-  window = await window.restart();
+  await reopen();
   await state().initialize();
   expect(await storedKey()).toBe(await storedKey(first));
   expect(await storedKey(second)).toBeNull();
