@@ -19,13 +19,27 @@ const SIGNALS: [RegExp, keyof PowerMonitorEvents][] = [
   [/\.PrepareForShutdown \(true,\)/, 'shutdown'],
 ];
 
-export function powerEventOf(line: string): keyof PowerMonitorEvents | undefined {
+/** A locking desktop reports both the request and the locked screen; what comes later is another lock. */
+const SAME_EVENT_MS = 5000;
+const SESSION_PATH = '/org/freedesktop/login1/session/';
+
+/** Undefined also for the session of somebody else who is logged in to the machine. */
+export function powerEventOf(
+  line: string,
+  sessionId = process.env.XDG_SESSION_ID,
+): keyof PowerMonitorEvents | undefined {
+  const ownSession = sessionId && `${SESSION_PATH}${toPathElement(sessionId)}:`;
+  if (ownSession && line.startsWith(SESSION_PATH) && !line.startsWith(ownSession)) return undefined;
   return SIGNALS.find(([pattern]) => pattern.test(line))?.[1];
 }
 
-class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
-  private lastEvent: keyof PowerMonitorEvents | undefined;
+/** As the service names its sessions: '2' is '_32', 'c1' stays. */
+function toPathElement(sessionId: string): string {
+  return sessionId.replace(/^\d|[^a-zA-Z\d]/g, (sign) => `_${sign.charCodeAt(0).toString(16)}`);
+}
 
+class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
+  private lastEvent = { name: '', at: 0 };
   private watching = false;
 
   /** The service is watched from the first listener on. */
@@ -45,9 +59,9 @@ class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
     process.on('exit', () => monitor.kill());
     createInterface({ input: monitor.stdout }).on('line', (line) => {
       const event = powerEventOf(line);
-      // A locking desktop reports both the request and the locked screen.
-      if (!event || event === this.lastEvent) return;
-      this.lastEvent = event;
+      const { name, at } = this.lastEvent;
+      if (!event || (event === name && Date.now() - at < SAME_EVENT_MS)) return;
+      this.lastEvent = { name: event, at: Date.now() };
       this.emit(event);
       if (event !== 'lock-screen' && event !== 'suspend') return;
       for (const window of BrowserWindow.getAllWindows()) window.webContents.reportCovered();
