@@ -3,7 +3,7 @@
 
 import { DEFAULT_ETAG_VERSION } from '../config/constants';
 import { chunked } from '../shared/chunked';
-import { gatherCalls } from '../shared/gatherCalls';
+import { type GatheredCall, gatherInto, settleCalls } from '../shared/gatherCalls';
 import { databaseCollaborator } from './databaseCollaborators';
 import { IN_ID_LIST, idList } from './idList';
 import { mergePendingChange, type NewChange, parseDirtyFields } from './mergePendingChange';
@@ -36,9 +36,11 @@ const ROWS_PER_READ = 1000;
 type DirtyFields = Set<string> | null;
 type PendingRecord = Pick<PendingChange, 'id' | 'tableName' | 'recordId' | 'operation'>;
 
-interface PushWrite {
-  run: (db: SqlRunner) => Promise<void>;
-  reject: (error: unknown) => void;
+/** What pushes ask of the queue while they wait for the write lock. */
+interface PushTurn {
+  readonly claims: GatheredCall<Claim, ClaimedChange | null>[];
+  readonly sendings: GatheredCall<Sending, void>[];
+  readonly settlements: GatheredCall<Settlement, void>[];
 }
 
 export class PendingChangesQueue {
@@ -54,16 +56,7 @@ export class PendingChangesQueue {
   private readonly unlocked: SqlRunner;
 
   /** Waits for the write lock; whoever comes until then joins. */
-  private nextPushTurn: PushWrite[] | null = null;
-  private readonly claim = gatherCalls<Claim, ClaimedChange | null>((calls) =>
-    this.withOtherPushWrites((db) => claimRows(db, calls)),
-  );
-  private readonly recordSending = gatherCalls<Sending, void>((calls) =>
-    this.withOtherPushWrites((db) => recordSentValues(db, calls)),
-  );
-  private readonly settle = gatherCalls<Settlement, void>((calls) =>
-    this.withOtherPushWrites((db) => settleRows(db, calls)),
-  );
+  private nextPushTurn: PushTurn | null = null;
 
   constructor(private readonly db: LockingSqlExecutor) {
     this.unlocked = { executeSql: (sql, params) => db.executeSqlUnlocked(sql, params) };
@@ -150,7 +143,7 @@ export class PendingChangesQueue {
     { id, tableName }: Pick<PendingChange, 'id' | 'tableName'>,
     beforeWrite?: BeforeWrite,
   ): Promise<ClaimedChange | null> {
-    return this.claim({ id, tableName, beforeWrite });
+    return gatherInto(this.joinPushTurn().claims, { id, tableName, beforeWrite });
   }
 
   /** To be called before each request of a claimed change, with the row that it carries; gives the new record. */
@@ -160,12 +153,12 @@ export class PendingChangesQueue {
     beforeWrite?: BeforeWrite,
   ): Promise<string> {
     const sentValues = addSentValues(change, record);
-    await this.recordSending({ id: change.id, sentValues, beforeWrite });
+    await gatherInto(this.joinPushTurn().sendings, { id: change.id, sentValues, beforeWrite });
     return sentValues;
   }
 
   removePendingChange(id: string, options?: SettleOptions): Promise<void> {
-    return this.settle({ ...options, id });
+    return gatherInto(this.joinPushTurn().settlements, { ...options, id });
   }
 
   async incrementPendingAttempt(
@@ -304,28 +297,26 @@ export class PendingChangesQueue {
   }
 
   /**
-   * What a long push does for the rows of several requests is written in one turn: the database goes on while this
-   * thread makes more ready. The work settles its own calls and rejects only with a failure that concerns all of them.
+   * Rows that are pushed together are written together, and a long push makes more of them ready while the database
+   * writes: what it waits for before a request goes first.
    */
-  private withOtherPushWrites(work: (db: SqlRunner) => Promise<void>): Promise<void> {
-    const turn = this.nextPushTurn ?? this.startPushTurn();
-    return new Promise((resolve, reject) => {
-      turn.push({ run: (db) => work(db).then(resolve, reject), reject });
-    });
-  }
-
-  private startPushTurn(): PushWrite[] {
-    const turn: PushWrite[] = [];
+  private joinPushTurn(): PushTurn {
+    if (this.nextPushTurn) return this.nextPushTurn;
+    const turn: PushTurn = { claims: [], sendings: [], settlements: [] };
     this.nextPushTurn = turn;
     const close = () => {
       if (this.nextPushTurn === turn) this.nextPushTurn = null;
     };
     this.underLock(async (db) => {
       close();
-      await Promise.all(turn.map(({ run }) => run(db)));
+      await Promise.all([
+        settleCalls(turn.claims, (calls) => claimRows(db, calls)),
+        settleCalls(turn.sendings, (calls) => recordSentValues(db, calls)),
+        settleCalls(turn.settlements, (calls) => settleRows(db, calls)),
+      ]);
     }).catch((error) => {
       close();
-      for (const { reject } of turn) reject(error);
+      for (const { reject } of [...turn.claims, ...turn.sendings, ...turn.settlements]) reject(error);
     });
     return turn;
   }

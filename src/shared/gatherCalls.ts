@@ -12,20 +12,35 @@ export function gatherCalls<Item, Result>(
   work: (calls: readonly GatheredCall<Item, Result>[]) => Promise<void>,
 ): (item: Item) => Promise<Result> {
   let gathered: GatheredCall<Item, Result>[] = [];
-  const start = async () => {
+  const start = () => {
     const calls = gathered;
     gathered = [];
-    try {
-      await work(calls);
-    } catch (error) {
-      for (const { reject } of calls) reject(error);
-    }
+    void settleCalls(calls, work);
   };
-  return (item) =>
-    new Promise((resolve, reject) => {
-      gathered.push({ item, resolve, reject });
-      if (gathered.length === 1) queueMicrotask(start);
-    });
+  return (item) => {
+    if (gathered.length === 0) queueMicrotask(start);
+    return gatherInto(gathered, item);
+  };
+}
+
+/** For callers that decide themselves when the work begins. */
+export function gatherInto<Item, Result>(calls: GatheredCall<Item, Result>[], item: Item): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    calls.push({ item, resolve, reject });
+  });
+}
+
+/** Never rejects: a failure of the work goes to the calls that are still open. */
+export async function settleCalls<Item, Result>(
+  calls: readonly GatheredCall<Item, Result>[],
+  work: (calls: readonly GatheredCall<Item, Result>[]) => Promise<void>,
+): Promise<void> {
+  if (calls.length === 0) return;
+  try {
+    await work(calls);
+  } catch (error) {
+    for (const { reject } of calls) reject(error);
+  }
 }
 
 /**
@@ -45,13 +60,7 @@ export async function settleByGroup<Item, Result>(
     else groups.set(group, [call]);
   }
   await Promise.all(
-    [...groups].map(async ([group, members]) => {
-      try {
-        await work(group, members);
-      } catch (error) {
-        for (const { reject } of members) reject(error);
-      }
-    }),
+    [...groups].map(([group, members]) => settleCalls(members, (calls) => work(group, calls))),
   );
 }
 
