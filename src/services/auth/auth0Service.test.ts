@@ -1,8 +1,8 @@
 import '../../../tests/support/installedBrowserGlobals';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import { page } from '../../../tests/support/installedBrowserGlobals';
+import { serveTests } from '../../../tests/support/serveTests';
 import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
 
 const CLINICIAN = 'clinician@practice.example';
@@ -11,13 +11,9 @@ const REFRESH = { forceRefresh: true, throwIfTransient: true };
 
 const signIn = installSignInPage();
 const host = installHostBridges({ database: false });
-let server: PracticeServer;
+const server = await serveTests(startIdentityServer);
 let auth0Service: Awaited<ReturnType<typeof openWindow>>;
 
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
 beforeEach(async () => {
   server.control.reset();
   page.reset();

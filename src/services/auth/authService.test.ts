@@ -1,8 +1,8 @@
 import '../../../tests/support/installedBrowserGlobals';
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../practice-server/startPracticeServer';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import { page } from '../../../tests/support/installedBrowserGlobals';
+import { serveTests } from '../../../tests/support/serveTests';
 import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
 import { setE2eDisableSync } from '../../config/e2eMode';
 import { accountKeyFor } from '../../config/environmentKeys';
@@ -24,14 +24,9 @@ const DEVICE_PIN = '80514263';
 
 const signIn = installSignInPage();
 installHostBridges({ database: false });
-let server: PracticeServer;
+const server = await serveTests(startIdentityServer);
 let ostrelUrl = '';
 let serverKey = '';
-
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
 
 /** Everything that a first sign-in with a PIN and biometrics stores. */
 beforeEach(async () => {

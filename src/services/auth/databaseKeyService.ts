@@ -322,7 +322,11 @@ class DatabaseKeyService {
   /** Empties the account's slot. The key stays aside: the server's may be another one, which opens no older file. */
   async putKeyAside(accountKey: AccountKey): Promise<void> {
     await this.keepPreviousKey(accountKey, '');
-    await secureStorage.remove(dbKeyStorageKey(accountKey));
+    const slot = dbKeyStorageKey(accountKey);
+    const key = await secureStorage.getStrict(slot);
+    // Only one key can lie aside. Where an older one does, this one stays.
+    if (isFullLengthKey(key) && key !== (await this.displaced.recall(accountKey))) return;
+    await secureStorage.remove(slot);
   }
 
   /** Gives the key that the new one displaces, once it is safe at rest. */

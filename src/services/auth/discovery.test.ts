@@ -1,7 +1,7 @@
 import '../../../tests/support/installedBrowserGlobals';
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PracticeDevice } from '../../../practice-server/PracticeDevice';
-import type { PracticeServer } from '../../../practice-server/startPracticeServer';
+import { serveTests } from '../../../tests/support/serveTests';
 import { startIdentityServer } from '../../../tests/support/signInPage';
 import { auth0Service } from './auth0Service';
 import {
@@ -17,13 +17,11 @@ import { type DiscoveryAuthState, refreshDiscovery, registerDiscoveryAuthStore }
 const DISCOVERY = '/api/v1/auth/discoverable-envs';
 const ENV = { name: 'A', ostrelUrl: 'https://a.example', initialSyncUrl: 'https://a.example/sync' };
 
-let server: PracticeServer;
+const server = await serveTests(startIdentityServer);
 let token: string;
 beforeAll(async () => {
-  server = await startIdentityServer();
   token = (await PracticeDevice.signIn(server.url)).tokens.access_token;
 });
-afterAll(() => server.stop());
 beforeEach(() => server.control.removeRule());
 
 const answerWith = (path: string, status: number, body: unknown) =>

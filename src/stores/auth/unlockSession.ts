@@ -21,7 +21,7 @@ import { runLongOperation } from '../../services/logger/longOperations';
 import { runInTransaction } from '../../services/logger/tracing';
 import { openAppSettings } from '../../shared/openExternalUrl';
 import type { AuthStore } from './AuthState';
-import { leaveLock } from './leaveLock';
+import { leaveLockWithoutPin } from './leaveLock';
 
 const BIOMETRIC_PROMPT = 'Unlock Vima';
 const UNLOCK_FAILED = 'Unlock failed. Please try again.';
@@ -59,13 +59,7 @@ async function refuse(store: AuthStore): Promise<void> {
   }
   log.warn('unlockWithPin: max PIN attempts reached, forcing full login', BREADCRUMB_ONLY);
   await applyPinLockoutTeardown('unlock');
-  leaveLock(store, {
-    error: null,
-    pinLoginAttempts: 0,
-    requiresForgotPinReset: true,
-    isPinEnabled: false,
-    hasAttemptedBiometricAutoLogin: true,
-  });
+  leaveLockWithoutPin(store);
   Alert.alert(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
 }
 

@@ -48,7 +48,7 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
     },
 
     signInWithPasswordFromLock() {
-      leaveLock(store, { error: null, hasAttemptedBiometricAutoLogin: true });
+      leaveLock(store, { error: null });
       log.info('signInWithPasswordFromLock: routing to full login (data preserved)');
     },
 

@@ -149,10 +149,37 @@ it('owes a sign-in to whoever gets past the lock without opening it', async () =
   expect(state().isSignInOwed).toBe(true);
 });
 
-it('does not restore a session for somebody who types the password each time', async () => {
+it('lets somebody in again whose session ended by itself behind the lock', async () => {
+  await window.signInFirst('pin', PIN);
+  state().lock();
+  const { routeAfterInitialSyncFailure } = await import('./launch/routeAfterInitialSyncFailure');
+  const { openAccountAtCall } = await import('../../services/accounts/signIn/openAccountAtCall');
+  await routeAfterInitialSyncFailure(window.auth, openAccountAtCall(), new Error('the download failed'));
+  expect(state()).toMatchObject({ isAuthenticated: false, isSignInOwed: true });
+
+  expect(await state().loginWithAuth0()).toBe(true);
+  expect(state().isSignInOwed).toBe(false);
+  await window.openFirstAccount();
+  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: false });
+});
+
+it('owes a sign-in to whoever tries too many PINs at the start', async () => {
+  await window.signInFirst('pin', PIN);
+  await window.auth0Service.clearCredentials();
+  await restart();
+  for (let attempt = 0; attempt < 5; attempt += 1) await state().loginWithPin(WRONG_PIN);
+  expect(state()).toMatchObject({ needsPinEntry: false, isLoading: false, isSignInOwed: true });
+});
+
+it('asks somebody who types the password each time for it, and never for an earlier PIN', async () => {
   await window.signInFirst('password');
+  const { databaseKeyService } = await import('../../services/auth/databaseKeyService');
+  await databaseKeyService.setHasPin(true);
   await restart();
   expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, needsPinEntry: false });
+  await state().loginWithAuth0();
+  await window.openFirstAccount();
+  expect(state()).toMatchObject({ isAuthenticated: true, isPinEnabled: false });
 });
 
 it('sets a PIN up later without asking the server for the key', async () => {

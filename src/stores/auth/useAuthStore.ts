@@ -56,10 +56,13 @@ const signedInUserId = () => useAuthStore.getState().userId?.trim() || null;
 useAuthStore.subscribe((state, previous) =>
   followSignedInPerson(state, previous, () => useAuthStore.getState().isAuthenticated),
 );
-useAuthStore.subscribe(({ isAuthenticated, isSignInOwed }, previous) => {
-  // The account behind the lock may also be taken off the device from afar.
-  const isOwed = !isAuthenticated && (isSignInOwed || previous.isLocked);
-  if (isOwed !== isSignInOwed) useAuthStore.setState({ isSignInOwed: isOwed });
+useAuthStore.subscribe(({ isAuthenticated, isLocked, isSignInOwed }, previous) => {
+  // The session behind the lock may also end by itself: a download that failed, an account that was taken away from afar.
+  const hasLeftLock = previous.isAuthenticated && previous.isLocked;
+  const isOwed = !isAuthenticated && (isSignInOwed || hasLeftLock);
+  const isLockGone = isLocked && !isAuthenticated;
+  if (isOwed === isSignInOwed && !isLockGone) return;
+  useAuthStore.setState({ isSignInOwed: isOwed, ...(isLockGone && { isLocked: false, lockReason: null }) });
 });
 registerAccountStore('auth', useAuthStore);
 registerDiscoveryAuthStore(useAuthStore);

@@ -16,7 +16,7 @@ import { accountStore } from '../accountStores';
 import { rearmBiometricCredential } from '../opening/biometricCredentialSync';
 import { isDatabaseKeyMismatch, openFailureOf } from '../opening/openFailureOf';
 import { reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
-import { lacksSecurityGate, readDeviceGateFlags } from '../signIn/deviceGate';
+import { lacksSecurityGate, readDeviceGateFlags, readPinFlag } from '../signIn/deviceGate';
 import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
 import { backgroundSessionRefresh, syncAfterLanding } from './backgroundSessionRefresh';
 import type { SelectedDatabase } from './buildSelectedDatabase';
@@ -97,7 +97,7 @@ async function showLanded(selection: Selection): Promise<string | null> {
 
   const needsSecuritySetup = auth.getState().requiresForgotPinReset || (await lacksSecurityGate());
   const flags = needsSecuritySetup ? null : await readDeviceGateFlags();
-  const hasPinFlag = needsSecuritySetup ? null : await databaseKeyService.getHasPinFlag();
+  const hasPinFlag = needsSecuritySetup ? null : await readPinFlag();
   selection.assertNotWiped();
   const { isPinEnabled, isBiometricEnabled } = auth.getState();
   auth.setState({

@@ -35,6 +35,15 @@ export async function isPinGateEnabled(): Promise<boolean> {
   }
 }
 
+/**
+ * What earlier versions recorded of the account's PIN; false once the device is unlocked in another way. A lock that asks
+ * for a PIN which nobody chose could never be opened.
+ */
+export async function readPinFlag(): Promise<boolean | null> {
+  const method = await devicePinService.getSecurityMethod();
+  return method === null || method === 'pin' ? databaseKeyService.getHasPinFlag() : false;
+}
+
 /** Never rejects: what can't be read counts as absent. */
 export async function readDeviceGateFlags(): Promise<DeviceGateFlags> {
   const [isPinEnabled, isBiometricEnabled] = await Promise.all([

@@ -3,11 +3,10 @@
 import { getAccountKey } from '../../../config/environments';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
-import { isPinGateEnabled } from '../../../services/accounts/signIn/deviceGate';
+import { isPinGateEnabled, readPinFlag } from '../../../services/accounts/signIn/deviceGate';
 import { getPendingSplitConversion } from '../../../services/accounts/signIn/splitKeyConversion';
 import { loadStoredAccounts } from '../../../services/accounts/signIn/storedAccounts';
 import { keyByteLength } from '../../../services/auth/databaseKeyParts';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
 import { devicePinService } from '../../../services/auth/devicePinService';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
@@ -26,7 +25,7 @@ export async function decideLanding(launch: Launch): Promise<void> {
   const hasDatabase = await trace.phase('startup.initial-sync-flag', () =>
     initialSyncService.hasCompletedInitialSync(),
   );
-  const hasPinFlag = await databaseKeyService.getHasPinFlag();
+  const hasPinFlag = await readPinFlag();
   const pendingConversion = await getPendingSplitConversion();
   if (pendingConversion) log.info('initialize: a split database key waits for its PIN');
 

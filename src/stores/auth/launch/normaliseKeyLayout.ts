@@ -4,6 +4,7 @@ import type { AccountKey } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
 import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
+import { readPinFlag } from '../../../services/accounts/signIn/deviceGate';
 import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
 import {
   isFourDigitPin,
@@ -34,7 +35,7 @@ export function normaliseKeyLayout(): Promise<void> {
       secureStorage.get(PIN_VALUE),
       databaseKeyService.isSplit(),
       databaseKeyService.isWhole(),
-      databaseKeyService.getHasPinFlag(),
+      readPinFlag(),
     ]);
     const isAnothers = await isKeyOfAnotherAccount(unscopedKey, account.accountKey);
     const wholeKey = resolveWholeKeyFromStoredState([accountKey, isAnothers ? null : unscopedKey], pinValue);

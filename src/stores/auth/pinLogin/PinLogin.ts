@@ -29,6 +29,7 @@ import { flowTracker } from '../../../services/logger/flowTracker';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import type { AuthState, AuthStore } from '../AuthState';
+import { leaveLockWithoutPin } from '../leaveLock';
 import { useEnvPickerStore } from '../useEnvPickerStore';
 
 export type BlockedOutcome = 'blocked' | 'blocked-no-copy';
@@ -85,16 +86,8 @@ export class PinLogin {
     }
     log.warn('loginWithPin: max PIN attempts reached, forcing full login', BREADCRUMB_ONLY);
     await applyPinLockoutTeardown('pin_login');
-    // One click there would open an account without the PIN.
-    useEnvPickerStore.getState().clear();
-    this.stop({
-      needsPinEntry: false,
-      requiresForgotPinReset: true,
-      isPinEnabled: false,
-      pinLoginAttempts: 0,
-      error: null,
-      hasAttemptedBiometricAutoLogin: true,
-    });
+    leaveLockWithoutPin(this.store);
+    this.stop({});
     Alert.alert(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
   }
 
