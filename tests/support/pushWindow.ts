@@ -1,16 +1,12 @@
 // A signed-in window with the practice server's rows in its database, ready to push through either way.
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import type { SqlRow } from '../../src/database/types';
-import { page } from './installedBrowserGlobals';
 import { openSyncWindow } from './syncWindow';
 
 export type PushPath = 'record API' | 'platform';
 export const PUSH_PATHS: readonly PushPath[] = ['record API', 'platform'];
 
 export async function openPushWindow(server: PracticeServer, path: PushPath) {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
   const window = await openSyncWindow(server);
   const { databaseService } = window;
   const { featureFlagService } = await import('../../src/services/flags/featureFlagService');

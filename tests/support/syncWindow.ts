@@ -1,30 +1,30 @@
 // One signed-in window of the interface with an open, empty database, talking to a practice server that runs in this
-// process. Modules are loaded afresh: several windows of one test file share nothing but the page's storage.
+// process. Each opening begins anew: the page's storage, the server's data and the modules.
 //
-//   const server = await startPracticeServer({ port: 0 });
+//   const server = await serveTests();
 //   const window = await openSyncWindow(server);
 //   const { runIncrementalPull } = await import('./runIncrementalPull');
-import './installedBrowserGlobals';
 import { vi } from 'vitest';
+import type { FlagSetName } from '../../practice-server/flagSets';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import practiceSettings from '../../practice-server/settings.practice.json';
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import type { SqlRow, SqlValue } from '../../src/database/types';
 import { installHostBridges } from './hostBridges';
+import { page } from './installedBrowserGlobals';
 
-export interface SyncWindowOptions {
-  email?: string;
-  /** Keeps the modules that are loaded, for a second account of the same window. */
-  keepModules?: boolean;
-}
+const EMAIL = 'clinician@practice.example';
 
-export async function openSyncWindow(server: PracticeServer, options: SyncWindowOptions = {}) {
-  const { email = 'clinician@practice.example' } = options;
-  if (!options.keepModules) vi.resetModules();
+export async function openSyncWindow(server: PracticeServer, flags?: FlagSetName) {
+  page.reset();
+  server.control.reset({ flags });
+  server.control.removeRule();
+  server.control.clearRequests();
+  vi.resetModules();
   pointSettingsAt(server.url);
   const host = installHostBridges();
-  const device = await PracticeDevice.signIn(server.url, email);
-  const accountKey = await selectAccount(device, email);
+  const device = await PracticeDevice.signIn(server.url, EMAIL);
+  const accountKey = await selectAccount(device);
   await signIn(device);
 
   const { registerDatabaseCollaborator } = await import('../../src/database/databaseCollaborators');
@@ -69,13 +69,13 @@ function pointSettingsAt(url: string): void {
   Object.assign(globalThis, { __SETTINGS_OVERRIDES__: JSON.parse(text) });
 }
 
-async function selectAccount(device: PracticeDevice, email: string): Promise<string> {
+async function selectAccount(device: PracticeDevice): Promise<string> {
   const { accountKeyFor } = await import('../../src/config/environmentKeys');
   const { registerDiscoveredEnvironment, setActiveAccount } = await import('../../src/config/environments');
   const environment = { initialSyncUrl: device.url, ...device.environment } as Parameters<
     typeof accountKeyFor
   >[0];
-  const accountKey = accountKeyFor(environment, email);
+  const accountKey = accountKeyFor(environment, EMAIL);
   setActiveAccount(registerDiscoveredEnvironment(environment), accountKey);
   return accountKey;
 }

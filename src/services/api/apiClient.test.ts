@@ -1,8 +1,8 @@
 import '../../../tests/support/installedBrowserGlobals';
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { PracticeServer } from '../../../practice-server/startPracticeServer';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import { page } from '../../../tests/support/installedBrowserGlobals';
+import { serveTests } from '../../../tests/support/serveTests';
 import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
 import { accountKeyFor } from '../../config/environmentKeys';
 import { getAccountKey, registerDiscoveredEnvironment, setActiveAccount } from '../../config/environments';
@@ -24,12 +24,8 @@ installHostBridges({ database: false });
 const announced: string[] = [];
 apiEvents.on('unauthorized', () => announced.push('unauthorized'));
 apiEvents.on('reauthRequired', () => announced.push('reauthRequired'));
-let server: PracticeServer;
+const server = await serveTests(startIdentityServer);
 
-beforeAll(async () => {
-  server = await startIdentityServer();
-});
-afterAll(() => server.stop());
 beforeEach(async () => {
   server.control.reset();
   page.reset();

@@ -1,23 +1,19 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../practice-server/startPracticeServer';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { openPushWindow, type PushWindow } from '../../../tests/support/pushWindow';
+import { serveTests } from '../../../tests/support/serveTests';
 import type { AutomaticPhaseChange } from './evaluatePhaseRules';
 import type { AutomaticStepChange } from './evaluateStepRules';
 
 const SUSTAINING = 'bb0bef82-45e9-e911-a95d-000d3a36e933';
 const changedOn = '2030-06-03T10:15:31.000Z';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let push: typeof import('./phaseChangePush');
 let pending: typeof import('./pendingPhaseChanges');
 let phaseChange: AutomaticPhaseChange;
 let stepChange: AutomaticStepChange;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 beforeEach(async () => {
   window = await openPushWindow(server, 'platform');
   push = await import('./phaseChangePush');

@@ -1,6 +1,6 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openPushWindow, type PushWindow } from '../../../tests/support/pushWindow';
+import { serveTests } from '../../../tests/support/serveTests';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import type { PhaseRule } from './phaseRules';
 
@@ -12,7 +12,7 @@ vi.mock('../logger/logger', async (importOriginal) => {
   return { ...(await importOriginal<typeof import('../logger/logger')>()), logger };
 });
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let triggers: typeof import('./phaseProgressionTriggers');
 let storage: typeof import('./phaseRuleStorage');
@@ -20,10 +20,6 @@ let sync: typeof import('../sync/syncService').syncService;
 let notifySessionEnded: typeof import('../session/sessionEnded').notifySessionEnded;
 let stop: () => void;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 beforeEach(async () => {
   window = await openPushWindow(server, 'platform');
   const { featureFlagService } = await import('../flags/featureFlagService');

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../practice-server/startPracticeServer';
+import { serveTests } from '../../../tests/support/serveTests';
 import { runRandomRound } from '../../../tests/syncDevices/runRandomRound';
 import { buildDeviceProgram } from '../../../tests/syncDevices/SyncDevice';
 
@@ -7,17 +7,13 @@ import { buildDeviceProgram } from '../../../tests/syncDevices/SyncDevice';
 const STEPS = 60;
 const LONGEST_ROUND_MS = 120_000;
 
-let server: PracticeServer;
+const server = await serveTests();
 let program: Awaited<ReturnType<typeof buildDeviceProgram>>;
 
 beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
   program = await buildDeviceProgram();
 });
-afterAll(async () => {
-  program.remove();
-  await server.stop();
-});
+afterAll(() => program.remove());
 
 it.each(['all', 'all-record'] as const)(
   'two devices and the server agree after random changes and failures (flags "%s")',

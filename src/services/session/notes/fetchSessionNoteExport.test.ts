@@ -1,17 +1,14 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
 import type { RuleEffect } from '../../../../practice-server/traffic/Rules';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 let fetchExport: (session?: string) => Promise<string | null>;
 const onReauthRequired = vi.fn();
 
 beforeAll(async () => {
-  page.reset();
-  server = await startPracticeServer({ port: 0 });
   window = await openSyncWindow(server);
   const { fetchSessionNoteExport } = await import('./fetchSessionNoteExport');
   const { apiEvents } = await import('../../api/apiEvents');
@@ -19,10 +16,7 @@ beforeAll(async () => {
   fetchExport = (session = 'session-submitted') => fetchSessionNoteExport(window.id(session));
 });
 beforeEach(() => server.control.removeRule());
-afterAll(async () => {
-  await window.close();
-  await server.stop();
-});
+afterAll(() => window.close());
 
 const answerWith = (effect: RuleEffect, times?: number) =>
   server.control.addRule({ match: { path: '/api/v1/pull/session-note-export/*' }, times, do: effect });

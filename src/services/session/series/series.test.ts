@@ -1,7 +1,7 @@
 import { addDays, format } from 'date-fns';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, test, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { openPushWindow, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 import type { SeriesRequest } from './recurringScheduleService';
 import { conflictMessages, type RepeatRule, retimeRepeatRule, validateRepeatRule } from './repeatRules';
 
@@ -59,16 +59,13 @@ test('conflicts say when and who', () => {
   ]);
 });
 
+const server = await serveTests();
+
 describe('a series', () => {
-  let server: PracticeServer;
   let window: PushWindow;
   let service: typeof import('./recurringScheduleService')['recurringScheduleService'];
   let request: SeriesRequest;
 
-  beforeAll(async () => {
-    server = await startPracticeServer({ port: 0 });
-  });
-  afterAll(() => server.stop());
   beforeEach(async () => {
     window = await openPushWindow(server, 'platform');
     ({ recurringScheduleService: service } = await import('./recurringScheduleService'));

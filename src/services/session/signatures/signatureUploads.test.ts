@@ -1,21 +1,16 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, test, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { openPushWindow, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 import type { SqlRow } from '../../../database/types';
 
 const LINK = '/api/v1/pull/attestations/*';
 const STORAGE = '/blob/*';
 const SECOND = 1_000;
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let drain: () => Promise<void>;
 let notices: string[];
-
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 
 beforeEach(async () => {
   window = await openPushWindow(server, 'platform');

@@ -1,20 +1,15 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 
 const SESSIONS = 'kvt_encounterassignment';
 const READ_ASSIGNMENT = { table: SESSIONS, op: 'read' } as const;
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let submit: (isOnline?: boolean) => Promise<void>;
 let sweep: () => Promise<boolean>;
 let sessionId: string;
-
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 
 const ledger = () => window.rows('SELECT * FROM session_submit_confirmation');
 const status = async () => (await window.local(SESSIONS, sessionId))?.statuscode;

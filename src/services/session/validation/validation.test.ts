@@ -1,25 +1,20 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
   openPushWindow,
   PUSH_PATHS,
   type PushPath,
   type PushWindow,
 } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 import type { SqlRow } from '../../../database/types';
 import type { OnlineValidationStatusService } from './OnlineValidationStatusService';
 
 const SESSIONS = 'kvt_encounterassignment';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let service: OnlineValidationStatusService;
 let sessionId: string;
-
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 
 async function open(path: PushPath) {
   window = await openPushWindow(server, path);

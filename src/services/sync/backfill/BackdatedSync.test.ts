@@ -1,26 +1,16 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 import type { BackdatedCheckpoint } from './backfillCheckpoint';
 
 const PULL = { path: '/api/v1/pull' };
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 let syncService: typeof import('../syncService').syncService;
 let scheduleHistoryBackfill: typeof import('./backfillCheckpoint').scheduleHistoryBackfill;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
-
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  server.control.clearRequests();
   window = await openSyncWindow(server);
   ({ syncService } = await import('../syncService'));
   ({ scheduleHistoryBackfill } = await import('./backfillCheckpoint'));

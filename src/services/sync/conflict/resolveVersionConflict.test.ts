@@ -1,14 +1,9 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
-
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 
 describe.each(PUSH_PATHS)('through the %s', (path) => {
   beforeEach(async () => {

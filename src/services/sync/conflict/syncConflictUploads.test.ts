@@ -1,19 +1,14 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { openPushWindow, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { PropertyConflict } from './PropertyConflict';
 
 const PATH = '/api/v1/pull/sync-conflicts';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let record: (count: number, text?: string) => Promise<void>;
 let drain: () => Promise<void>;
-
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 
 beforeEach(async () => {
   window = await openPushWindow(server, 'platform');

@@ -1,6 +1,5 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 
 vi.mock('../../../config/constants', async (original) => ({
@@ -12,21 +11,13 @@ const PULL = { path: '/api/v1/pull' };
 const PUSH = { path: '/api/v1/push' };
 const HOUR_MS = 60 * 60_000;
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 let runSyncCycle: typeof import('./runSyncCycle').runSyncCycle;
 let phases: string[];
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, flags: 'all' });
-});
-afterAll(() => server.stop());
-
 beforeEach(async () => {
-  page.reset();
-  server.control.reset({ flags: 'all' });
-  server.control.removeRule();
-  window = await openSyncWindow(server);
+  window = await openSyncWindow(server, 'all');
   const { refreshServerFeatureFlags } = await import('../../flags/serverFeatureFlagService');
   await refreshServerFeatureFlags();
   ({ runSyncCycle } = await import('./runSyncCycle'));

@@ -1,25 +1,15 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 
 const PULL = { path: '/api/v1/pull' };
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 let build: typeof import('./runClientInitialSync');
 let initialSyncService: typeof import('./initialSyncService').initialSyncService;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
-
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
-  server.control.clearRequests();
   window = await openSyncWindow(server);
   await import('../../accounts/keptCopyReasons');
   build = await import('./runClientInitialSync');

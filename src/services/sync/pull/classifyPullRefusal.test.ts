@@ -1,27 +1,21 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 
 const EMAIL = 'clinician@practice.example';
 const PERMISSIONS = { path: '/api/v1/auth/permissions' };
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 
 beforeAll(async () => {
-  page.reset();
-  server = await startPracticeServer({ port: 0 });
   window = await openSyncWindow(server);
   const { secureStorage } = await import('../../storage/secureStorage');
   const { STORAGE_KEYS } = await import('../../../config/storageKeys');
   const env = { initialSyncUrl: server.url, ...window.device.environment };
   await secureStorage.set(STORAGE_KEYS.DISCOVERED_ENVS_FULL, JSON.stringify([{ env, authEmail: EMAIL }]));
 });
-afterAll(async () => {
-  await window.close();
-  await server.stop();
-});
+afterAll(() => window.close());
 beforeEach(() => {
   server.control.removeRule();
   server.control.clearRequests();

@@ -1,6 +1,5 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 import { SYNCED_TABLES } from '../../../database/syncedTables';
 import type { BackdatedPullProgress } from './runBackdatedPull';
@@ -8,18 +7,10 @@ import type { BackdatedPullProgress } from './runBackdatedPull';
 const FLOOR = '2000-01-01T00:00:00.000Z';
 const ROSTER = { path: '/record/north/api/syncroster' };
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
-
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
   window = await openSyncWindow(server);
 });
 afterEach(() => window.close());

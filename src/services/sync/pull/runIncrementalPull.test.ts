@@ -1,24 +1,15 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 import type { PullOptions } from './pullTypes';
 
 const PULL = { path: '/api/v1/pull' };
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 let pull: (options?: Partial<PullOptions>) => Promise<import('./pullTypes').PullResult>;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
-
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
   window = await openSyncWindow(server);
   const { runIncrementalPull } = await import('./runIncrementalPull');
   const { signal } = new AbortController();

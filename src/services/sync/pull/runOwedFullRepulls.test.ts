@@ -1,24 +1,15 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 
 const PULL = { path: '/api/v1/pull' };
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 let repulls: typeof import('./owedRepulls');
 let run: () => Promise<void>;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
-
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
   window = await openSyncWindow(server);
   repulls = await import('./owedRepulls');
   const { runOwedFullRepulls } = await import('./runOwedFullRepulls');

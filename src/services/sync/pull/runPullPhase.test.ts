@@ -1,25 +1,16 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 
 const PULL = { path: '/api/v1/pull' };
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 let runPhase: (since?: string | null) => Promise<string | null>;
 let lastPullPhase: typeof import('./lastPullPhase').lastPullPhase;
 let owedTables: () => string[];
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
-
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
   window = await openSyncWindow(server);
   const { runPullPhase } = await import('./runPullPhase');
   const { owedRepulls } = await import('./owedRepulls');

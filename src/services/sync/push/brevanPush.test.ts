@@ -1,28 +1,24 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
 import { openPushWindow, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 import type { PushChange, PushResult } from './pushTypes';
 
 const PUSH = '/api/v1/push';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let client: typeof import('./brevanPushClient');
 let batches: typeof import('./brevanPushBatches');
 let options: { orgId: string };
 
 beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
   window = await openPushWindow(server, 'platform');
   client = await import('./brevanPushClient');
   batches = await import('./brevanPushBatches');
   const { brevanPushOrgId } = await import('./brevanPushRoute');
   options = { orgId: brevanPushOrgId() ?? '' };
 });
-afterAll(async () => {
-  await window.close();
-  await server.stop();
-});
+afterAll(() => window.close());
 beforeEach(() => {
   server.control.removeRule();
   server.control.clearRequests();

@@ -1,23 +1,19 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
 import { openPushWindow, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { DEFAULT_ETAG_VERSION } from '../../../config/constants';
 
 type Row = Record<string, unknown>;
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let clean: typeof import('./cleanRecordForPush')['cleanRecordForPush'];
 
 beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
   window = await openPushWindow(server, 'record API');
   ({ cleanRecordForPush: clean } = await import('./cleanRecordForPush'));
 });
-afterAll(async () => {
-  await window.close();
-  await server.stop();
-});
+afterAll(() => window.close());
 
 const SESSION = 'kvt_encounterassignment';
 const OBSERVATION = 'msemr_observation';

@@ -1,14 +1,10 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openPushWindow, type PushPath, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 afterEach(() => window.close());
 
 const open = async (path: PushPath, flags: Record<string, boolean> = {}) => {

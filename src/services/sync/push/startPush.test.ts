@@ -1,18 +1,13 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
 
 const PUSHED_ALL = (count: number) => ({ total: count, pushed: count, parked: 0 });
 
 const BUSY = { platform: { result: { retry: true } }, 'record API': { status: 503, body: 'Busy' } };
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
-
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 
 it('sends a long queue request by request, and leaves the rest when one fails as a whole', async () => {
   window = await openPushWindow(server, 'platform');

@@ -1,23 +1,14 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../practice-server/startPracticeServer';
-import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: SyncWindow;
 let run: () => Promise<unknown>;
 let checkKey: string;
 let owedKey: string;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
-
 beforeEach(async () => {
-  page.reset();
-  server.control.reset();
-  server.control.removeRule();
   window = await openSyncWindow(server);
   const { accountKey, databaseService, preferencesStorage } = window;
   const { runMovedDatabaseOwedPush } = await import('./movedDatabase');

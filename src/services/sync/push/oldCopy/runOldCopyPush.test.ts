@@ -1,7 +1,7 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { databaseImage } from '../../../../../tests/support/databaseImages';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../../tests/support/serveTests';
 
 interface OldChange {
   id: string;
@@ -17,13 +17,8 @@ interface OldChange {
 
 const KEY = 'the key of the session';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
-
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 
 describe.each(PUSH_PATHS)('through the %s', (path) => {
   let versions: Record<'mia-count' | 'mia-trials', string>;

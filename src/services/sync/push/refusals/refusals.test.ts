@@ -1,23 +1,19 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../../../../practice-server/startPracticeServer';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import {
   openPushWindow,
   PUSH_PATHS,
   type PushPath,
   type PushWindow,
 } from '../../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../../tests/support/serveTests';
 
 const DROPPED_NOTICE = 'dropped_clinical_data_notice_v1';
 const TRAIL = '[Excluded from analysis] Learner was ill — Ana Reyes on 2030-01-01T10:00:00.000Z';
 
-let server: PracticeServer;
+const server = await serveTests();
 let window: PushWindow;
 let notices: string[];
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0 });
-});
-afterAll(() => server.stop());
 afterEach(() => window.close());
 
 async function open(path: PushPath): Promise<void> {
