@@ -1,31 +1,17 @@
 // A behaviour that nobody planned for: a technician records what happened around it, and the analyst gives it its place.
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
+import { beforeAll, expect, test } from 'vitest';
 import { BEHAVIOR_FOM_ABC_OBSERVATION_ID } from '../../src/config/clinicalIds';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
-import { expectAccessible, type Person, signInWithPin } from '../support/practiceUser';
+import { startJourney } from '../support/journey';
+import { expectAccessible } from '../support/practiceUser';
 
-let server: PracticeServer;
-let app: DesktopApp;
+const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;
 
-async function openAs(person: Person) {
-  app = await launchDesktopApp({ practiceServer: server });
-  page = app.page;
-  await signInWithPin(app, person);
-}
-
 beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
   server.control.changeRow('north', 'kvt_encounterassignment', server.ids['session-ready'] ?? '', {
     statuscode: 'InProgress',
   });
-});
-afterAll(async () => {
-  await app.close();
-  expect(server.control.problems()).toEqual([]);
-  await server.stop();
 });
 
 /** Their form of measure is the last that the server learns of a new one. */
@@ -37,7 +23,7 @@ const press = (name: string | RegExp) => page.getByRole('button', { name, exact:
 const choose = (name: string) => page.getByRole('radio', { name, exact: true }).first().click();
 
 test('a behavior is named in the session and observed', async () => {
-  await openAs('Ada Moss');
+  page = await openAs('Ada Moss');
   await page.getByTestId('tab-sessions').click();
   await page.getByTestId('session-card').filter({ hasText: '9:30 AM' }).first().click();
   await page.getByRole('tab', { name: 'Observations' }).click();
@@ -56,11 +42,10 @@ test('a behavior is named in the session and observed', async () => {
   await press('Save & back to session');
   await page.getByRole('tab', { name: 'Observations' }).waitFor();
   await expect.poll(abcObjectives, { timeout: 60_000 }).toBe(before + 1);
-  await app.close();
 });
 
 test('the analyst moves its observation onto a behavior of the care plan', async () => {
-  await openAs('Sam Reyes');
+  page = await openAs('Sam Reyes');
   await page.getByTestId('home-todo-behavior-reviews').click();
   await press(/Climbs shelves/);
   await page.getByTestId('abc-review-scroll').waitFor();

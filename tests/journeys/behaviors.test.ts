@@ -1,34 +1,23 @@
 // A supervisor's way from a behaviour of her own to an objective that takes data.
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
-import { expectAccessible, signInWithPin } from '../support/practiceUser';
+import { beforeAll, expect, test } from 'vitest';
+import { startJourney } from '../support/journey';
+import { expectAccessible } from '../support/practiceUser';
 
-let server: PracticeServer;
-let app: DesktopApp;
+const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;
-let objectivesBefore: number;
 
 beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
-  objectivesBefore = objectivesOnServer();
-  app = await launchDesktopApp({ practiceServer: server });
-  page = app.page;
-  await signInWithPin(app, 'Sam Reyes');
+  page = await openAs('Sam Reyes');
   await page.getByTestId('tab-learners').click();
   await page.getByText('Mia Stone').first().click();
-});
-afterAll(async () => {
-  await app.close();
-  expect(server.control.problems()).toEqual([]);
-  await server.stop();
 });
 
 const objectivesOnServer = () =>
   server.control
     .rows('north', 'msemr_goal')
     .filter((row) => JSON.stringify(row).includes('"Reduce Frequency"')).length;
+const objectivesBefore = objectivesOnServer();
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 test('a behaviour of the supervisor joins the care plan and gets an objective', async () => {

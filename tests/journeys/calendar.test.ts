@@ -1,25 +1,15 @@
 // A clinician's day: from the home screen to today's sessions, through the calendar and back to where they were, and to a new
 // session drawn on the timeline.
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
-import { expectAccessible, settled, signInWithPin } from '../support/practiceUser';
+import { beforeAll, expect, test } from 'vitest';
+import { startJourney } from '../support/journey';
+import { expectAccessible, settled } from '../support/practiceUser';
 
-let server: PracticeServer;
-let app: DesktopApp;
+const { openAs } = await startJourney({ flags: 'all' });
 let page: Page;
 
 beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
-  app = await launchDesktopApp({ practiceServer: server });
-  page = app.page;
-  await signInWithPin(app, 'Ada Moss');
-});
-afterAll(async () => {
-  await app.close();
-  expect(server.control.problems()).toEqual([]);
-  await server.stop();
+  page = await openAs('Ada Moss');
 });
 
 const viewTab = (view: string) => page.getByRole('tab', { name: `${view} view` });

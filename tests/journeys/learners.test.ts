@@ -1,25 +1,15 @@
 // A supervisor looks up a learner: from the list through care plan, sessions and profile, to guidance for the care team and
 // sheets for taking data on paper.
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
-import { expectAccessible, signInWithPin } from '../support/practiceUser';
+import { beforeAll, expect, test } from 'vitest';
+import { startJourney } from '../support/journey';
+import { expectAccessible } from '../support/practiceUser';
 
-let server: PracticeServer;
-let app: DesktopApp;
+const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;
 
 beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
-  app = await launchDesktopApp({ practiceServer: server });
-  page = app.page;
-  await signInWithPin(app, 'Sam Reyes');
-});
-afterAll(async () => {
-  await app.close();
-  expect(server.control.problems()).toEqual([]);
-  await server.stop();
+  page = await openAs('Sam Reyes');
 });
 
 const learner = () => page.getByTestId('student-details-screen');

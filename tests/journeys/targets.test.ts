@@ -1,26 +1,16 @@
 // A supervisor's work on one target of a learner: its data by hand, its configuration, and what it says of its history.
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
-import { expectAccessible, signInWithPin } from '../support/practiceUser';
+import { beforeAll, expect, test } from 'vitest';
+import { startJourney } from '../support/journey';
+import { expectAccessible } from '../support/practiceUser';
 
-let server: PracticeServer;
-let app: DesktopApp;
+const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;
 
 beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
-  app = await launchDesktopApp({ practiceServer: server });
-  page = app.page;
-  await signInWithPin(app, 'Sam Reyes');
+  page = await openAs('Sam Reyes');
   await page.getByTestId('tab-learners').click();
   await page.getByText('Mia Stone').first().click();
-});
-afterAll(async () => {
-  await app.close();
-  expect(server.control.problems()).toEqual([]);
-  await server.stop();
 });
 
 const press = (name: string | RegExp) =>
