@@ -9,6 +9,7 @@ import { useAppColorScheme } from '../../stores/useAppearanceStore';
 import { Touchable } from '../controls/Touchable';
 import { useWindowControlsInset } from '../hooks/windowControlsInset';
 import { Icon } from '../icons/Icon';
+import { EDGE_TO_EDGE } from '../theme/edgeToEdge';
 import { colors, spacing, type ThemePalette, typography } from '../theme/themeTokens';
 import { type HeaderAction, HeaderActionButton } from './HeaderActionButton';
 
@@ -41,7 +42,7 @@ export function ScreenHeader(props: ScreenHeaderProps) {
   const paddingTop = useSpaceAbove(gap, props.applyTopInset ?? true);
   const background = { backgroundColor: flat ? palette.surface : palette.background };
   return (
-    <View style={[background, props.wrapperStyle]}>
+    <View dataSet={EDGE_TO_EDGE} style={[background, props.wrapperStyle]}>
       <StatusBar
         barStyle={scheme === 'dark' ? 'light-content' : 'dark-content'}
         backgroundColor="transparent"

@@ -7,6 +7,7 @@ import { Suspense } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useIsDesktop, useIsWideDesktop } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
+import { COLUMN_FRAME } from '../../components/theme/edgeToEdge';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../components/theme/layoutConstants';
 import { isE2eAnimationDisabled } from '../../config/e2eMode';
 import type { RouteEntry, RouteTable, RouteWidth } from './routeTable';
@@ -70,7 +71,11 @@ function SceneColumn({ width, children }: { readonly width: RouteWidth; readonly
   const isColumn = isDesktop && width !== 'full' && !(width === 'fullWhenWide' && isWideDesktop);
   return (
     // A screen under another one, or on another tab, stays as it is, out of the keyboard's reach.
-    <View inert={!isFocused} style={[styles.scene, { backgroundColor: palette.background }]}>
+    <View
+      inert={!isFocused}
+      dataSet={isColumn ? COLUMN_FRAME : undefined}
+      style={[styles.scene, { backgroundColor: palette.background }]}
+    >
       <View style={[styles.scene, isColumn && styles.column]}>
         <Suspense fallback={null}>{children}</Suspense>
       </View>

@@ -5,6 +5,7 @@ import { Spinner } from '../../components/controls/Spinner';
 import { Touchable } from '../../components/controls/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
 import { useTopInset } from '../../components/hooks/windowControlsInset';
+import { EDGE_TO_EDGE } from '../../components/theme/edgeToEdge';
 import { HEADER_MAX_FONT_SCALE } from '../../components/theme/layoutConstants';
 import { spacing, typography } from '../../components/theme/themeTokens';
 
@@ -32,6 +33,7 @@ export function FormHeader(props: FormHeaderProps) {
   return (
     <View
       testID={props.testID}
+      dataSet={EDGE_TO_EDGE}
       style={[
         styles.band,
         { paddingTop, backgroundColor: palette.surface, borderBottomColor: palette.separator },

@@ -4,6 +4,7 @@ import { Touchable } from '../../../components/controls/Touchable';
 import { accessibilityHintProps } from '../../../components/hooks/accessibilityHintProps';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import { ABC_SAVE_BLOCKED_REASON_ID } from '../../../shared/abcObservationEntry';
 import { BlockedReason } from './BlockedReason';
@@ -19,7 +20,10 @@ export function EntryFooter({ actions, blockedReason }: EntryFooterProps) {
   const readableColumn = useReadableColumnStyle();
   const { finishLater, saveAdd, saveBack } = actions;
   return (
-    <View style={[styles.footer, { backgroundColor: palette.surface, borderTopColor: palette.separator }]}>
+    <View
+      dataSet={EDGE_TO_EDGE}
+      style={[styles.footer, { backgroundColor: palette.surface, borderTopColor: palette.separator }]}
+    >
       <View style={[styles.column, readableColumn]}>
         <BlockedReason reason={blockedReason} />
         <View style={styles.buttons}>

@@ -11,6 +11,7 @@ import { Spinner } from '../../../components/controls/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useIsLargeFontScale, useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { AbcHistoryEntry } from '../../../services/dataCollection/abc/abcObservations';
@@ -115,6 +116,7 @@ function LoadedReview({ review }: { readonly review: BehaviorReview }) {
       </ScrollView>
       {actions && !areActionsInBody ? (
         <View
+          dataSet={EDGE_TO_EDGE}
           style={[
             styles.footer,
             { paddingBottom: bottom, backgroundColor: palette.surface, borderTopColor: palette.separator },

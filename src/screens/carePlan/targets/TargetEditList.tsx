@@ -6,6 +6,7 @@ import { Touchable } from '../../../components/controls/Touchable';
 import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListChevron } from '../../../components/lists/ListChevron';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
@@ -63,7 +64,10 @@ export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
           onConfigure={configureTarget}
         />
       </ScrollView>
-      <View style={[styles.bar, { backgroundColor: palette.surface, borderTopColor: palette.separator }]}>
+      <View
+        dataSet={EDGE_TO_EDGE}
+        style={[styles.bar, { backgroundColor: palette.surface, borderTopColor: palette.separator }]}
+      >
         <InlineAddRow {...ADD_TARGET_ROW} {...addRow} maxLength={limit} />
         <Text style={[styles.note, { color: palette.textSecondary }]}>{NOTE}</Text>
       </View>

@@ -10,6 +10,7 @@ import { type Segment, SegmentedControl } from '../../../components/controls/Seg
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
@@ -141,7 +142,10 @@ function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
       style={styles.body}
     >
       {content}
-      <View style={[styles.footer, { borderTopColor: separator, backgroundColor: surface }]}>
+      <View
+        dataSet={EDGE_TO_EDGE}
+        style={[styles.footer, { borderTopColor: separator, backgroundColor: surface }]}
+      >
         {observationFooter}
       </View>
     </KeyboardAvoidingContainer>

@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useContentWidth } from '../../../components/hooks/layoutHooks';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { COLUMN_FRAME } from '../../../components/theme/edgeToEdge';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../components/theme/layoutConstants';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { isTarget } from '../../../services/dataCollection/TargetListItem';
@@ -52,8 +53,10 @@ export function SessionObservationsPane(props: SessionObservationsPaneProps) {
       {isVisible ? sessionHeader : null}
       <View style={styles.columns}>
         {isVisible ? <Pane key={encounterAssignmentId} {...props} /> : null}
-        <View testID={isVisible ? 'session-observations-content' : undefined} style={styles.content}>
-          {children}
+        <View dataSet={COLUMN_FRAME} style={styles.frame}>
+          <View testID={isVisible ? 'session-observations-content' : undefined} style={styles.content}>
+            {children}
+          </View>
         </View>
       </View>
     </View>

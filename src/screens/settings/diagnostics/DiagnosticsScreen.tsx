@@ -5,6 +5,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { typography } from '../../../components/theme/themeTokens';
 import { getEnvironmentName } from '../../../config/environments';
 import { useSyncStore } from '../../../stores/useSyncStore';
@@ -45,7 +46,7 @@ export function DiagnosticsScreen() {
 function TabBar({ selected, onSelect }: { readonly selected: Tab; readonly onSelect: (tab: Tab) => void }) {
   const palette = usePalette();
   return (
-    <View role="tablist" style={[styles.tabs, { backgroundColor: palette.surface }]}>
+    <View role="tablist" dataSet={EDGE_TO_EDGE} style={[styles.tabs, { backgroundColor: palette.surface }]}>
       {TABS.map(({ key, title }) => {
         const isSelected = key === selected;
         return (

@@ -7,6 +7,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { useTopInset } from '../../../components/hooks/windowControlsInset';
 import { Icon } from '../../../components/icons/Icon';
 import { BottomSafeArea } from '../../../components/modals/BottomSafeArea';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 
@@ -22,7 +23,10 @@ export function SubmitHeader({ isSubmitting, onClose }: SubmitHeaderProps) {
   const { surface, separator, text, primaryTextStrong, textTertiary } = usePalette();
   const paddingTop = useTopInset();
   return (
-    <View style={[styles.header, { paddingTop, backgroundColor: surface, borderBottomColor: separator }]}>
+    <View
+      dataSet={EDGE_TO_EDGE}
+      style={[styles.header, { paddingTop, backgroundColor: surface, borderBottomColor: separator }]}
+    >
       <Touchable
         accessibilityRole="button"
         accessibilityLabel="Close Sign and Submit"
