@@ -20,16 +20,20 @@ export function chartDateLabels(layout: ScoreChartLayout): DateLabel[] {
 }
 
 /** As close together as the ticks are, counted back from the last day. */
-function dayLabels({ xTickDates, canvasStartMs, pxPerMs, initialScrollX }: ScoreChartLayout): DateLabel[] {
+function dayLabels(layout: ScoreChartLayout): DateLabel[] {
+  const { xTickDates, canvasStartMs, canvasWidth, pxPerMs, visibleSpanMs, initialScrollX } = layout;
   const end = xTickDates.at(-1);
   if (!end) return [];
   const tickMs = (end.date.getTime() - canvasStartMs) / (xTickDates.length - 1);
   const stepDays = Math.max(1, Math.round(tickMs / DAY_MS));
   const labels: DateLabel[] = [];
+  const openingEdge = canvasWidth - visibleSpanMs * pxPerMs;
   // The canvas of a report goes on after its last day.
   let day = startOfDay(initialScrollX === null ? end.date : subDays(end.date, 1));
   for (; day.getTime() >= canvasStartMs; day = subDays(day, stepDays)) {
     const cx = Math.min((day.getTime() - canvasStartMs) * pxPerMs, end.cx - LABEL_WIDTH);
+    // The view that the chart opens with would cut this one in two.
+    if (initialScrollX === null && cx < openingEdge && cx > openingEdge - LABEL_WIDTH) continue;
     labels.push({ cx, text: `${monthOf(day)} ${day.getDate()}` });
   }
   return labels;

@@ -125,6 +125,15 @@ describe('the dates under the plot', () => {
     expect(datesOf({ viewportWidth: 600, rangeIdx: 0 })).toHaveLength(30);
   });
 
+  it('are never cut by the left edge of the view that the chart opens with', () => {
+    const month = Array.from({ length: 60 }, (_, index) => ({ day: index + 1, score: '4' }));
+    const layout = layoutOf(month, { viewportWidth: 300 });
+    const edge = layout.canvasWidth - 300;
+    const besideEdge = chartDateLabels(layout).filter(({ cx }) => Math.abs(cx - edge) < 60);
+    expect(besideEdge.length).toBeGreaterThan(0);
+    expect(besideEdge.filter(({ cx }) => cx < edge && cx > edge - 26)).toEqual([]);
+  });
+
   it('end with the last day of a report', () => {
     const reportRange = reportRangeOf('2024-03-17', '2024-03-30');
     expect(datesOf({ viewportWidth: 600, reportRange })[0]).toEqual(['Mar 30', 0]);
