@@ -3,6 +3,7 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { SegmentedControl } from '../../components/controls/SegmentedControl';
+import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { spacing } from '../../components/theme/themeTokens';
 import type { StudentsParams } from '../../navigation/routes';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
@@ -45,6 +46,7 @@ function LoadedScreen({ target, reload }: LoadedScreenProps) {
     canEditCarePlan = false,
   } = useRoute<RouteProp<StudentsParams, 'TargetConfiguration'>>().params;
   const isDark = useAppColorScheme() === 'dark';
+  const readableColumn = useReadableColumnStyle();
   const form = useTargetForm(target, canEditCarePlan, reload);
   const [tab, setTab] = useState<TargetTab>(
     STATUSES_WITHOUT_HISTORY.includes(form.savedStatus) ? 'configuration' : 'history',
@@ -57,7 +59,7 @@ function LoadedScreen({ target, reload }: LoadedScreenProps) {
       interactionLocked={form.isDirty}
     >
       <TargetHeader form={form} tab={tab} canEditCarePlan={canEditCarePlan} />
-      <View style={styles.tabs}>
+      <View style={[styles.tabs, readableColumn]}>
         <SegmentedControl segments={TABS} value={tab} onChange={setTab} dark={isDark} />
       </View>
       {tab === 'history' ? (

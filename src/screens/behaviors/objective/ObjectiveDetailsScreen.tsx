@@ -6,7 +6,7 @@ import {
   PrimaryActionButton,
 } from '../../../components/controls/PrimaryActionButton';
 import { SegmentedControl } from '../../../components/controls/SegmentedControl';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
+import { useIsDesktop, useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { spacing } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
@@ -29,6 +29,7 @@ export function ObjectiveDetailsScreen() {
   const screen = useObjectiveScreen();
   const isDark = useAppColorScheme() === 'dark';
   const isDesktop = useIsDesktop();
+  const readableColumn = useReadableColumnStyle();
   const { growth, onLayout } = useFooterGrowth();
   // The toolbar of a desktop window holds it.
   const pinnedAction = isDesktop ? null : screen.statusAction;
@@ -37,13 +38,15 @@ export function ObjectiveDetailsScreen() {
     <ObjectiveFrame objectiveId={objectiveId} patientId={patientId} canEditCarePlan={canEditCarePlan}>
       <ObjectiveHeader screen={screen} />
       {screen.isUnconfigured ? null : (
-        <SegmentedControl
-          segments={TABS}
-          value={screen.tab}
-          onChange={screen.setTab}
-          accessibilityRole="tab"
-          dark={isDark}
-        />
+        <View style={readableColumn}>
+          <SegmentedControl
+            segments={TABS}
+            value={screen.tab}
+            onChange={screen.setTab}
+            accessibilityRole="tab"
+            dark={isDark}
+          />
+        </View>
       )}
       <View style={styles.body}>
         <ObjectiveBody screen={screen} bottomInset={pinnedHeight} />
