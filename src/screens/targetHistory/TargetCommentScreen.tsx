@@ -1,10 +1,6 @@
 // A comment of a BCBA on a target. Its author can change it; everybody else reads it.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { StyleSheet } from 'react-native';
-import { CaretFollowingScrollView } from '../../components/controls/CaretFollowingScrollView';
-import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
-import { usePalette } from '../../components/hooks/usePalette';
 import { GroupedList } from '../../components/lists/GroupedList';
 import { spacing } from '../../components/theme/themeTokens';
 import { databaseService } from '../../database/databaseService';
@@ -18,10 +14,10 @@ import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { ConfigurationRow } from '../behaviors/configuration/ConfigurationRow';
 import { EditScreen } from '../targetConfig/EditScreen';
 import { TextAreaField } from '../targetConfig/form/TextAreaField';
-import { BreadcrumbTitle } from '../targetConfig/header/BreadcrumbTitle';
 import { LoadingScreen } from '../targetConfig/LoadingScreen';
 import { RemoveButton } from '../targetConfig/RemoveButton';
 import { useLoaded } from '../targetConfig/useLoaded';
+import { HistoryItemColumn } from './HistoryItemColumn';
 
 const TITLE = 'Comment';
 const NAME = 'TargetCommentScreen';
@@ -44,8 +40,6 @@ export function TargetCommentScreen() {
 function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
   const { targetId, targetName, patientName } = useRoute<RouteProp<StudentsParams, 'TargetComment'>>().params;
   const userId = useAuthStore((state) => state.userId);
-  const palette = usePalette();
-  const readableColumn = useReadableColumnStyle();
   const savedText = comment?.noteText ?? '';
   const [text, setText] = useState(savedText);
   const isDirty = text !== savedText;
@@ -61,8 +55,7 @@ function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
       onSave={() => (comment ? updateTargetComment(comment.id, text) : insertTargetComment(targetId, text))}
     >
       {(run) => (
-        <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
-          <BreadcrumbTitle title={targetName} theme={palette} style={styles.title} />
+        <HistoryItemColumn targetName={targetName}>
           <GroupedList separatorInset={spacing.md}>
             <TextAreaField
               label="Comment"
@@ -83,13 +76,8 @@ function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
               onConfirmed={() => run(() => databaseService.deleteObservation(comment.id))}
             />
           ) : null}
-        </CaretFollowingScrollView>
+        </HistoryItemColumn>
       )}
     </EditScreen>
   );
 }
-
-const styles = StyleSheet.create({
-  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
-  title: { paddingHorizontal: spacing.md },
-});

@@ -2,10 +2,6 @@
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { format } from 'date-fns';
 import { useState } from 'react';
-import { StyleSheet } from 'react-native';
-import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
-import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { spacing } from '../../../components/theme/themeTokens';
 import { DATE_FORMAT } from '../../../config/constants';
@@ -17,8 +13,8 @@ import { parseDateMs } from '../../../shared/dates';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { EditScreen } from '../../targetConfig/EditScreen';
 import { TextAreaField } from '../../targetConfig/form/TextAreaField';
-import { BreadcrumbTitle } from '../../targetConfig/header/BreadcrumbTitle';
 import { RemoveButton } from '../../targetConfig/RemoveButton';
+import { HistoryItemColumn } from '../HistoryItemColumn';
 import { PickedDateField } from '../PickedDateField';
 
 const TITLE = 'Condition Change';
@@ -26,8 +22,6 @@ const TITLE = 'Condition Change';
 export function ConditionChangeScreen() {
   const { params } = useRoute<RouteProp<StudentsParams, 'ConditionChange'>>();
   const { targetId, targetName, observationId, canEdit = false, changedByName, patientName } = params;
-  const palette = usePalette();
-  const readableColumn = useReadableColumnStyle();
   const savedLabel = params.label ?? '';
   const [savedDate] = useState(() => (params.date ? new Date(parseDateMs(params.date)) : new Date()));
   const [label, setLabel] = useState(savedLabel);
@@ -50,8 +44,7 @@ export function ConditionChangeScreen() {
       onSave={save}
     >
       {(run) => (
-        <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
-          <BreadcrumbTitle title={targetName} theme={palette} style={styles.title} />
+        <HistoryItemColumn targetName={targetName}>
           <GroupedList separatorInset={spacing.md}>
             <TextAreaField
               label="Condition"
@@ -74,13 +67,8 @@ export function ConditionChangeScreen() {
               onConfirmed={() => run(() => databaseService.deleteObservation(observationId))}
             />
           ) : null}
-        </CaretFollowingScrollView>
+        </HistoryItemColumn>
       )}
     </EditScreen>
   );
 }
-
-const styles = StyleSheet.create({
-  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
-  title: { paddingHorizontal: spacing.md },
-});

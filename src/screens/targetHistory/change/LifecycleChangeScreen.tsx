@@ -2,9 +2,6 @@
 // changes before and after it.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { StyleSheet } from 'react-native';
-import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { spacing } from '../../../components/theme/themeTokens';
@@ -18,10 +15,10 @@ import { formatDate } from '../../../shared/formatDates';
 import { idsEqual } from '../../../shared/measures';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { EditScreen } from '../../targetConfig/EditScreen';
-import { BreadcrumbTitle } from '../../targetConfig/header/BreadcrumbTitle';
 import { LoadingScreen } from '../../targetConfig/LoadingScreen';
 import { useLoaded } from '../../targetConfig/useLoaded';
 import type { HistoryNavigation } from '../add/historyAddActions';
+import { HistoryItemColumn } from '../HistoryItemColumn';
 import { openHistoryItem } from '../openHistoryItem';
 import { PickedDateField } from '../PickedDateField';
 import { QualifyingSessionList } from './QualifyingSessionList';
@@ -81,7 +78,6 @@ function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly chan
   const { targetId, targetName, canEdit = false } = params;
   const navigation = useNavigation<HistoryNavigation>();
   const palette = usePalette();
-  const readableColumn = useReadableColumnStyle();
   const [savedDate] = useState(() => new Date(parseDateMs(item.date)));
   const [date, setDate] = useState(savedDate);
   const { title, label, name } = CHANGES[kind];
@@ -108,8 +104,7 @@ function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly chan
       isEditable={canEdit}
       onSave={() => updateLifecycleChangeDate(kind, item.id, date)}
     >
-      <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
-        <BreadcrumbTitle title={targetName} theme={palette} style={styles.title} />
+      <HistoryItemColumn targetName={targetName}>
         <GroupedList separatorInset={spacing.md}>
           <ConfigurationRow label={label} value={item.changeLabel ?? '—'} valueColor={palette.text} />
           {canEdit ? (
@@ -135,7 +130,7 @@ function ChangeForm({ kind, change }: { readonly kind: ChangeKind; readonly chan
         {kind === 'phase' && item.isAutoChange ? (
           <QualifyingSessionList targetId={targetId} activityId={item.id} />
         ) : null}
-      </CaretFollowingScrollView>
+      </HistoryItemColumn>
     </EditScreen>
   );
 }
@@ -145,8 +140,3 @@ const timeOf = (item: HistoryItem | undefined): Date | undefined =>
 
 const changedBy = ({ isAutoChange, performerName, performerTitle }: HistoryItem): string =>
   isAutoChange ? 'Automatic' : [performerName, performerTitle].filter(Boolean).join(', ') || '—';
-
-const styles = StyleSheet.create({
-  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
-  title: { paddingHorizontal: spacing.md },
-});

@@ -1,11 +1,6 @@
 // Enters a data point by hand, or corrects one that was.
 import { useState } from 'react';
-import { StyleSheet } from 'react-native';
-import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
-import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
-import { spacing } from '../../../components/theme/themeTokens';
 import {
   type DataPointValues,
   EMPTY_DATA_POINT,
@@ -19,8 +14,8 @@ import {
 import { parseDateMs } from '../../../shared/dates';
 import { EditScreen } from '../../targetConfig/EditScreen';
 import { TextAreaField } from '../../targetConfig/form/TextAreaField';
-import { BreadcrumbTitle } from '../../targetConfig/header/BreadcrumbTitle';
 import { RemoveButton } from '../../targetConfig/RemoveButton';
+import { HistoryItemColumn } from '../HistoryItemColumn';
 import { PickedDateField } from '../PickedDateField';
 import { type LoadedDataPoint, useDataPointParams } from './useDataPoint';
 import { ValuesEditor } from './ValuesEditor';
@@ -34,8 +29,6 @@ interface DataPointFormProps {
 export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
   const { target, dataPoint, form } = loaded;
   const { patientName = form.patientName, sourceRouteKey } = useDataPointParams();
-  const palette = usePalette();
-  const readableColumn = useReadableColumnStyle();
   const [savedDate] = useState(() => (dataPoint?.date ? new Date(parseDateMs(dataPoint.date)) : new Date()));
   const savedNote = dataPoint?.note.text ?? '';
   const [savedValues] = useState(() => (dataPoint ? editableValues(target, dataPoint) : EMPTY_DATA_POINT));
@@ -63,8 +56,7 @@ export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
       sourceRouteKey={sourceRouteKey}
     >
       {(run) => (
-        <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
-          <BreadcrumbTitle title={target.name} theme={palette} style={styles.title} />
+        <HistoryItemColumn targetName={target.name}>
           <GroupedList>
             <PickedDateField date={date} onChange={setDate} />
           </GroupedList>
@@ -78,13 +70,8 @@ export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
               onConfirmed={() => run(() => deleteManualDataPoint(dataPoint.id))}
             />
           ) : null}
-        </CaretFollowingScrollView>
+        </HistoryItemColumn>
       )}
     </EditScreen>
   );
 }
-
-const styles = StyleSheet.create({
-  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
-  title: { paddingHorizontal: spacing.md },
-});
