@@ -3,7 +3,6 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useState } from 'react';
 import { Alert, Text } from 'react-native';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
-import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { typography } from '../../../components/theme/themeTokens';
 import { useToast } from '../../../components/toasts/toastContext';
@@ -18,15 +17,13 @@ import { formatDate } from '../../../shared/formatDates';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
-import { useSignatureDrawing } from '../capture/useSignatureDrawing';
-import { DOCUMENT_LOADING_TITLE } from '../documentMessages';
 import { SessionNoteDocumentView } from '../SessionNoteDocumentView';
 import { CaregiverSignerPicker } from './CaregiverSignerPicker';
 import { CAREGIVER_PAD_LABEL, LOADING_CAREGIVERS_TEXT, LOCATION_RECORDED_TEXT } from './caregiverTexts';
 import { SignaturePadSection } from './SignaturePadSection';
 import { SignatureReviewPage } from './SignatureReviewPage';
 import { caregiverSignerState, useCaregiverSigners } from './useCaregiverSigners';
-import { useSignatureQueueDocument } from './useSignatureQueueDocument';
+import { useSignatureReview } from './useSignatureReview';
 import { useSignatureSave } from './useSignatureSave';
 
 const TITLE = 'Caregiver signature';
@@ -55,19 +52,15 @@ export function CaregiverSignatureReviewScreen() {
   const { encounterServiceId } = row;
   const { textSecondary } = usePalette();
   const { showToast } = useToast();
-  const isConnected = useConnectivity();
   const [isSaved, setIsSaved] = useState(false);
-  const { document, message, retry } = useSignatureQueueDocument({
-    encounterServiceId,
-    isConnected,
+  const review = useSignatureReview({
+    row,
+    drawingName: 'caregiver-review',
     fetchRequests,
     removeRequest,
     messages: MESSAGES,
   });
-  // The list may be older than the note: what was drawn for its last version signs no other.
-  const { noteVersion } = document.status === 'ready' ? document.item : row;
-  const signatureKey = `caregiver-review:${encounterServiceId}:${noteVersion}`;
-  const signature = useSignatureDrawing(signatureKey);
+  const { isConnected, document, noteVersion, signatureKey, signature, isSignable } = review;
   const { drawing, signedAtIso } = signature;
   const isSigned = signedAtIso !== null;
   const signers = useCaregiverSigners(encounterServiceId, true);
@@ -124,7 +117,6 @@ export function CaregiverSignatureReviewScreen() {
     signers.releasePick();
     signature.onClear();
   };
-  const hasFooter = document.status !== 'gone' && document.status !== 'refused';
   return (
     <SignatureReviewPage
       testID="caregiver-signature"
@@ -137,7 +129,7 @@ export function CaregiverSignatureReviewScreen() {
       refusedLabel="The last caregiver signature on this note"
       isDrawing={signature.isDrawing}
       footer={
-        hasFooter
+        isSignable
           ? {
               label: isConnected ? 'Save signature' : OFFLINE_LABEL,
               offlineLabel: OFFLINE_LABEL,
@@ -149,13 +141,7 @@ export function CaregiverSignatureReviewScreen() {
           : null
       }
     >
-      <SessionNoteDocumentView
-        html={document.status === 'ready' && !message ? document.html : null}
-        message={message}
-        loadingTitle={DOCUMENT_LOADING_TITLE}
-        onRetry={retry}
-        documentTestID="caregiver-signature-document"
-      />
+      <SessionNoteDocumentView {...review.documentView} documentTestID="caregiver-signature-document" />
       {isReady ? (
         <SignaturePadSection
           testID="caregiver-signature-pad-section"

@@ -1,7 +1,6 @@
 // The supervising BCBA reads a submitted note and co-signs it.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useState } from 'react';
-import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { useToast } from '../../../components/toasts/toastContext';
 import type { HomeParams } from '../../../navigation/routes';
@@ -15,12 +14,10 @@ import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { AttestationStatements } from '../AttestationStatements';
-import { useSignatureDrawing } from '../capture/useSignatureDrawing';
-import { DOCUMENT_LOADING_TITLE } from '../documentMessages';
 import { SessionNoteDocumentView } from '../SessionNoteDocumentView';
 import { SignaturePadSection } from './SignaturePadSection';
 import { SignatureReviewPage } from './SignatureReviewPage';
-import { useSignatureQueueDocument } from './useSignatureQueueDocument';
+import { useSignatureReview } from './useSignatureReview';
 import { useSignatureSave } from './useSignatureSave';
 
 const OFFLINE_LABEL = 'Connect to co-sign';
@@ -58,21 +55,18 @@ export function SupervisorSignatureReviewScreen() {
   const { row } = useRoute<RouteProp<HomeParams, 'SupervisorSignatureReview'>>().params;
   const { encounterServiceId } = row;
   const { showToast } = useToast();
-  const isConnected = useConnectivity();
   const firstName = useAuthStore((state) => state.userFirstName);
   const [step, setStep] = useState<keyof typeof STEPS>('review');
   const [documentHeight, setDocumentHeight] = useState<number | null>(null);
   const leave = useLeaveGuard(step === 'sign', () => setStep('review'));
-  const { document, message, retry } = useSignatureQueueDocument({
-    encounterServiceId,
-    isConnected,
+  const review = useSignatureReview({
+    row,
+    drawingName: 'supervisor-review',
     fetchRequests,
     removeRequest,
     messages: MESSAGES,
   });
-  // The list may be older than the note: what was drawn for its last version signs no other.
-  const { noteVersion } = document.status === 'ready' ? document.item : row;
-  const signature = useSignatureDrawing(`supervisor-review:${encounterServiceId}:${noteVersion}`);
+  const { isConnected, document, noteVersion, signature, isSignable } = review;
   const { drawing, signedAtIso } = signature;
 
   const { isSaving, run } = useSignatureSave({
@@ -102,7 +96,6 @@ export function SupervisorSignatureReviewScreen() {
     step === 'review'
       ? document.status !== 'ready' && 'The note has to load before you can sign it.'
       : !signedAtIso && 'Draw your signature above.';
-  const hasFooter = document.status !== 'gone' && document.status !== 'refused';
   return (
     <SignatureReviewPage
       testID="supervisor-signature"
@@ -117,7 +110,7 @@ export function SupervisorSignatureReviewScreen() {
       refusedLabel="Your last signature on this note"
       isDrawing={signature.isDrawing}
       footer={
-        hasFooter
+        isSignable
           ? {
               label: isConnected ? label : OFFLINE_LABEL,
               offlineLabel: OFFLINE_LABEL,
@@ -131,10 +124,7 @@ export function SupervisorSignatureReviewScreen() {
     >
       {step === 'review' ? (
         <SessionNoteDocumentView
-          html={document.status === 'ready' && !message ? document.html : null}
-          message={message}
-          loadingTitle={DOCUMENT_LOADING_TITLE}
-          onRetry={retry}
+          {...review.documentView}
           measuredHeight={documentHeight}
           onMeasured={setDocumentHeight}
           documentTestID="supervisor-signature-document"
