@@ -204,6 +204,23 @@ it('a list that is loaded while a start or an end is written shows what the user
   expect(statuses).toEqual(['InProgress: in-progress', 'Incomplete: incomplete']);
 });
 
+it('a session that is ended while its start is still being written stays ended in the list', async () => {
+  const statuses: unknown[] = [];
+  const write = databaseService.updateEncounterAssignment.bind(databaseService);
+  let ended: Promise<void> | undefined;
+  vi.spyOn(databaseService, 'updateEncounterAssignment').mockImplementation(async (...change) => {
+    if (ended) {
+      await store().loadSessions();
+      statuses.push(shown()?.status);
+    }
+    ended ??= store().endSession(sessionId());
+    await write(...change);
+  });
+  await store().startSession(sessionId());
+  await ended;
+  expect(statuses).toEqual(['incomplete']);
+});
+
 describe('a cancellation', () => {
   it('shows at once, and is reported when the organisation did not keep it', async () => {
     await change({ kvt_validationstatus: 'Validating' });

@@ -105,7 +105,8 @@ async function write(id: string, beforeWrite: () => void): Promise<SessionStart 
     return isClosed ? 'database-not-ready' : 'write-failed';
   } finally {
     sessionsMemory.isStartPending = false;
-    sessionsMemory.unwrittenChanges.delete(id);
+    // The session may be ending already: that is still to be written.
+    if (!sessionsMemory.endsInFlight.has(id)) sessionsMemory.unwrittenChanges.delete(id);
   }
 }
 
