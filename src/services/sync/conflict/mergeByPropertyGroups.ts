@@ -10,6 +10,7 @@ import { errorMessage } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
+import { oweActivePrompt, withoutNewActivePrompt } from '../push/activePrompt';
 import { assignedVersionOf } from '../push/assignedVersionOf';
 import { buildPushBody } from '../push/buildPushBody';
 import type { RowAttempt } from '../push/RowAttempt';
@@ -250,11 +251,13 @@ async function sendMerged(merge: Merge, row: SqlRow, version: string): Promise<M
   const { change, context } = attempt;
   const { tableName: table, recordId } = change;
   const merged = { ...row, version };
-  const body = await buildPushBody(change, merged, 'PATCH', context);
+  const sent = await withoutNewActivePrompt(table, merged);
+  const body = await buildPushBody(change, sent, 'PATCH', context);
   log.info(`[sync] property-groups merge: retrying PATCH for ${table}/${recordId} with version=${version}`);
   const outcome = await sendAgain(attempt, body, merged, async (answer) => {
     const next = assignedVersionOf(answer, version) ?? version;
-    const record = { ...(base ?? localValues), ...merged, version: next };
+    const delivered = sent === merged ? merged : await oweActivePrompt(recordId, merged);
+    const record = { ...(base ?? localValues), ...delivered, version: next };
     await removeQueueRow(attempt, {
       delivered: deliveredOperation(change),
       ...rebaseFor(table, record, next),

@@ -5,6 +5,9 @@ import type { SqlRow } from '../../../database/types';
 
 const COLUMN = 'kvt_activeprompt_id';
 
+/** What the server holds of a new target that went without its level. */
+export const NO_ACTIVE_PROMPT = { [COLUMN]: null };
+
 /** The row itself, unless its prompt level is still to be created on the server. */
 export async function withoutNewActivePrompt(table: string, row: SqlRow): Promise<SqlRow> {
   const levelId = row[COLUMN];

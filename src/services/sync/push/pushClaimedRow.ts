@@ -13,7 +13,7 @@ import { dataTrace } from '../../logger/dataTrace';
 import { isLevelLogged, logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { syncCallbacks } from '../syncCallbacks';
-import { oweActivePrompt, withoutNewActivePrompt } from './activePrompt';
+import { NO_ACTIVE_PROMPT, oweActivePrompt, withoutNewActivePrompt } from './activePrompt';
 import { assertNotOnServer, mayBeOnServer } from './assertNotOnServer';
 import { assignedVersionOf } from './assignedVersionOf';
 import { attestationOutcome, signatureUploads } from './attestationOutcome';
@@ -127,7 +127,7 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const sent = await withoutNewActivePrompt(table, row);
   const [body] = await Promise.all([
     buildPushBody(change, sent, method, context),
-    attempt.recordSending(row),
+    attempt.recordSending(sent === row ? row : { ...sent, ...NO_ACTIVE_PROMPT }),
   ]);
   context.beforeWrite();
   attempt.body = body;

@@ -121,8 +121,30 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     window.changeElsewhere('msemr_goal', goal, { msemr_name: 'Theirs' });
     await window.push();
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: next });
+
+    const last = await window.clone('kvt_promptlevel', next, { kvt_name: 'Look' });
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_activeprompt_id: last });
+    window.changeElsewhere('msemr_goal', goal, { msemr_name: 'Theirs again' });
+    await window.push();
+    await window.push();
+    expect(window.remote('msemr_goal', goal)).toMatchObject({
+      kvt_activeprompt_id: last,
+      msemr_name: 'Theirs again',
+    });
     expect(await window.queued()).toEqual([]);
     expect(server.control.problems()).toEqual([]);
+  });
+
+  it('keeps the prompt level of a new target whose answer was lost', async () => {
+    const goal = await window.clone('msemr_goal', window.id('mia-count'));
+    const changes = { kvt_target_id: goal, kvt_name: 'Model' };
+    const level = await window.clone('kvt_promptlevel', window.id('prompt-gesture'), changes);
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_activeprompt_id: level });
+    server.control.addRule({ match: { table: 'msemr_goal' }, times: 1, do: { drop: 'after' } });
+    for (let push = 0; push < 4; push++) await window.push();
+    expect(await window.local('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: level });
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: level });
+    expect(await window.queued()).toEqual([]);
   });
 
   it('keeps what was changed while it was on the wire', async () => {
