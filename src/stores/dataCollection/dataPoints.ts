@@ -1,5 +1,7 @@
 // Records a data point and takes the last one back, on the open target or on a row of the list. What is shown changes at
 // once; when the database refuses, what it holds is shown again and the user is told.
+import { databaseService } from '../../database/databaseService';
+import { isDatabaseClosedError } from '../../database/openFailures';
 import { enqueueDataCollectionWrite } from '../../services/dataCollection/persistence/dataCollectionWrites';
 import { persistObservationToDbAsync } from '../../services/dataCollection/persistence/recordObservation';
 import {
@@ -26,6 +28,8 @@ import { reportObservationSaveFailure } from './reportObservationSaveFailure';
 import { dataOwner } from './writeGuard';
 
 type EntryValues = Omit<ObservationComponent, 'id' | 'observationId' | 'timestamp' | 'sequence'>;
+
+const REOPEN_TIMEOUT_MS = 60_000;
 
 const log = logger.child('DataCollectionStore');
 
@@ -180,8 +184,8 @@ export async function showStoredData(
   const target = findListRow(store, targetId) ?? findOpenTarget(store, targetId);
   if (!sessionId || !target) return;
   try {
-    const { components, summary } = await readSettledData(isLoaded, () =>
-      loadRecordedTarget(sessionId, target),
+    const { components, summary } = await onceOpen(() =>
+      readSettledData(isLoaded, () => loadRecordedTarget(sessionId, target)),
     );
     if (!isLoaded()) return;
     setListRowSummary(store, targetId, summary);
@@ -197,6 +201,17 @@ export async function showStoredData(
     const { formOfMeasureDetail } = target;
     const context = { targetId, formOfMeasureDetail, ...BREADCRUMB_ONLY };
     log.warn('score recompute skipped — observation read failed', error, context);
+  }
+}
+
+/** The write may have failed because the database's worker has died: another one opens the database again. */
+async function onceOpen<T>(read: () => Promise<T>): Promise<T> {
+  try {
+    return await read();
+  } catch (error) {
+    if (!isDatabaseClosedError(error) || !(await databaseService.waitUntilReady(REOPEN_TIMEOUT_MS)))
+      throw error;
+    return read();
   }
 }
 

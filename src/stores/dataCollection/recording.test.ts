@@ -120,6 +120,21 @@ describe('a data point', () => {
     expect(await entries('mia-trials')).toHaveLength(2);
   });
 
+  it('that was lost with the worker of the database leaves the screen once the database is open again', async () => {
+    const id = await open('mia-trials');
+    const lost = new Error('Database not initialized');
+    refuseWrites(1);
+    vi.spyOn(databaseService, 'executeSql').mockImplementation(() => Promise.reject(lost));
+    vi.spyOn(databaseService, 'waitUntilReady').mockImplementation(async () => {
+      vi.mocked(databaseService.executeSql).mockRestore();
+      return true;
+    });
+    store().addDttObservation(id, true);
+    expect(row('mia-trials').totalTrials).toBe(1);
+    await vi.waitFor(() => expect(row('mia-trials').totalTrials).toBe(0));
+    expect(session.saveError()).toBe(NOT_SAVED);
+  });
+
   it('leaves nothing behind when its entry fails after its summary', async () => {
     const id = await open('mia-count');
     const transaction = databaseService.transaction;
