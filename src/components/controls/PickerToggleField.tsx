@@ -5,6 +5,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useIsDesktop } from '../hooks/layoutHooks';
 import { Icon } from '../icons/Icon';
 import { spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { fieldRowStyles } from './fieldRowStyles';
 import { Touchable } from './Touchable';
 import { TypedPickerRow } from './TypedPickerRow';
 
@@ -47,9 +48,11 @@ function TapRow(props: PickerToggleFieldProps) {
         accessibilityState={{ disabled, expanded: isExpanded }}
         disabled={disabled}
         onPress={onToggle}
-        style={styles.row}
+        style={fieldRowStyles.row}
       >
-        <Text style={[styles.label, { color: props.labelColor ?? theme.textSecondary }]}>{label}</Text>
+        <Text style={[fieldRowStyles.label, { color: props.labelColor ?? theme.textSecondary }]}>
+          {label}
+        </Text>
         <View style={styles.value}>
           <Text
             numberOfLines={2}
@@ -69,16 +72,6 @@ function TapRow(props: PickerToggleFieldProps) {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    gap: spacing.md,
-    minHeight: 44,
-    paddingHorizontal: spacing.md,
-    paddingVertical: spacing.sm,
-  },
-  label: { ...typography.body, flexShrink: 1 },
   value: { flexDirection: 'row', alignItems: 'center', flexShrink: 1, gap: spacing.xs },
   valueText: { ...typography.body, flexShrink: 1, textAlign: 'right' },
   upperChevron: { marginBottom: -6 },

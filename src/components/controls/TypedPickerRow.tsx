@@ -8,6 +8,7 @@ import { useEventCallback } from '../hooks/useEventCallback';
 import { useTypedDraft } from '../hooks/useTypedDraft';
 import { Icon } from '../icons/Icon';
 import { borderRadius, spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { fieldRowStyles } from './fieldRowStyles';
 import type { PickerToggleFieldProps } from './PickerToggleField';
 import { Touchable } from './Touchable';
 
@@ -19,8 +20,10 @@ export function TypedPickerRow(props: TypedPickerRowProps) {
   const showsHint = typedRange !== undefined && (entry.focused || entry.clampNote !== null);
   return (
     <View>
-      <View style={styles.row}>
-        <Text style={[styles.label, { color: props.labelColor ?? theme.textSecondary }]}>{label}</Text>
+      <View style={fieldRowStyles.row}>
+        <Text style={[fieldRowStyles.label, { color: props.labelColor ?? theme.textSecondary }]}>
+          {label}
+        </Text>
         <View style={styles.entry}>
           {showsHint ? <RangeHint note={entry.clampNote} range={typedRange} theme={theme} /> : null}
           <ValueBox {...props} entry={entry} />
@@ -154,16 +157,6 @@ function ValueBox(props: TypedPickerRowProps & { readonly entry: TypedEntry }) {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    gap: spacing.md,
-    minHeight: 44,
-    paddingHorizontal: spacing.md,
-    paddingVertical: spacing.sm,
-  },
-  label: { ...typography.body, flexShrink: 1 },
   entry: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   note: { fontWeight: '600' },
   box: {

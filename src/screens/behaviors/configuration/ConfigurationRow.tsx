@@ -2,10 +2,11 @@
 // line is a button.
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { fieldRowStyles } from '../../../components/controls/fieldRowStyles';
 import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { typography } from '../../../components/theme/themeTokens';
 
 export interface ConfigurationRowProps {
   readonly label: string;
@@ -29,7 +30,7 @@ export interface ConfigurationRowProps {
 
 export function ConfigurationRow(props: ConfigurationRowProps) {
   const { label, value = '', onPress, disabled = false, alignTop = false } = props;
-  const style = [styles.row, alignTop && styles.alignedTop];
+  const style = [fieldRowStyles.row, alignTop && styles.alignedTop];
   if (!onPress) {
     return (
       <View style={style}>
@@ -59,7 +60,9 @@ function RowContent(props: ConfigurationRowProps) {
   const palette = usePalette();
   return (
     <>
-      <Text style={[styles.label, { color: props.labelColor ?? palette.textSecondary }]}>{props.label}</Text>
+      <Text style={[fieldRowStyles.label, { color: props.labelColor ?? palette.textSecondary }]}>
+        {props.label}
+      </Text>
       <View style={[styles.value, valueFlex && styles.wideValue, alignTop && styles.alignedTop]}>
         {props.leadingAccessory}
         {value ? (
@@ -75,17 +78,7 @@ function RowContent(props: ConfigurationRowProps) {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    gap: spacing.md,
-    minHeight: 44,
-    paddingHorizontal: spacing.md,
-    paddingVertical: spacing.sm,
-  },
   alignedTop: { alignItems: 'flex-start' },
-  label: { ...typography.body, flexShrink: 1 },
   value: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 6, flexShrink: 1 },
   wideValue: { maxWidth: '70%' },
   valueText: { ...typography.body, flexShrink: 1, textAlign: 'right' },
