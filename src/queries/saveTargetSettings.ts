@@ -33,12 +33,17 @@ export interface TargetSettings {
   readonly highPriority: boolean;
   readonly targetMasteryDate: string | null;
   readonly promptingProcedure: string;
+  /** A form-of-measure code. */
   readonly formOfMeasure: string | null;
+  /** What mastery asks for: percent, seconds, a count or a rate, by the form of measure. */
   readonly masteryThreshold: number | null;
   readonly consecutiveSessions: number | null;
+  /** 0 average, 1 total. */
   readonly durationType: number | null;
+  /** 0 per minute, 1 per hour. */
   readonly ratePeriod: number | null;
   readonly interventionTechniqueIds: readonly string[];
+  /** 1 stops a baseline probe at the first incorrect step. */
   readonly baselineProbe: number;
 }
 

@@ -12,6 +12,7 @@ import {
   targetDetailSql,
 } from './clinicalSql';
 import { conceptLabelSql } from './codeSystems';
+import type { TargetSettings } from './saveTargetSettings';
 import { ratePeriodCode } from './sessionTargets';
 import { signedInUserId } from './signedInUser';
 import { loadTargetConfig, type TargetConfig } from './targetConfig';
@@ -25,9 +26,8 @@ export interface TargetPlace {
   readonly goalName: string;
 }
 
-export interface TargetConfigurationForm extends TargetPlace {
+export interface TargetConfigurationForm extends TargetPlace, Omit<TargetSettings, 'promptingProcedure'> {
   readonly id: string;
-  readonly name: string;
   readonly patientId: string | null;
   readonly patientName: string;
   /** The signed-in clinician's own library target that it was made from. */
@@ -35,27 +35,6 @@ export interface TargetConfigurationForm extends TargetPlace {
   readonly carePlanId: string | null;
   readonly lifecycleStatus: string;
   readonly achievementStatusId: string | null;
-
-  readonly sdInstructions: string;
-  readonly instructions: string;
-  readonly requiredMaterial: string;
-  readonly minimumTrials: number | null;
-  readonly expectedTrials: number | null;
-  readonly highPriority: boolean;
-  readonly targetMasteryDate: string | null;
-
-  /** A form-of-measure code. */
-  readonly formOfMeasure: string | null;
-  /** What mastery asks for: percent, seconds, a count or a rate, by the form of measure. */
-  readonly masteryThreshold: number | null;
-  readonly consecutiveSessions: number | null;
-  /** 0 average, 1 total. */
-  readonly durationType: number | null;
-  /** 0 per minute, 1 per hour. */
-  readonly ratePeriod: number | null;
-  readonly interventionTechniqueIds: readonly string[];
-  /** 1 stops a baseline probe at the first incorrect step. */
-  readonly baselineProbe: number;
 
   /** A chaining code. */
   readonly chaining: number;
@@ -103,16 +82,7 @@ export async function loadTargetConfigurationForm(targetId: string): Promise<Tar
     highPriority: target.highPriority === 1,
     isPrompting: target.isPrompting === 1,
     ratePeriod: ratePeriodCode(target.ratePeriod),
-    sdInstructions: config.sdInstructions ?? '',
-    instructions: config.instructions ?? '',
-    requiredMaterial: config.requiredMaterial ?? '',
-    minimumTrials: config.minimumTrials,
-    expectedTrials: config.expectedTrials,
-    formOfMeasure: config.formOfMeasure,
-    masteryThreshold: masteryThresholdOf(config),
-    consecutiveSessions: config.consecutiveSessions,
-    durationType: config.durationTypeCode,
-    interventionTechniqueIds: config.interventionTechniqueIds,
+    ...configuredSettings(config),
     baselineProbe: taskAnalysis?.taBaselineProbe ?? 0,
     chaining: taskAnalysis?.taChaining ?? 0,
     stepsTaught: taskAnalysis?.taStepsTaught ?? null,
@@ -122,9 +92,21 @@ export async function loadTargetConfigurationForm(targetId: string): Promise<Tar
   };
 }
 
-/** Only the threshold of the form of measure is set. */
-export const masteryThresholdOf = (config: TargetConfig): number | null =>
-  config.percentCorrect ?? config.minimumCount ?? config.minimumDuration ?? config.minimumRate;
+/** What is stored of a learner's target or of a library target, as a form edits it. */
+export const configuredSettings = (config: TargetConfig) => ({
+  sdInstructions: config.sdInstructions ?? '',
+  instructions: config.instructions ?? '',
+  requiredMaterial: config.requiredMaterial ?? '',
+  minimumTrials: config.minimumTrials,
+  expectedTrials: config.expectedTrials,
+  formOfMeasure: config.formOfMeasure,
+  // Only the threshold of the form of measure is set.
+  masteryThreshold:
+    config.percentCorrect ?? config.minimumCount ?? config.minimumDuration ?? config.minimumRate,
+  consecutiveSessions: config.consecutiveSessions,
+  durationType: config.durationTypeCode,
+  interventionTechniqueIds: config.interventionTechniqueIds,
+});
 
 /** The forms of measure of skill targets. */
 export function listFormsOfMeasure(): Promise<ConceptOption[]> {

@@ -3,7 +3,7 @@
 import { saveTargetSettings } from '../../../queries/saveTargetSettings';
 import { saveLibrarySteps } from '../../../queries/saveTaskAnalysisSteps';
 import { loadLibraryTargetConfig } from '../../../queries/targetConfig';
-import { loadTargetConfigurationForm, masteryThresholdOf } from '../../../queries/targetConfigurationForm';
+import { configuredSettings, loadTargetConfigurationForm } from '../../../queries/targetConfigurationForm';
 import { loadLibraryTargetName } from '../../../queries/targetDefinitions';
 import {
   loadPhaseProgressionConfig,
@@ -50,18 +50,9 @@ export async function loadLibraryTarget(
   return {
     values: {
       name: name ?? '',
-      sdInstructions: config.sdInstructions ?? '',
-      instructions: config.instructions ?? '',
-      requiredMaterial: config.requiredMaterial ?? '',
+      ...configuredSettings(config),
       promptingProcedure: config.promptingProcedure ?? '',
-      minimumTrials: config.minimumTrials,
-      expectedTrials: config.expectedTrials,
-      formOfMeasure: config.formOfMeasure,
-      masteryThreshold: masteryThresholdOf(config),
-      consecutiveSessions: config.consecutiveSessions,
-      durationType: config.durationTypeCode,
       ratePeriod: config.ratePeriod,
-      interventionTechniqueIds: config.interventionTechniqueIds,
     },
     progression,
     stepNames: config.steps.map(({ text }) => text),
