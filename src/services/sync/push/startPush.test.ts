@@ -136,12 +136,17 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
   });
 
   it('keeps the prompt level of a new target whose answer was lost', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
     const goal = await window.clone('msemr_goal', window.id('mia-count'));
     const changes = { kvt_target_id: goal, kvt_name: 'Model' };
     const level = await window.clone('kvt_promptlevel', window.id('prompt-gesture'), changes);
     await window.databaseService.updateRecord('msemr_goal', goal, { kvt_activeprompt_id: level });
     server.control.addRule({ match: { table: 'msemr_goal' }, times: 1, do: { drop: 'after' } });
-    for (let push = 0; push < 4; push++) await window.push();
+    await window.push();
+    await window.push();
+    // What is left waits until the first request can't land any more.
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await window.push();
     expect(await window.local('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: level });
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: level });
     expect(await window.queued()).toEqual([]);
