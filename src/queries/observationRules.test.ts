@@ -3,7 +3,7 @@ import { installBrowserGlobals } from '../../tests/support/browserGlobals';
 import { openTestDatabase, type TestDatabase } from '../../tests/support/testDatabase';
 import { clinicalTableStatements } from '../database/clinicalSchema';
 import { databaseCollaborator, registerDatabaseCollaborator } from '../database/databaseCollaborators';
-import type { SqlRow, SqlValue } from '../database/types';
+import type { SqlRow } from '../database/types';
 import './clinicalQueryMixin';
 import { type DataChangeEvent, dataChangeRow, onDataChange } from './observationChangeFeed';
 
@@ -28,13 +28,7 @@ beforeEach(async () => {
 });
 afterEach(() => db.close());
 
-async function insert(table: string, row: Record<string, SqlValue>): Promise<void> {
-  const columns = Object.keys(row);
-  await db.executeSql(
-    `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
-    Object.values(row),
-  );
-}
+const insert: TestDatabase['insert'] = (table, row) => db.insert(table, row);
 
 describe('the feed of changed data', () => {
   const inSession = { targetId: 't', sessionId: 's', code: null };

@@ -10,7 +10,7 @@ import { createMemoryDatabase } from '../../src/database/memoryEngine';
 import { PendingChangesQueue } from '../../src/database/PendingChangesQueue';
 import { asResultSets } from '../../src/database/resultSets';
 import { Statements } from '../../src/database/Statements';
-import type { LockingSqlExecutor, ResultSetConnection, SqlRow } from '../../src/database/types';
+import type { LockingSqlExecutor, ResultSetConnection, SqlRow, SqlValue } from '../../src/database/types';
 import { WriteLock } from '../../src/database/WriteLock';
 import { clinicalDataForTests } from './clinicalDataForTests';
 import { installWorkerDb, type WorkerDb } from './workerDb';
@@ -24,6 +24,7 @@ export interface TestDatabase extends LockingSqlExecutor {
   queue: PendingChangesQueue;
   /** As migrations and repairs get it. */
   migrationConnection: ResultSetConnection;
+  insert(table: string, row: Record<string, SqlValue>): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -60,6 +61,13 @@ export async function openTestDatabase(engine: TestEngine): Promise<TestDatabase
     ...db,
     queue,
     migrationConnection: asResultSets({ executeSql: db.executeSqlUnlocked }),
+    async insert(table, row) {
+      const columns = Object.keys(row);
+      await db.executeSql(
+        `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
+        Object.values(row),
+      );
+    },
     close: async () => {
       await connection.workerDb?.close();
       connection.db?.close();

@@ -2,20 +2,14 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { historyOf, type SampleEntry } from '../../../tests/support/historySamples';
+import { stubResizeObserver } from '../../../tests/support/pageLayout';
 import { TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
 import { colors } from '../theme/themeTokens';
 import { overallLine, stepsTaughtText } from './chartLines';
 import type { TaskAnalysisGraphData } from './stepSeries';
 import { TargetScoreChart, type TargetScoreChartProps } from './TargetScoreChart';
 
-vi.stubGlobal(
-  'ResizeObserver',
-  class {
-    observe() {}
-    unobserve() {}
-    disconnect() {}
-  },
-);
+stubResizeObserver();
 afterEach(cleanup);
 
 const onRangeChange = vi.fn();

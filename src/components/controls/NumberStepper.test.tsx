@@ -2,6 +2,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setWindowWidth } from '../../../tests/support/pageLayout';
 import { lightTheme } from '../theme/themeTokens';
 import { NumberStepper } from './NumberStepper';
 
@@ -12,8 +13,7 @@ const onChange = vi.fn();
 beforeEach(() => {
   onChange.mockClear();
   // Wide enough for the desktop form, where the value can be typed.
-  Object.defineProperty(document.documentElement, 'clientWidth', { value: 1280, configurable: true });
-  window.dispatchEvent(new Event('resize'));
+  setWindowWidth(1280);
 });
 
 function Stepper({

@@ -26,13 +26,7 @@ beforeEach(async () => {
 });
 afterEach(() => db.close());
 
-async function insert(table: string, row: Record<string, SqlValue>): Promise<void> {
-  const columns = Object.keys(row);
-  await db.executeSql(
-    `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
-    Object.values(row),
-  );
-}
+const insert: TestDatabase['insert'] = (table, row) => db.insert(table, row);
 
 describe('preliminary observations', () => {
   beforeEach(async () => {

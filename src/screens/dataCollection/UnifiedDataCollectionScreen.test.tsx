@@ -6,6 +6,7 @@ import { Alert, type AlertButton, Text } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { setWindowWidth, stubResizeObserver } from '../../../tests/support/pageLayout';
 import { ToastProvider } from '../../components/toasts/ToastProvider';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
@@ -20,28 +21,15 @@ const { clinical, store, sessionId, settle, entries, summary } = session;
 const Stack = createStackNavigator();
 let alert: MockInstance<typeof Alert.alert>;
 
-/** The list of targets stands beside the open one only in a wide window. */
-function setWindowWidth(width: number) {
-  Object.defineProperty(document.documentElement, 'clientWidth', { value: width, configurable: true });
-  window.dispatchEvent(new Event('resize'));
-}
-
 beforeEach(() => {
+  // The list of targets stands beside the open one only in a wide window.
   setWindowWidth(1280);
   alert = vi.spyOn(Alert, 'alert').mockReturnValue();
   vi.spyOn(featureFlagService, 'isEnabled').mockImplementation((flag) => flag === 'enableTargetComments');
 });
 afterEach(cleanup);
 
-/** The page of the tests has no layout to observe. */
-vi.stubGlobal(
-  'ResizeObserver',
-  class {
-    observe() {}
-    unobserve() {}
-    disconnect() {}
-  },
-);
+stubResizeObserver();
 const METRICS = {
   frame: { x: 0, y: 0, width: 1280, height: 900 },
   insets: { top: 0, left: 0, right: 0, bottom: 0 },

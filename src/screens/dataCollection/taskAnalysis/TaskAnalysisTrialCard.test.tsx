@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { stubResizeObserver } from '../../../../tests/support/pageLayout';
 import type {
   TaskAnalysisStepAnswer,
   TaskAnalysisTrial,
@@ -10,13 +11,7 @@ import { scoreTone } from '../score/scoreTone';
 import { TaskAnalysisTrialCard } from './TaskAnalysisTrialCard';
 import type { TaskAnalysisTrialCardProps } from './trialRows';
 
-vi.stubGlobal(
-  'ResizeObserver',
-  class {
-    observe() {}
-    unobserve() {}
-  },
-);
+stubResizeObserver();
 afterEach(cleanup);
 
 const ANSWERED_AT = '2026-03-02T10:00:00.000Z';

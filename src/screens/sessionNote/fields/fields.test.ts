@@ -1,35 +1,10 @@
 import { expect, it } from 'vitest';
-import type {
-  ConfiguredField,
-  ConfiguredSection,
-} from '../../../services/session/notes/template/configuredNoteTemplate';
+import { noteField, noteSection as section } from '../../../../tests/support/noteTemplates';
 import { choiceRows, pressChoice } from './choices';
 import { missingRequiredFields, requiredFieldsMessage } from './requiredFields';
 import { cleanNumberEntry } from './typedAnswers';
 
-const field = (id: string, more: Partial<ConfiguredField> = {}): ConfiguredField => ({
-  id,
-  label: id,
-  type: 'longText',
-  order: 1,
-  canDelete: true,
-  canRename: true,
-  isRequired: true,
-  ...more,
-});
-
-const section = (title: string, fields: ConfiguredField[], more: Partial<ConfiguredSection> = {}) => ({
-  id: title,
-  title,
-  order: 1,
-  systemKey: null,
-  canDelete: true,
-  canRename: true,
-  canReorder: true,
-  hideFieldLabelWhenSingleField: false,
-  fields,
-  ...more,
-});
+const field: typeof noteField = (id, more) => noteField(id, { isRequired: true, ...more });
 
 it('names the required fields that are unanswered', () => {
   const sections = [

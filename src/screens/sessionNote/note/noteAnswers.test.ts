@@ -1,5 +1,6 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { expect, it } from 'vitest';
+import { noteField as field, noteSection } from '../../../../tests/support/noteTemplates';
 import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
 import type {
   ConfiguredField,
@@ -12,33 +13,8 @@ import { restoreAnswers, restoreTechniqueIds, toNoteDraft } from './noteDraft';
 import { noteSections } from './noteSections';
 import { otherIndividualsPresent } from './otherIndividuals';
 
-const field = (id: string, more: Partial<ConfiguredField> = {}): ConfiguredField => ({
-  id,
-  label: id,
-  type: 'longText',
-  order: 1,
-  canDelete: true,
-  canRename: true,
-  isRequired: false,
-  ...more,
-});
-
-const section = (
-  title: string,
-  order: number,
-  fields: ConfiguredField[],
-  systemKey: string | null = null,
-) => ({
-  id: title,
-  title,
-  order,
-  systemKey,
-  canDelete: true,
-  canRename: true,
-  canReorder: true,
-  hideFieldLabelWhenSingleField: false,
-  fields,
-});
+const section = (title: string, order: number, fields: ConfiguredField[], systemKey: string | null = null) =>
+  noteSection(title, fields, { order, systemKey });
 
 const template = (...sections: ConfiguredSection[]): ConfiguredNoteTemplate => ({
   templateId: 't',

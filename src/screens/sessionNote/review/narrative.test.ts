@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { noteField as field, noteSection } from '../../../../tests/support/noteTemplates';
 import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
 import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
 import { parseNoteOutline } from '../../../services/session/notes/outline/storedNoteOutline';
@@ -18,28 +19,8 @@ import { restoreTyped, typedEntries } from './ReviewTextDraft';
 import { savedOutline } from './savedOutline';
 import { printNarrative, workingBox } from './workingNarrative';
 
-const field = (id: string, more: Partial<ConfiguredField> = {}): ConfiguredField => ({
-  id,
-  label: id,
-  type: 'longText',
-  order: 1,
-  canDelete: true,
-  canRename: true,
-  isRequired: false,
-  ...more,
-});
-
-const section = (title: string, order: number, fields: ConfiguredField[]): ConfiguredSection => ({
-  id: `id of ${title}`,
-  title,
-  order,
-  systemKey: null,
-  canDelete: true,
-  canRename: true,
-  canReorder: true,
-  hideFieldLabelWhenSingleField: false,
-  fields,
-});
+const section = (title: string, order: number, fields: ConfiguredField[]) =>
+  noteSection(title, fields, { order, id: `id of ${title}` });
 
 const PEOPLE = field('People', {
   type: 'sessionData',

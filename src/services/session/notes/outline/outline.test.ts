@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { noteField, noteSection } from '../../../../../tests/support/noteTemplates';
 import { SESSION_DATA_ITEMS } from '../../../../config/sessionCodes';
 import { sectionEntries } from '../fields/noteFields';
 import { detailKey, fmtKey, type NoteResponses } from '../fields/noteResponses';
@@ -14,27 +15,9 @@ import { responsesByTitle, responsesFromOutline } from './responsesFromOutline';
 import { sectionPositions } from './sectionPositions';
 import { parseNoteOutline, parseNoteOutlineLoose, serializeNoteOutline } from './storedNoteOutline';
 
-const field = (id: string, more: Partial<ConfiguredField> = {}): ConfiguredField => ({
-  id,
-  label: id,
-  type: 'longText',
-  order: 0,
-  canDelete: true,
-  canRename: true,
-  isRequired: false,
-  ...more,
-});
-const section = (title: string, order: number, ...fields: ConfiguredField[]): ConfiguredSection => ({
-  id: `${title}-${order}`,
-  title,
-  order,
-  systemKey: null,
-  canDelete: true,
-  canRename: true,
-  canReorder: true,
-  hideFieldLabelWhenSingleField: false,
-  fields,
-});
+const field: typeof noteField = (id, more) => noteField(id, { order: 0, ...more });
+const section = (title: string, order: number, ...fields: ConfiguredField[]) =>
+  noteSection(title, fields, { order, id: `${title}-${order}` });
 
 const SENTENCES = { byCode: { [SESSION_DATA_ITEMS.skillAreas]: 'Labels' }, separator: '\n' };
 const CHOICE = field('Reward', {
