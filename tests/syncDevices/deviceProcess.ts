@@ -60,14 +60,15 @@ const CHILDREN: Readonly<Record<string, readonly [table: string, column: string]
 };
 
 async function write({ kind, table, id, values = {}, from }: DeviceEdit): Promise<string[]> {
-  if (kind === 'insert') {
+  const isKnown = (await databaseService.getRecordById(table, id)) !== null;
+  if (kind === 'insert' && !isKnown) {
     const model = await databaseService.getRecordById(table, from ?? '');
     if (!model) return [];
     await databaseService.upsertRecord(table, id, { ...model, ...values, id, version: null });
     return [`${table}/${id}`];
   }
-  if (!(await databaseService.getRecordById(table, id))) return [];
-  if (kind === 'update') {
+  if (!isKnown) return [];
+  if (kind !== 'delete') {
     await databaseService.updateRecord(table, id, values);
     return [`${table}/${id}`];
   }

@@ -29,26 +29,36 @@ interface Subject {
   /** Rows that may be edited. */
   where?: string;
   isCreatable?: boolean;
+  isDeletable?: boolean;
+  /** Columns that may be emptied: everywhere else a null from the server keeps what a device has. */
+  emptied?: readonly string[];
 }
 
 const OPEN_SESSION = `kvt_encounterservice_id IN
   (SELECT id FROM kvt_encounterassignment WHERE statuscode NOT IN ('Submitted', 'Canceled', 'Inactive'))`;
 
 const SUBJECTS: readonly Subject[] = [
-  { table: 'msemr_goal', columns: ['msemr_name', 'kvt_instructions', 'kvt_requiredmaterial'] },
+  {
+    table: 'msemr_goal',
+    columns: ['msemr_name', 'kvt_instructions', 'kvt_requiredmaterial'],
+    isCreatable: true,
+  },
   { table: 'msemr_careplan', columns: ['kvt_topography', 'kvt_antecedentintervention'] },
-  { table: 'kvtemr_goaltarget', columns: ['kvtemr_detailtext'], isCreatable: true },
+  { table: 'kvtemr_goaltarget', columns: ['kvtemr_detailtext'], isCreatable: true, isDeletable: true },
   {
     table: 'msemr_observation',
     columns: ['msemr_comment', 'msemr_valuestring'],
     where: OPEN_SESSION,
     isCreatable: true,
+    isDeletable: true,
+    emptied: ['msemr_valuestring'],
   },
   {
     table: 'msemr_observationcomponent',
     columns: ['msemr_valuestring'],
     where: `msemr_observation_id IN (SELECT id FROM msemr_observation WHERE ${OPEN_SESSION})`,
     isCreatable: true,
+    isDeletable: true,
   },
 ];
 
@@ -57,6 +67,10 @@ const MINUTE_MS = 60_000;
 /** Changes that may have arrived without an answer are held back this long. */
 const HOLD_MS = 6 * MINUTE_MS;
 const SETTLING_SYNCS = 12;
+/** How far the clock of a device may be from the server's. */
+const CLOCK_ERRORS_MS = [0, 20_000, 20 * MINUTE_MS, -20 * MINUTE_MS];
+/** Few, so that both devices add the same level to a target. */
+const LEVELS_PER_TARGET = 2;
 /** A device can't know what the other one has just deleted, nor what an answer said that it stopped waiting for. */
 const EXPECTED_PROBLEMS = ['reference', 'version'];
 const LOG_LENGTH = Number(process.env.DEVICE_LOG_LENGTH ?? 20_000);
@@ -86,6 +100,12 @@ class RandomRound {
   /** By table. */
   private readonly ids = new Map<string, string[]>();
   private readonly running = new Set<Promise<unknown>>();
+  private readonly clockErrorsMs = new Map<SyncDevice, number>();
+  /** The targets that both devices know from the start. */
+  private targetIds: string[] = [];
+  /** By target. */
+  private readonly promptLevelIds = new Map<string, string[]>();
+  private promptLevelModel = '';
   private clockMs = 0;
   private lastValue = 0;
 
@@ -102,6 +122,9 @@ class RandomRound {
       });
       this.ids.set(table, rows?.map(({ id }) => String(id)) ?? []);
     }
+    this.targetIds = [...(this.ids.get('msemr_goal') ?? [])];
+    const [level] = (await this.devices[0]?.call('query', { sql: 'SELECT id FROM kvt_promptlevel' })) ?? [];
+    this.promptLevelModel = String(level?.id);
   }
 
   async step(): Promise<void> {
@@ -114,14 +137,17 @@ class RandomRound {
     else if (choice < 0.88) this.addFault();
     else if (choice < 0.92) this.changeOnServer();
     else if (choice < 0.95) await this.restart(device);
-    else if (choice < 0.97) await this.moveClock(random.below(70) * MINUTE_MS);
+    else if (choice < 0.96) await this.moveClock(random.below(70) * MINUTE_MS);
+    else if (choice < 0.97) await this.setClockWrong(device);
     else await this.waitForSyncs();
   }
 
   // --- What happens -----------------------------------------------------------------------------------
 
   private async edit(device: SyncDevice): Promise<void> {
-    const edits = Array.from({ length: 1 + this.random.below(5) }, () => this.makeEdit(device.name));
+    const edits = this.random.chance(0.1)
+      ? this.addPromptLevel(device.name)
+      : Array.from({ length: 1 + this.random.below(5) }, () => this.makeEdit(device.name));
     let touched: string[][] | null = null;
     try {
       touched = await device.call('edit', edits);
@@ -142,13 +168,35 @@ class RandomRound {
 
   private makeEdit(writer: string): DeviceEdit {
     const { random } = this;
-    const { table, columns, isCreatable } = random.pick(SUBJECTS);
+    const { table, columns, isCreatable, isDeletable, emptied } = random.pick(SUBJECTS);
     const id = random.pick(this.ids.get(table) ?? []);
-    const values = { [random.pick(columns)]: this.nextValue(writer) };
+    const column = random.pick(columns);
+    const isEmptied = emptied?.includes(column) && random.chance(0.3);
+    const values = { [column]: isEmptied ? null : this.nextValue(writer) };
     if (isCreatable && random.chance(0.2))
       return { kind: 'insert', table, id: randomUUID(), from: id, values };
-    if (isCreatable && random.chance(0.08)) return { kind: 'delete', table, id };
+    if (isDeletable && random.chance(0.08)) return { kind: 'delete', table, id };
     return { kind: 'update', table, id, values };
+  }
+
+  /** The target, itself new at times, names the level, and the level its target. */
+  private addPromptLevel(writer: string): DeviceEdit[] {
+    const { random } = this;
+    const table = 'msemr_goal';
+    const modelId = random.pick(this.targetIds);
+    const isNewTarget = random.chance(0.5);
+    const targetId = isNewTarget ? randomUUID() : modelId;
+    const target = { msemr_name: this.nextValue(writer) };
+    const levelIds =
+      this.promptLevelIds.get(targetId) ?? Array.from({ length: LEVELS_PER_TARGET }, () => randomUUID());
+    this.promptLevelIds.set(targetId, levelIds);
+    const id = random.pick(levelIds);
+    const level = { kvt_name: this.nextValue(writer), kvt_target_id: targetId };
+    return [
+      { kind: isNewTarget ? 'insert' : 'update', table, id: targetId, from: modelId, values: target },
+      { kind: 'insert', table: 'kvt_promptlevel', id, from: this.promptLevelModel, values: level },
+      { kind: 'update', table, id: targetId, values: { kvt_activeprompt_id: id } },
+    ];
   }
 
   private nextValue(writer: string): string {
@@ -210,11 +258,20 @@ class RandomRound {
     await device.start();
   }
 
-  /** Of everybody alike. */
+  /** Time passes for everybody alike. */
   private async moveClock(ms: number): Promise<void> {
     this.clockMs += ms;
     this.server.control.setClock({ stampOffsetMs: this.clockMs });
-    for (const device of this.devices) await device.setClock(this.clockMs);
+    for (const device of this.devices) await this.setClock(device);
+  }
+
+  private async setClockWrong(device: SyncDevice): Promise<void> {
+    this.clockErrorsMs.set(device, this.random.pick(CLOCK_ERRORS_MS));
+    await this.setClock(device);
+  }
+
+  private setClock(device: SyncDevice): Promise<void> {
+    return device.setClock(this.clockMs + (this.clockErrorsMs.get(device) ?? 0));
   }
 
   // --- The end ----------------------------------------------------------------------------------------
