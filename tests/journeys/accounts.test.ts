@@ -1,27 +1,18 @@
 // Accounts in the window: a sign-in that leads nowhere, a filtered network, switching and removing environments, a support
 // session, and the deletion of an account.
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { beforeEach, expect, test } from 'vitest';
+import { startPracticeServer } from '../../practice-server/startPracticeServer';
+import type { DesktopApp } from '../support/desktopApp';
+import { PUBLIC_PORT, startJourneyPerTest } from '../support/journey';
 import { choosePin, expectAccessible, signIn, signInWithPin } from '../support/practiceUser';
 import { queueLocalChange } from '../support/queueLocalChange';
 
-const PRACTICE_PORT = 8443;
-
-let server: PracticeServer;
+const { server, launch } = await startJourneyPerTest();
 let app: DesktopApp;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: `https://localhost:${PRACTICE_PORT}` });
-});
 beforeEach(async () => {
-  app = await launchDesktopApp({ practiceServer: server });
+  app = await launch();
 });
-afterEach(async () => {
-  await app.close();
-  expect(server.control.problems()).toEqual([]);
-});
-afterAll(() => server.stop());
 
 const alert = (name: string) => app.page.getByRole('alertdialog', { name });
 const press = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).click();
@@ -58,7 +49,7 @@ test('a person without an organization is told so; two different PINs start over
 
 test('a certificate that no public authority signed counts as an inspected connection', async () => {
   // The host asks the address itself. Should another practice server be there already, its certificate does as well.
-  const filter = await startPracticeServer({ port: PRACTICE_PORT }).catch(() => null);
+  const filter = await startPracticeServer({ port: PUBLIC_PORT }).catch(() => null);
   try {
     const { page } = app;
     await page.getByTestId('login-auth0-button').waitFor();

@@ -1,37 +1,27 @@
 // The first day with the application: from the sign-in to one's own data and back to it after a restart, with changes in
 // both directions, a server that goes away, a lock, and a second person at the same device.
 import { once } from 'node:events';
-import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { appendFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { beforeEach, expect, test } from 'vitest';
+import type { PracticeServer } from '../../practice-server/startPracticeServer';
+import type { DesktopApp } from '../support/desktopApp';
+import { startJourneyPerTest } from '../support/journey';
 import { choosePin, leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
 
-let server: PracticeServer;
+const journey = await startJourneyPerTest();
+const { server, userDataDir } = journey;
 let app: DesktopApp;
-let userDataDir: string;
 
 const launch = async (env?: Record<string, string>) => {
-  app = await launchDesktopApp({ practiceServer: server, userDataDir, env });
+  app = await journey.launch(env);
   return app.page;
 };
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443' });
-});
 beforeEach(() => {
   server.control.reset();
-  userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
 });
-afterEach(async () => {
-  await app.close();
-  rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 });
-  expect(server.control.problems()).toEqual([]);
-});
-afterAll(() => server.stop());
 
 /** Not the one that would be running now. */
 const session =
@@ -88,7 +78,7 @@ test('what was signed in to is there again after a restart, though the server ke
   const seen = await sessions(page).allTextContents();
   await app.screenshot('first-light/4-sessions');
   await app.close();
-  expect(findInClear(userDataDir, secretsSentBy(server))).toEqual([]);
+  expect(findInClear(userDataDir(), secretsSentBy(server))).toEqual([]);
 
   const silence = server.control.addRule({ do: { hold: true } });
   page = await launch();
@@ -128,11 +118,11 @@ test('changes travel both ways; what the server never got outlives a killed appl
 });
 
 test('a locked machine locks the application before anybody sees it again', async () => {
-  const signals = join(userDataDir, 'signals');
+  const signals = join(userDataDir(), 'signals');
   writeFileSync(signals, '');
   // Stands in for the tool that prints the login service's messages.
-  writeFileSync(join(userDataDir, 'gdbus'), `#!/bin/sh\nexec tail -f ${signals}\n`, { mode: 0o755 });
-  const page = await launch({ PATH: `${userDataDir}:${process.env.PATH}` });
+  writeFileSync(join(userDataDir(), 'gdbus'), `#!/bin/sh\nexec tail -f ${signals}\n`, { mode: 0o755 });
+  const page = await launch({ PATH: `${userDataDir()}:${process.env.PATH}` });
   await signInWithPin(app, 'Ada Moss');
   await page.getByText('Mia Stone').first().waitFor();
   await page.evaluate(() => {

@@ -1,24 +1,16 @@
 // The settings in the window: older history, the PIN, what a clinician and what staff may change, and the tools of the
 // maker's own people.
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { beforeEach, expect, test } from 'vitest';
+import type { DesktopApp } from '../support/desktopApp';
+import { startJourneyPerTest } from '../support/journey';
 import { expectAccessible, leaveFor, PIN, signInWithPin } from '../support/practiceUser';
 
-let server: PracticeServer;
+const { server, launch } = await startJourneyPerTest();
 let app: DesktopApp;
 
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443' });
-});
 beforeEach(async () => {
-  app = await launchDesktopApp({ practiceServer: server });
+  app = await launch();
 });
-afterEach(async () => {
-  await app.close();
-  expect(server.control.problems()).toEqual([]);
-});
-afterAll(() => server.stop());
 
 const alert = (name: string) => app.page.getByRole('alertdialog', { name });
 const press = (name: string | RegExp) =>

@@ -1,34 +1,18 @@
 // The application's frame in its window: the gates from the first sign-in to the main tabs, the lock over everything that
 // is open, the next start behind the PIN, and a version that the server no longer allows.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { expect, test } from 'vitest';
+import type { DesktopApp } from '../support/desktopApp';
+import { startJourneyPerTest } from '../support/journey';
 import { choosePin, expectAccessible, leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
 
-let server: PracticeServer;
+const journey = await startJourneyPerTest();
+const { server } = journey;
 let app: DesktopApp;
-let userDataDir: string;
 
 const launch = async () => {
-  app = await launchDesktopApp({ practiceServer: server, userDataDir });
+  app = await journey.launch();
   return app.page;
 };
-
-beforeAll(async () => {
-  server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443' });
-});
-beforeEach(() => {
-  userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
-});
-afterEach(async () => {
-  await app.close();
-  rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 });
-  expect(server.control.problems()).toEqual([]);
-});
-afterAll(() => server.stop());
 
 test('from the first sign-in to the tabs, and at the next start through the PIN', async () => {
   let page = await launch();
