@@ -23,6 +23,7 @@ import {
   codeSystemUrlSql,
   hasObservationStatusSql,
   isCollectablePhaseSql,
+  PLAN_TARGETS_FROM_SQL,
   targetDetailSql,
 } from './clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
@@ -212,13 +213,7 @@ async function planTargetsSql(scope: ActivityReportScope): Promise<{ sql: string
         ${conceptName('domain')} AS domainName, ${formOfMeasure} AS formOfMeasure,
         ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_RATE_PERIOD)} AS ratePeriod,
         ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_DURATION_TYPE)} AS durationType
-      FROM msemr_careplan cp
-      CROSS JOIN msemr_careplancategory cpc ON cpc.msemr_careplan_id = cp.id
-      CROSS JOIN kvtemr_codesystemconcept category
-        ON category.kvt_codeableconcept_id = cpc.msemr_plancategoryidentifier_id
-      CROSS JOIN kvtemr_codesystem cs ON cs.id = category.kvtemr_codesystem_id
-      CROSS JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
-      CROSS JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
+      ${PLAN_TARGETS_FROM_SQL}
       LEFT JOIN kvtemr_codesystemconcept domain ON domain.id = category.kvtemr_parentcodesystemconcept_id
       WHERE ${carePlanScopeSql(episodeOfCareId)} AND ${codeSystemUrlSql('cs', url)}
       GROUP BY cp.id, g.id`,

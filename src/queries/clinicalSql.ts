@@ -50,6 +50,15 @@ export function todayDateRange(): DateRange {
   return { start: today, end: today };
 }
 
+/** From a learner's few plans to their categories and targets: CROSS keeps the joins in that order. */
+export const PLAN_TARGETS_FROM_SQL = `FROM msemr_careplan cp
+  CROSS JOIN msemr_careplancategory cpc ON cpc.msemr_careplan_id = cp.id
+  CROSS JOIN kvtemr_codesystemconcept category
+    ON category.kvt_codeableconcept_id = cpc.msemr_plancategoryidentifier_id
+  CROSS JOIN kvtemr_codesystem cs ON cs.id = category.kvtemr_codesystem_id
+  CROSS JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
+  CROSS JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id`;
+
 /** Record state is stored as label or as code. */
 export const isActiveRecordSql = (alias: string): string =>
   sqlLowerIn(`${alias}.statecode`, withOptionSetCodes(OPTION_SET_MAPS.statecode ?? {}, ['Active']));

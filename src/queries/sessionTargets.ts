@@ -27,6 +27,7 @@ import {
   codeSystemUrlSql,
   formOfMeasureConceptSql,
   isPlanIntentSql,
+  PLAN_TARGETS_FROM_SQL,
   selectLatestLifecycleJoinSql,
   TARGET_PROVIDER_COUNT_SQL,
   TARGET_STEP_COUNT_SQL,
@@ -121,14 +122,7 @@ const TARGET_FIELDS = `g.id AS goalId, g.kvt_instructions AS instructions,
     .join(',\n  ')},
   ${targetDetailSql('kvtemr_detailboolean', GOALTARGET_MEASURE_SESSION_DURATION)} AS isRateSessionDuration`;
 
-// From the learner's few plans to their categories and targets: CROSS keeps the joins in that order.
-const PLAN_TARGETS_FROM = `FROM msemr_careplan cp
-  CROSS JOIN msemr_careplancategory cpc ON cpc.msemr_careplan_id = cp.id
-  CROSS JOIN kvtemr_codesystemconcept category
-    ON category.kvt_codeableconcept_id = cpc.msemr_plancategoryidentifier_id
-  CROSS JOIN kvtemr_codesystem cs ON cs.id = category.kvtemr_codesystem_id
-  CROSS JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
-  CROSS JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
+const PLAN_TARGETS_FROM = `${PLAN_TARGETS_FROM_SQL}
   ${selectLatestLifecycleJoinSql({ dateScoped: true })}`;
 
 const WAS_PROPOSED = `EXISTS (SELECT 1 FROM kvt_goallifecycleactivity proposed WHERE proposed.kvt_goal_id = g.id
