@@ -3,6 +3,7 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
+import { useInlineAddText } from '../../../components/hooks/useInlineAddText';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
 import type { StudentsParams } from '../../../navigation/routes';
 import {
@@ -70,16 +71,10 @@ export function useBehaviorChoice(behaviors: readonly LibraryBehavior[], reload:
 /** Creates at once, in edit mode too. */
 function useAddRow(onCreated: (behaviorId: string) => void, reload: () => Promise<void>) {
   const { categoryConceptId } = useRoute<RouteProp<StudentsParams, 'Behaviors'>>().params;
-  const [isOpen, setIsOpen] = useState(false);
-  const [text, setText] = useState('');
+  const { name, close, row } = useInlineAddText();
   const isCreating = useRef(false);
 
-  const close = () => {
-    setIsOpen(false);
-    setText('');
-  };
   const submit = async () => {
-    const name = text.trim();
     if (!name) return close();
     if (isCreating.current) return;
     isCreating.current = true;
@@ -97,12 +92,6 @@ function useAddRow(onCreated: (behaviorId: string) => void, reload: () => Promis
   };
   return {
     close,
-    row: {
-      isActive: isOpen,
-      text,
-      onOpen: () => setIsOpen(true),
-      onChangeText: setText,
-      onSubmit: () => void submit(),
-    },
+    row: { ...row, onSubmit: () => void submit() },
   };
 }

@@ -1,6 +1,7 @@
 // The add row of the goal list, and which goals it added: they are marked until the screen loses the focus.
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
+import { useInlineAddText } from '../../../components/hooks/useInlineAddText';
 
 const HIGHLIGHT_MS = 2400;
 const NONE: readonly string[] = [];
@@ -9,8 +10,7 @@ export type GoalAdding = ReturnType<typeof useGoalAdding>;
 
 /** `add` answers the id of the new goal, null when it failed. There is none while goals have no place to be added to. */
 export function useGoalAdding(add: ((name: string) => Promise<string | null>) | null, onAdded: () => void) {
-  const [isOpen, setIsOpen] = useState(false);
-  const [text, setText] = useState('');
+  const { name, close, row } = useInlineAddText();
   const [justAdded, setJustAdded] = useState(NONE);
   const [highlighted, setHighlighted] = useState<string | null>(null);
 
@@ -29,12 +29,7 @@ export function useGoalAdding(add: ((name: string) => Promise<string | null>) | 
     ),
   );
 
-  const close = () => {
-    setIsOpen(false);
-    setText('');
-  };
   const submit = async () => {
-    const name = text.trim();
     if (name && !add) return;
     // Before the wait: the row is ready for the next goal, and a second Return can't add this one again.
     close();
@@ -47,12 +42,6 @@ export function useGoalAdding(add: ((name: string) => Promise<string | null>) | 
   return {
     justAdded,
     highlighted,
-    row: {
-      isActive: isOpen,
-      text,
-      onOpen: () => setIsOpen(true),
-      onChangeText: setText,
-      onSubmit: () => void submit(),
-    },
+    row: { ...row, onSubmit: () => void submit() },
   };
 }

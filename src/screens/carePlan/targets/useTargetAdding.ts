@@ -2,6 +2,7 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
+import { useInlineAddText } from '../../../components/hooks/useInlineAddText';
 import type { StudentsParams } from '../../../navigation/routes';
 import { createGoalIfNotExists } from '../../../queries/carePlanGoals';
 import { insertLibraryTargetDefinition } from '../../../queries/targetDefinitions';
@@ -24,17 +25,11 @@ export type CustomTargetRow = ReturnType<typeof useCustomTarget>;
 /** The row that adds a target of the clinician's own; the new one is chosen at once. */
 export function useCustomTarget({ rows, changeRows, userId }: TargetList, choose: ChooseTarget) {
   const { goalDefinitionId } = useRoute<RouteProp<StudentsParams, 'Targets'>>().params;
-  const [isOpen, setIsOpen] = useState(false);
-  const [text, setText] = useState('');
+  const { name, close, row } = useInlineAddText();
   const isAdding = useRef(false);
 
-  const close = () => {
-    setIsOpen(false);
-    setText('');
-  };
   const submit = async () => {
     if (isAdding.current) return;
-    const name = text.trim();
     if (!name) return close();
     if (rows.some(({ description }) => nameKey(description) === nameKey(name))) {
       Alert.alert('Duplicate Target', 'A target with that name already exists.');
@@ -58,13 +53,7 @@ export function useCustomTarget({ rows, changeRows, userId }: TargetList, choose
       isAdding.current = false;
     }
   };
-  return {
-    isActive: isOpen,
-    text,
-    onOpen: () => setIsOpen(true),
-    onChangeText: setText,
-    onSubmit: () => void submit(),
-  };
+  return { ...row, onSubmit: () => void submit() };
 }
 
 const showAddError = () => Alert.alert('Error', 'Failed to add the target. Please try again.');

@@ -1,0 +1,17 @@
+// What an inline add row holds: nothing while it is closed, and the text that is typed once it is open.
+import { useState } from 'react';
+
+export function useInlineAddText() {
+  const [isActive, setIsActive] = useState(false);
+  const [text, setText] = useState('');
+  return {
+    /** What the text names. */
+    name: text.trim(),
+    close: () => {
+      setIsActive(false);
+      setText('');
+    },
+    /** For the row, which also needs to know what submitting does. */
+    row: { isActive, text, onOpen: () => setIsActive(true), onChangeText: setText },
+  };
+}
