@@ -1,18 +1,5 @@
 // `npm run practice`: builds the practice server and runs it. Arguments go to it unchanged.
 
-import { join, resolve } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
+import { importTypeScript } from './importTypeScript.mjs';
 
-process.chdir(resolve(import.meta.dirname, '..'));
-const outfile = join('.cache', 'practice', 'server.mjs');
-await build({
-  entryPoints: ['practice-server/main.ts'],
-  outfile,
-  bundle: true,
-  platform: 'node',
-  format: 'esm',
-  packages: 'external',
-  logLevel: 'error',
-});
-await import(pathToFileURL(resolve(outfile)).href);
+await importTypeScript('practice-server/main.ts', 'practice/server.mjs');

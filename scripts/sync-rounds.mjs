@@ -1,20 +1,7 @@
 // Runs long random rounds of two devices and a server: `node scripts/sync-rounds.mjs [rounds] [steps] [first seed]`.
 // A failed round prints its seed, which brings the same changes back.
 
-import { join, resolve } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
+import { importTypeScript } from './importTypeScript.mjs';
 
-process.chdir(resolve(import.meta.dirname, '..'));
-const outfile = join('.cache', 'sync-rounds.mjs');
-await build({
-  entryPoints: ['tests/syncDevices/rounds.ts'],
-  outfile,
-  bundle: true,
-  platform: 'node',
-  format: 'esm',
-  packages: 'external',
-  logLevel: 'error',
-});
-const { runRounds } = await import(pathToFileURL(resolve(outfile)).href);
+const { runRounds } = await importTypeScript('tests/syncDevices/rounds.ts', 'sync-rounds.mjs');
 process.exit((await runRounds(process.argv.slice(2))) ? 0 : 1);
