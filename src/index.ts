@@ -12,6 +12,7 @@ import './services/session/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
 import { initErrorReporting } from './startup/initErrorReporting';
 import { givenLaunchProperties } from './startup/launchProperties';
+import { measureQuickly } from './startup/measureQuickly';
 import { startAppearanceSync } from './stores/AppearanceSync';
 import './stores/frameResets';
 
@@ -21,6 +22,7 @@ startPhaseProgressionTriggers();
 initErrorReporting();
 startAppearanceSync();
 Alert.alert = queueAlert as typeof Alert.alert;
+measureQuickly();
 registerIconFont();
 keepFocusRingInSight();
 connectHost();
