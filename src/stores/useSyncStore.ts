@@ -35,6 +35,11 @@ export interface SyncState {
   readonly saveError: string | null;
 }
 
+export type SyncTrouble = Pick<
+  SyncState,
+  'hasSyncError' | 'pullRefusal' | 'pullRefusalEmail' | 'pullRefusalLinkSent'
+>;
+
 export interface SyncActions {
   /** "Sync now". */
   triggerSync(): Promise<void>;
@@ -104,6 +109,14 @@ export const useSyncStore = create<SyncState & SyncActions>((set, get) => ({
   clearSaveError: () => set({ saveError: null }),
   reset: () => set({ ...BLANK_STATE, syncInFlight: syncService.syncInFlight }),
 }));
+
+/** For screens that only tell of syncs that failed: a working one changes the rest of the state several times. */
+export const syncTrouble = (state: SyncState): SyncTrouble => ({
+  hasSyncError: state.hasSyncError,
+  pullRefusal: state.pullRefusal,
+  pullRefusalEmail: state.pullRefusalEmail,
+  pullRefusalLinkSent: state.pullRefusalLinkSent,
+});
 
 function outcomeOf(status: SyncStatus): Partial<SyncState> {
   if (status === 'completed') return { hasSyncError: false, ...NO_REFUSAL };

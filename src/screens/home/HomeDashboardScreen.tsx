@@ -3,6 +3,7 @@
 import { type NavigationProp, useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import { useShallow } from 'zustand/react/shallow';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { useIsDesktop } from '../../components/hooks/layoutHooks';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
@@ -16,7 +17,7 @@ import { CARE_PLAN_PERMISSION_NOTICE, observeSyncNotices } from '../../services/
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { resendVerificationShown } from '../../stores/syncMessages';
-import { useSyncStore } from '../../stores/useSyncStore';
+import { syncTrouble, useSyncStore } from '../../stores/useSyncStore';
 import { HomeGreeting, HomeTopInset } from './HomeGreeting';
 import { HomeSkeleton } from './HomeSkeleton';
 import { loadWhileInFront } from './loadWhileInFront';
@@ -95,7 +96,7 @@ const load = () => useHomeDashboardStore.getState().load();
 
 function useHomeSituation() {
   const home = useHomeDashboardStore();
-  const sync = useSyncStore();
+  const sync = useSyncStore(useShallow(syncTrouble));
   const isSupportSession = useSupportSessionStore((state) => state.sessionId !== null);
   const todos = useHomeTodoGroups(home.sessions ?? NO_SESSIONS);
   const total = homeTodoTotal(todos);

@@ -1,9 +1,10 @@
 // What the calendar says when sessions are missing from it, and what its retry button does about that.
+import { useShallow } from 'zustand/react/shallow';
 import { featureFlagService } from '../../services/flags/featureFlagService';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { canSyncHelp, pullRefusalMessage } from '../../stores/syncMessages';
-import { type SyncState, useSyncStore } from '../../stores/useSyncStore';
+import { type SyncTrouble, syncTrouble, useSyncStore } from '../../stores/useSyncStore';
 
 export interface CalendarMessages {
   /** Stands in the calendar's place. */
@@ -16,7 +17,7 @@ export interface CalendarMessages {
 
 export function useCalendarMessages(): CalendarMessages {
   const { error, isLoading, sessions, unsyncedSessionCount, unsyncedStillHidden } = useSessionsStore();
-  const sync = useSyncStore();
+  const sync = useSyncStore(useShallow(syncTrouble));
   const needsInitialSync = useAuthStore((state) => state.needsInitialSync);
   const notice = !isLoading && sessions.length === 0 ? syncNotice(sync) : null;
   const shown = error ?? notice;
@@ -26,7 +27,7 @@ export function useCalendarMessages(): CalendarMessages {
     shown === null &&
     !needsInitialSync;
   const retry = async () => {
-    if (notice && canSyncHelp(sync.pullRefusal)) await sync.triggerSync();
+    if (notice && canSyncHelp(sync.pullRefusal)) await useSyncStore.getState().triggerSync();
     const { loadSessions, loadInProgressSession } = useSessionsStore.getState();
     await loadSessions();
     await loadInProgressSession();
@@ -40,7 +41,7 @@ export function useCalendarMessages(): CalendarMessages {
 }
 
 /** For an empty calendar; null when the last sync is not to blame. */
-function syncNotice({ hasSyncError, pullRefusal, ...refused }: SyncState): string | null {
+function syncNotice({ hasSyncError, pullRefusal, ...refused }: SyncTrouble): string | null {
   if (!hasSyncError) return null;
   return pullRefusal
     ? pullRefusalMessage(pullRefusal, refused.pullRefusalEmail, refused.pullRefusalLinkSent)

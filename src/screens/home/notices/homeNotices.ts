@@ -3,7 +3,7 @@ import { keepSyncingBannerTitle } from '../../../services/auth/emailVerification
 import type { PullRefusalKind } from '../../../services/sync/cycle/pullRefusal';
 import type { HomeDashboardFields } from '../../../stores/home/HomeDashboardState';
 import { pullRefusalMessage } from '../../../stores/syncMessages';
-import type { SyncState } from '../../../stores/useSyncStore';
+import type { SyncTrouble } from '../../../stores/useSyncStore';
 
 export interface HomeNotice {
   readonly testID: string;
@@ -89,9 +89,7 @@ export function syncRefusalNotice(
   }
 }
 
-export interface HomeSituation
-  extends HomeDashboardFields,
-    Pick<SyncState, 'hasSyncError' | 'pullRefusal' | 'pullRefusalEmail' | 'pullRefusalLinkSent'> {
+export interface HomeSituation extends HomeDashboardFields, SyncTrouble {
   readonly resendShown: boolean;
   readonly todoTotal: number;
 }
