@@ -37,7 +37,8 @@ export function normaliseKeyLayout(): Promise<void> {
       databaseKeyService.isWhole(),
       readPinFlag(),
     ]);
-    const isAnothers = await isKeyOfAnotherAccount(unscopedKey, account.accountKey);
+    const isAnothers =
+      unscopedKey !== accountKey && (await isKeyOfAnotherAccount(unscopedKey, account.accountKey));
     const wholeKey = resolveWholeKeyFromStoredState([accountKey, isAnothers ? null : unscopedKey], pinValue);
     if (!wholeKey) {
       if (isSplit || accountKey || unscopedKey) warnIncompleteKey(accountKey, unscopedKey, isSplit);
