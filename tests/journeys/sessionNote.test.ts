@@ -41,7 +41,17 @@ async function openNote() {
 
 test('what is typed as the window closes is there at the next start', async () => {
   await openNote();
+  const countResizes = await app.page.evaluateHandle(() => {
+    let count = 0;
+    visualViewport?.addEventListener('resize', () => {
+      count += 1;
+    });
+    // The window tells of a new size with its next pictures.
+    return () => new Promise<number>((resolve) => setTimeout(() => resolve(count), 200));
+  });
   await app.page.getByTestId('configured-input-Summary').fill('Mia asked for a break by herself.');
+  // Every screen draws itself anew when the window gets another size.
+  expect(await countResizes.evaluate((count) => count())).toBe(0);
   await app.close();
   await launch();
   await app.page.getByTestId('pin-input').fill(PIN);

@@ -36,8 +36,9 @@ export function mirroredTextHeight(input: HTMLElement, text: string, minHeight?:
   const mirror = document.createElement('textarea');
   mirror.setAttribute('aria-hidden', 'true');
   mirror.tabIndex = -1;
+  // Fixed, or it would make the page longer: the window then gets a scrollbar for a moment, and every screen redraws.
   mirror.style.cssText =
-    'position:absolute;visibility:hidden;pointer-events:none;box-sizing:border-box;height:0;overflow:hidden';
+    'position:fixed;top:0;left:0;visibility:hidden;pointer-events:none;box-sizing:border-box;height:0;overflow:hidden';
   mirror.style.width = `${input.offsetWidth}px`;
   for (const property of COPIED_PROPERTIES) {
     mirror.style.setProperty(property, computed.getPropertyValue(property));
