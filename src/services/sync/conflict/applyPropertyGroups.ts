@@ -1,5 +1,5 @@
 // Decides conflicts group by group. The status of a session and its validation follow fixed rules; of any other group
-// the server's values win as soon as it changed one of them.
+// the server's values win as soon as it changed one of them, save for the times that only this device has measured.
 
 import { optionSetLabelForConflict } from './optionSetLabels';
 import type { PropertyConflict } from './PropertyConflict';
@@ -7,6 +7,9 @@ import { type PropertyGroupsProvider, propertyGroupsProvider } from './propertyG
 
 type Side = 'local' | 'remote';
 type Decision = Side | { customValue: string };
+
+/** When a session really began and ended. Only the device that ran it knows, whatever the plan says by now. */
+const MEASURED_TIMES: readonly string[] = ['kvt_actualperiodstart', 'kvt_actualperiodend'];
 
 /** The status of the server over which a local one wins. */
 const LOCAL_STATUS_WINS_OVER: Readonly<Record<string, readonly string[]>> = {
@@ -27,7 +30,8 @@ export function applyPropertyGroups(
     names.includes(conflict.propertyName.toLowerCase());
   for (const { groupName, propertyNames } of groups) {
     const members = open.filter(isIn(propertyNames));
-    decide(members, groupDecision(groupName, members));
+    const decision = groupDecision(groupName, members);
+    for (const member of members) decide([member], isMeasuredHere(member) ? 'local' : decision);
   }
   const isGrouped = isIn(groups.flatMap(({ propertyNames }) => propertyNames));
   const ungrouped = open.filter((conflict) => !isGrouped(conflict));
@@ -84,6 +88,12 @@ function validationDecision(conflict: PropertyConflict): Decision {
   // The server failed to validate what has changed since: it has to look again.
   return remote === 'Error' && local !== 'Error' ? { customValue: 'Pending' } : 'remote';
 }
+
+const isMeasuredHere = (conflict: PropertyConflict): boolean =>
+  MEASURED_TIMES.includes(conflict.propertyName.toLowerCase()) &&
+  conflict.isLocalChanged &&
+  !conflict.isRemoteChanged &&
+  Boolean(conflict.localValue);
 
 const serverUnlessUnchanged = (conflicts: readonly PropertyConflict[]): Side =>
   conflicts.some(({ isRemoteChanged }) => isRemoteChanged) ? 'remote' : 'local';

@@ -42,9 +42,10 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     ]);
   });
 
-  it('decides the times of a session together', async () => {
+  it('decides the planned times of a session together, and keeps when it really ended', async () => {
     const id = window.id('session-today-1500');
-    await change('kvt_encounterassignment', id, { kvt_duration: 45 });
+    const ended = '2030-01-01 15:45:00';
+    await change('kvt_encounterassignment', id, { kvt_duration: 45, kvt_actualperiodend: ended });
     const start = '2030-01-01T15:30:00.000Z';
     window.changeElsewhere('kvt_encounterassignment', id, { kvt_periodstart: start });
     const before = window.remote('kvt_encounterassignment', id);
@@ -54,9 +55,11 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(local).toMatchObject({
       kvt_periodstart: '2030-01-01 15:30:00',
       kvt_duration: before?.kvt_duration,
+      kvt_actualperiodend: ended,
     });
     expect(window.remote('kvt_encounterassignment', id)).toMatchObject({
       kvt_duration: before?.kvt_duration,
+      kvt_actualperiodend: '2030-01-01T15:45:00.000Z',
     });
   });
 
