@@ -1,5 +1,6 @@
 // The rows of a day list beside its sessions: the heading of a day, and what stands for a day without sessions.
 import { format, isToday } from 'date-fns';
+import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { lightTheme, spacing, type ThemePalette, typography } from '../../../components/theme/themeTokens';
 import { SECTION_HEADER_H } from '../../../config/constants';
@@ -13,8 +14,18 @@ export interface SessionDaySectionHeaderProps {
 }
 
 export function SessionDaySectionHeader({ date, stuckDate }: SessionDaySectionHeaderProps) {
-  const day = parseStoredDay(date);
-  const isHighlighted = isToday(day) || stuckDate === date;
+  const isPresent = isToday(parseStoredDay(date));
+  return <DayHeading date={date} isPresent={isPresent} isHighlighted={isPresent || stuckDate === date} />;
+}
+
+interface DayHeadingProps {
+  readonly date: string;
+  readonly isPresent: boolean;
+  readonly isHighlighted: boolean;
+}
+
+/** A list that scrolls past a day draws two headings anew, not those of the whole month. */
+const DayHeading = memo(function DayHeading({ date, isPresent, isHighlighted }: DayHeadingProps) {
   return (
     <View style={styles.header}>
       <Text
@@ -24,12 +35,12 @@ export function SessionDaySectionHeader({ date, stuckDate }: SessionDaySectionHe
           { color: isHighlighted ? lightTheme.primaryTextStrong : lightTheme.textSecondary },
         ]}
       >
-        {isToday(day) ? 'Today, ' : ''}
-        {format(day, 'EEEE, MMMM d')}
+        {isPresent ? 'Today, ' : ''}
+        {format(parseStoredDay(date), 'EEEE, MMMM d')}
       </Text>
     </View>
   );
-}
+});
 
 export interface EmptyDayCardProps {
   readonly theme?: ThemePalette;
