@@ -7,6 +7,7 @@ import { ScrollView } from 'react-native';
 import { assignRef } from '../hooks/assignRef';
 import { mirroredTextHeight } from '../hooks/textMirror';
 import { useEventCallback } from '../hooks/useEventCallback';
+import { EDGE_TO_EDGE } from '../theme/edgeToEdge';
 import { type CaretHandle, CaretRegistrationContext, type RegisterCaretInput } from './caretRegistration';
 
 export interface CaretFollowingScrollViewProps extends ScrollViewProps {
@@ -48,6 +49,7 @@ export function CaretFollowingScrollView({
   return (
     <CaretRegistrationContext.Provider value={register}>
       <ScrollView
+        dataSet={EDGE_TO_EDGE}
         keyboardShouldPersistTaps="handled"
         automaticallyAdjustKeyboardInsets={!ancestorAvoidsKeyboard}
         {...props}

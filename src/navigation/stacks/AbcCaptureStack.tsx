@@ -7,8 +7,8 @@ const loadEntry = () => import('../../screens/abc/entry/AbcObservationEntryRoute
 
 const stack = defineStack<AbcCaptureParams>(
   {
-    AbcBehaviorPicker: { screen: lazyScreen(loadPicker, 'AbcBehaviorPicker') },
-    AbcObservationEntry: { screen: lazyScreen(loadEntry, 'AbcObservationEntryRoute') },
+    AbcBehaviorPicker: { screen: lazyScreen(loadPicker, 'AbcBehaviorPicker'), width: 'column' },
+    AbcObservationEntry: { screen: lazyScreen(loadEntry, 'AbcObservationEntryRoute'), width: 'column' },
   },
   { animation: 'slide_from_right' },
 );

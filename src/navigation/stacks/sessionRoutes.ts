@@ -37,7 +37,8 @@ export const SESSION_ROUTES = {
     width: 'column',
     options: MODAL_ROUTE,
   },
-  AbcCapture: { screen: AbcCaptureStack, width: 'column', options: MODAL_ROUTE },
+  // Each of its screens stands in a column of its own.
+  AbcCapture: { screen: AbcCaptureStack, width: 'full', options: MODAL_ROUTE },
   DataCollection: {
     screen: lazyScreen(loadDataCollection, 'DataCollectionRoute'),
     width: 'full',

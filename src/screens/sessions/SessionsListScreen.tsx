@@ -5,6 +5,7 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useIsDesktop } from '../../components/hooks/layoutHooks';
 import { useAssignmentCheck } from '../../components/hooks/useAssignmentCheck';
 import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
+import { COLUMN_FRAME } from '../../components/theme/edgeToEdge';
 import { DESKTOP_CONTENT_MAX_WIDTH, WIDE_DESKTOP_BREAKPOINT } from '../../components/theme/layoutConstants';
 import { colors } from '../../components/theme/themeTokens';
 import { calendarDaysForView, calendarTitle } from '../../shared/sessionCalendar';
@@ -81,6 +82,7 @@ export function SessionsListScreen() {
   return (
     <View
       testID="sessions-list-screen"
+      dataSet={COLUMN_FRAME}
       style={[styles.screen, { backgroundColor: colors[scheme].background }]}
     >
       {isDesktop ? (

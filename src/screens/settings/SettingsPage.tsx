@@ -8,6 +8,7 @@ import type { HeaderAction } from '../../components/headers/HeaderActionButton';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
 import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../components/theme/edgeToEdge';
 import { IS_WEB_LAYOUT } from '../../components/theme/layoutConstants';
 import { spacing } from '../../components/theme/themeTokens';
 
@@ -33,6 +34,7 @@ export function SettingsPage(props: SettingsPageProps) {
       <ScreenHeader flat title={title} onBack={navigation.goBack} trailingActions={trailingActions} />
       {top}
       <ScrollView
+        dataSet={EDGE_TO_EDGE}
         tabIndex={hasControls ? undefined : 0}
         showsVerticalScrollIndicator={IS_WEB_LAYOUT}
         refreshControl={refreshControl}

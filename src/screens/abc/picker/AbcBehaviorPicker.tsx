@@ -13,6 +13,7 @@ import { useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { AbcCaptureParams } from '../../../navigation/routes';
 import {
@@ -65,6 +66,7 @@ export function AbcBehaviorPicker() {
         </View>
       ) : (
         <ScrollView
+          dataSet={EDGE_TO_EDGE}
           testID="abc-picker-scroll"
           keyboardShouldPersistTaps="handled"
           contentContainerStyle={[styles.content, readableColumn]}

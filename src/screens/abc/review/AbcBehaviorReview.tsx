@@ -90,7 +90,11 @@ function LoadedReview({ review }: { readonly review: BehaviorReview }) {
   ) : null;
   return (
     <>
-      <ScrollView testID="abc-review-scroll" contentContainerStyle={[styles.content, readableColumn]}>
+      <ScrollView
+        dataSet={EDGE_TO_EDGE}
+        testID="abc-review-scroll"
+        contentContainerStyle={[styles.content, readableColumn]}
+      >
         <InfoBanner
           message={recordedByText(observations)}
           detail="These ABC observations are kept whichever option you choose."

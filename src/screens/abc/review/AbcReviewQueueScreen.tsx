@@ -7,6 +7,7 @@ import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { AbcReviewItem } from '../../../services/dataCollection/abc/abcReviewItems';
@@ -50,7 +51,7 @@ export function AbcReviewQueueScreen() {
       {items.length === 0 ? (
         <NoItems patientId={patientId} episodeOfCareId={episodeOfCareId} />
       ) : (
-        <ScrollView contentContainerStyle={[styles.content, readableColumn]}>
+        <ScrollView dataSet={EDGE_TO_EDGE} contentContainerStyle={[styles.content, readableColumn]}>
           <Text style={[styles.caption, { color: palette.textTertiaryStronger }]}>
             {items.some(({ onCarePlan }) => onCarePlan)
               ? 'Recorded during a session, off the care plan or without ABC as a measure.'

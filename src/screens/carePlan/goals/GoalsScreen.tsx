@@ -9,6 +9,7 @@ import { ScreenHeader, type ScreenHeaderProps } from '../../../components/header
 import { useFocusReturn } from '../../../components/hooks/useFocusReturn';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
 import { placeText } from '../placeText';
@@ -56,6 +57,7 @@ export function GoalsScreen() {
       ) : (
         <ScrollView
           ref={scroll}
+          dataSet={EDGE_TO_EDGE}
           testID="goals-scroll"
           keyboardShouldPersistTaps="handled"
           refreshControl={edits.isEditing ? undefined : refreshControl}

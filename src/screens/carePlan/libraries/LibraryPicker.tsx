@@ -11,6 +11,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
 import { ListNotice } from '../ListNotice';
@@ -91,6 +92,7 @@ export function LibraryPicker<Item extends LibraryItem>(props: LibraryPickerProp
             </Text>
           ) : null}
           <FlatList
+            dataSet={EDGE_TO_EDGE}
             data={filteredItems}
             keyExtractor={({ id }) => id}
             keyboardShouldPersistTaps="handled"

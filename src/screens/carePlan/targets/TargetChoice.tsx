@@ -9,6 +9,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
@@ -50,6 +51,7 @@ export function TargetChoice(props: TargetChoiceProps) {
   return (
     <>
       <ScrollView
+        dataSet={EDGE_TO_EDGE}
         testID="targets-scroll"
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={{ paddingBottom: isEditor ? FOOTER_HEIGHT + growth + spacing.md : spacing.md }}

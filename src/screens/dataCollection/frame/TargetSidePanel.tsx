@@ -126,6 +126,7 @@ function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
   const content = (
     <ScrollView
       {...KEYBOARD_SCROLL}
+      dataSet={EDGE_TO_EDGE}
       testID="data-collection-observation-scroll"
       style={styles.body}
       contentContainerStyle={styles.content}
@@ -156,6 +157,7 @@ function InstructionsTab({ target, instructionsNote }: TargetSidePanelProps) {
   return (
     <ScrollView
       {...KEYBOARD_SCROLL}
+      dataSet={EDGE_TO_EDGE}
       style={styles.body}
       contentContainerStyle={[styles.content, useReadableColumnStyle()]}
     >

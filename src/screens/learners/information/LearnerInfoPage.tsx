@@ -7,6 +7,7 @@ import type { HeaderAction } from '../../../components/headers/HeaderActionButto
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 
 export interface LearnerInfoPageProps {
@@ -28,7 +29,7 @@ export function LearnerInfoPage(props: LearnerInfoPageProps) {
         onBack={navigation.goBack}
         trailingActions={props.trailingActions}
       />
-      <ScrollView tabIndex={0} refreshControl={props.refreshControl}>
+      <ScrollView dataSet={EDGE_TO_EDGE} tabIndex={0} refreshControl={props.refreshControl}>
         <View style={[styles.cards, readableColumn]}>{props.children}</View>
       </ScrollView>
     </View>

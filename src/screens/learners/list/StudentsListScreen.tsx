@@ -16,6 +16,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { LONG_LIST_WINDOW } from '../../../components/lists/longList';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
+import { COLUMN_FRAME, EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../components/theme/layoutConstants';
 import { colors, spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
 import type { StudentsParams } from '../../../navigation/routes';
@@ -49,6 +50,7 @@ export function StudentsListScreen() {
   return (
     <View
       testID="students-list-screen"
+      dataSet={COLUMN_FRAME}
       style={[styles.screen, { backgroundColor: isDesktop ? palette.surface : palette.background }]}
     >
       {isDesktop ? (
@@ -67,6 +69,7 @@ export function StudentsListScreen() {
       <View style={[styles.body, isDesktop && styles.column]}>
         {error ? <LoadError text={error} /> : null}
         <FlatList
+          dataSet={EDGE_TO_EDGE}
           windowSize={LONG_LIST_WINDOW}
           testID="learner-list"
           data={students}

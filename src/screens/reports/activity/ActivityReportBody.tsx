@@ -7,6 +7,7 @@ import { Touchable } from '../../../components/controls/Touchable';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import { ActivityReportGoalCard } from './ActivityReportGoalCard';
 import { ActivityReportTargetRow } from './ActivityReportTargetRow';
@@ -41,6 +42,7 @@ export function ActivityReportBody(props: ActivityReportBodyProps) {
   return (
     <ScrollView
       {...scroll}
+      dataSet={EDGE_TO_EDGE}
       testID="activity-report-scroll"
       directionalLockEnabled
       contentContainerStyle={styles.content}

@@ -10,6 +10,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { borderRadius, commonStyles, spacing, typography } from '../../../components/theme/themeTokens';
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayout } from '../../../config/constants';
 import type { ReassessmentReportParams } from '../../../navigation/routes';
@@ -48,7 +49,7 @@ export function ReassessmentReportScreen(props: ReassessmentReportParams) {
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       <ScreenHeader title={report.title} onBack={navigation.goBack} />
-      <ScrollView contentContainerStyle={styles.content}>
+      <ScrollView dataSet={EDGE_TO_EDGE} contentContainerStyle={styles.content}>
         <View style={readableColumn}>
           <View style={[styles.card, { backgroundColor: palette.surface }]}>
             <Icon name="document-text-outline" size={32} color={palette.primary} />

@@ -3,6 +3,7 @@
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { IS_WEB_LAYOUT } from '../../../components/theme/layoutConstants';
 import type { Session } from '../../../services/session/list/Session';
 import { EMPTY_DAY } from '../../../shared/sessionCalendar';
@@ -60,6 +61,7 @@ export function DaySectionList(props: DaySectionListProps) {
   return (
     <ScrollView
       ref={list}
+      dataSet={EDGE_TO_EDGE}
       showsVerticalScrollIndicator={IS_WEB_LAYOUT}
       scrollEventThrottle={SCROLL_EVENT_INTERVAL_MS}
       stickyHeaderIndices={hasFloatingHeadings ? headingIndexes(sections) : undefined}

@@ -9,6 +9,7 @@ import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { useMinuteClock } from '../../../components/hooks/useMinuteClock';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing } from '../../../components/theme/themeTokens';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { AboutSections } from './AboutSections';
@@ -33,7 +34,7 @@ export function SettingsHomeScreen() {
       style={[styles.screen, { backgroundColor: palette.background }]}
     >
       <ScreenHeader flat title="Settings" />
-      <ScrollView>
+      <ScrollView dataSet={EDGE_TO_EDGE}>
         <View style={[styles.column, readableColumn]}>
           <Greeting />
           <StaleBanner now={now} />

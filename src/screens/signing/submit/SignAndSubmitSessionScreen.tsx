@@ -5,6 +5,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
 import type { SessionsParams } from '../../../navigation/routes';
@@ -84,6 +85,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
       <View style={[styles.screen, { backgroundColor: palette.background }]}>
         <SubmitHeader isSubmitting={isSubmitting} onClose={navigation.goBack} />
         <ScrollView
+          dataSet={EDGE_TO_EDGE}
           tabIndex={0}
           testID="sign-and-submit-scroll"
           scrollEnabled={isInSheet || !isDrawing}

@@ -9,6 +9,7 @@ import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { isDesktopLikePlatform } from '../../../components/hooks/platformChecks';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import type { SessionsParams } from '../../../navigation/routes';
 import { KEYBOARD_SCROLL_PROPS, useKeyboardInset } from '../../../shared/keyboard';
@@ -49,6 +50,7 @@ export function PaperDataScreen() {
         ) : (
           <FlatList
             {...KEYBOARD_SCROLL_PROPS}
+            dataSet={EDGE_TO_EDGE}
             testID="paper-data-list"
             data={rows}
             keyExtractor={({ id }) => id}

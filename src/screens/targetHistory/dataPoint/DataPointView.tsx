@@ -5,6 +5,7 @@ import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
+import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
 import { spacing } from '../../../components/theme/themeTokens';
 import { scoreDisplayOf } from '../../../queries/historyItem';
 import type { DataPoint } from '../../../services/dataCollection/manualEntries/loadDataPoint';
@@ -43,7 +44,7 @@ export function DataPointView({ title, kind, loaded, onEdit, reload }: DataPoint
         onBack={goBack}
         trailingActions={onEdit ? [{ text: 'Edit', label: 'Edit data point', onPress: onEdit }] : []}
       />
-      <ScrollView contentContainerStyle={[styles.content, readableColumn]}>
+      <ScrollView dataSet={EDGE_TO_EDGE} contentContainerStyle={[styles.content, readableColumn]}>
         <BreadcrumbTitle title={target.name} theme={palette} style={styles.title} />
         <GroupedList separatorInset={spacing.md}>
           <ConfigurationRow label="Date" value={dataPoint.date ? formatDate(dataPoint.date) : '—'} />
