@@ -17,13 +17,13 @@ const GLYPH_SHARE = 0.83;
 /** The round check mark of lists in which several rows can be chosen. The row tells its state to assistive technology. */
 export function CheckCircle(props: CheckCircleProps) {
   const { checked, disabled = false, size = 24, theme = lightTheme, style } = props;
-  const color = checked && !disabled ? theme.statusInProgress : theme.textQuaternary;
+  const fill = disabled ? theme.textQuaternary : theme.statusInProgress;
   return (
     <View
       style={[
         styles.circle,
-        { width: size, height: size, borderRadius: size / 2, borderColor: color },
-        checked && { backgroundColor: color },
+        { width: size, height: size, borderRadius: size / 2, borderColor: theme.textTertiary },
+        checked && { borderColor: fill, backgroundColor: fill },
         style,
       ]}
     >

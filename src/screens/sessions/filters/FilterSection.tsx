@@ -70,7 +70,7 @@ export function FilterCheckboxRow({
       <View
         style={[
           styles.box,
-          { borderColor: selected ? palette.primary : palette.border },
+          { borderColor: selected ? palette.primary : palette.textTertiary },
           selected && { backgroundColor: palette.primary },
         ]}
       >
