@@ -121,15 +121,22 @@ export function addSentValues(
   { sentValues, dirtyFields }: Pick<PendingChange, 'sentValues' | 'dirtyFields'>,
   record: SqlRow,
 ): string {
-  const dirty = parseDirtyFields(dirtyFields)?.map((column) => column.toLowerCase());
-  const values: SqlRow = {};
-  for (const column of Object.keys(record)) {
-    if (dirty?.includes(column.toLowerCase()) ?? true) values[column] = record[column] ?? null;
-  }
+  const dirty = parseDirtyFields(dirtyFields);
+  const values = dirty ? pickColumns(record, dirty) : record;
   if (!sentValues) return JSON.stringify([values]);
   const earlier = new Map(parseSentValues(sentValues).map((sent) => [JSON.stringify(sent), sent]));
   return JSON.stringify([...[...earlier.values()].slice(-KEPT_SENT_VALUES), values]);
 }
+
+/** The letter case of a queued name may differ from the column's. */
+function pickColumns(record: SqlRow, names: readonly string[]): SqlRow {
+  const columns = names.every((name) => name in record)
+    ? names
+    : Object.keys(record).filter((column) => names.some((name) => isSameText(name, column)));
+  return Object.fromEntries(columns.map((column) => [column, record[column] ?? null]));
+}
+
+const isSameText = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase();
 
 export function parseSentValues(stored: string | null | undefined): SqlRow[] {
   try {

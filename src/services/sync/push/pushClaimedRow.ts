@@ -210,9 +210,9 @@ function tracePush({ change }: RowAttempt, method: PushMethod, body: Row): void 
   const dirty = method === 'PATCH' ? dirtyColumnsOf(change.dirtyFields) : null;
   const fields: Row = {};
   for (const name of names) {
+    if (body[name] === null) continue;
     const column = name.toLowerCase();
-    const isTraced = !dirty || dirty.has(column) || column === 'version' || column === 'id';
-    if (isTraced && body[name] !== null) fields[name] = body[name];
+    if (!dirty || dirty.has(column) || column === 'version' || column === 'id') fields[name] = body[name];
   }
   dataTrace.captureRecord('push', { table, recordId, op: method, fields });
 }

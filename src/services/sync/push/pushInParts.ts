@@ -18,8 +18,10 @@ export interface PartListener {
   onPushed: (rows: readonly PendingChange[]) => void;
 }
 
-/** One is made ready, one is on the wire, and one is settled by its answer. */
-const PARTS_AT_ONCE = 3;
+/** The first of them is on the wire: while the database settles the rows before it, this thread makes more ready. */
+const UNANSWERED_PARTS = 2;
+/** Conflicts may keep a part long after its answer. */
+const UNSETTLED_PARTS = 4;
 const LEFT: Outcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
 
 /** One outcome for each row, in order; none for the rows that were not tried after a failure that ends the push. */
@@ -30,11 +32,12 @@ export async function pushInParts(
 ): Promise<Outcome[]> {
   const { signal, beforeWrite } = context;
   const parts: Promise<Outcome[]>[] = [];
-  /** Whether every request so far got its answer. */
-  let areAnswered = Promise.resolve(true);
+  /** For each part, whether every request so far got its answer. */
+  const answers: Promise<boolean>[] = [];
   for (const part of chunked(rows, BREVAN_PUSH_CHUNK_SIZE)) {
-    const earlier = await parts.at(-PARTS_AT_ONCE);
-    if (earlier?.some((outcome) => outcome.status === 'rejected')) break;
+    const earlier = await parts.at(-UNSETTLED_PARTS);
+    const areAnswered = await answers.at(-UNANSWERED_PARTS);
+    if (areAnswered === false || earlier?.some(({ status }) => status === 'rejected')) break;
     if (signal.aborted) {
       parts.push(Promise.resolve([{ status: 'rejected', reason: new SyncCancelledBeforeSendError() }]));
       break;
@@ -44,9 +47,9 @@ export async function pushInParts(
     const pushes = part.map((change, index) => pushRow(change, context, seats[index]));
     onDispatch(part);
     parts.push(settle(part, pushes, onPushed));
-    areAnswered = sendInTurn(wave, haveAllArrived(seats, pushes), areAnswered, signal);
+    answers.push(sendInTurn(wave, haveAllArrived(seats, pushes), answers.at(-1), signal));
   }
-  const isComplete = await areAnswered;
+  const isComplete = (await answers.at(-1)) ?? true;
   const outcomes = (await Promise.all(parts)).flat();
   if (isComplete) return outcomes;
   return rows.map((_, index) => {
@@ -59,11 +62,11 @@ export async function pushInParts(
 async function sendInTurn(
   wave: PushWave,
   isReady: Promise<unknown>,
-  areEarlierAnswered: Promise<boolean>,
+  areEarlierAnswered: Promise<boolean> | undefined,
   signal: AbortSignal,
 ): Promise<boolean> {
   await isReady;
-  const isSent = await areEarlierAnswered;
+  const isSent = (await areEarlierAnswered) ?? true;
   await closePushWave(wave, isSent && !signal.aborted);
   return isSent && !wave.hasFailed;
 }
