@@ -73,6 +73,15 @@ describe('a week with today', () => {
   });
 });
 
+it('goes most of a long way at once', () => {
+  show(NOW, 'month');
+  followToday();
+  vi.advanceTimersByTime(200);
+  const [jump, glide] = scrolls;
+  expect(glide).toEqual([expect.any(Number), true]);
+  expect(jump).toEqual([(glide?.[0] ?? 0) - 800, false]);
+});
+
 it('another week opens at its top, once; a day never scrolls by itself', () => {
   show(addDays(NOW, -7));
   followToday();

@@ -31,6 +31,8 @@ const PIN_MS = 1500;
 const SETTLED_AFTER_MS = 250;
 const SETTLING_MS = 1500;
 const VISIBLE_SHARE = 0.1;
+/** The engine takes the longer the farther it goes, for a whole month over a second. */
+const LONGEST_ANIMATED_SCROLL_PX = 800;
 
 const log = logger.child('SessionListView');
 
@@ -248,6 +250,10 @@ export class DayListScroller {
   private scroll(offset: number, animated: boolean): void {
     if (animated) this.pin = null;
     this.lastOwnScrollAt = Date.now();
+    const distance = offset - this.offset;
+    if (animated && Math.abs(distance) > LONGEST_ANIMATED_SCROLL_PX) {
+      this.view?.scrollTo(offset - Math.sign(distance) * LONGEST_ANIMATED_SCROLL_PX, false);
+    }
     this.view?.scrollTo(offset, animated);
   }
 }
