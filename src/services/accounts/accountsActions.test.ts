@@ -76,9 +76,12 @@ it('counts a change that was still being saved when its account was left', async
 
 it('builds an account in a database of its own, also when another one was left open', async () => {
   const [north, south = ''] = await signInAs(TRAVELER);
-  const { databaseKeyService } = await import('../auth/databaseKeyService');
-  vi.spyOn(databaseKeyService, 'getHasPinFlag').mockRejectedValueOnce(new Error('the keystore is locked'));
-  await expect(window.open(north)).rejects.toThrow('the keystore is locked');
+  const { devicePinService } = await import('../auth/devicePinService');
+  const { KeychainUnavailableError } = await import('../storage/keystoreErrors');
+  const locked = new KeychainUnavailableError('security method', null);
+  const read = vi.spyOn(devicePinService, 'getSecurityMethod').mockRejectedValue(locked);
+  await expect(window.open(north)).rejects.toThrow(locked);
+  read.mockRestore();
   expect(window.state().isAuthenticated).toBe(false);
 
   await window.open(south);
