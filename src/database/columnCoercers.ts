@@ -4,7 +4,7 @@
 import type { OptionSetCodes } from '../config/optionSets';
 import { normalizeDateValue } from '../shared/dates';
 import { normalizeEtag } from '../shared/entityTags';
-import { normalizeColumnKey, optionSetMapFor } from './optionSetMaps';
+import { optionCodeOf, optionSetMapFor } from './optionSetMaps';
 import type { SqlValue } from './types';
 
 export type ColumnCoercer = (value: unknown) => SqlValue;
@@ -73,18 +73,12 @@ function coerceVersion(value: unknown): SqlValue {
   return typeof value === 'string' && value !== '' ? normalizeEtag(value) : ((value ?? null) as SqlValue);
 }
 
-function optionLabeller(options: OptionSetCodes): (value: unknown) => string | undefined {
-  const labels = new Map<string, string>();
-  // Integer keys come in ascending order: the lowest code wins where two labels read alike.
-  for (const label of Object.values(options)) {
-    const key = normalizeColumnKey(label);
-    if (!labels.has(key)) labels.set(key, label);
-  }
-  return (value) => {
+const optionLabeller =
+  (options: OptionSetCodes) =>
+  (value: unknown): string | undefined => {
     if (typeof value === 'number') return options[value] ?? options[Math.round(value)];
     if (typeof value !== 'string') return undefined;
-    return /^\d+(\.\d+)?$/.test(value)
-      ? options[Math.round(Number(value))]
-      : labels.get(normalizeColumnKey(value));
+    if (/^\d+(\.\d+)?$/.test(value)) return options[Math.round(Number(value))];
+    const code = optionCodeOf(options, value);
+    return code === undefined ? undefined : options[code];
   };
-}

@@ -72,5 +72,18 @@ export function optionSetMapFor(table: string, column: string): OptionSetCodes |
   return map && Object.keys(map).length > 0 ? map : undefined;
 }
 
-/** The form in which option labels are compared. */
-export const normalizeColumnKey = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]/g, '');
+const codesByLabel = new WeakMap<OptionSetCodes, ReadonlyMap<string, number>>();
+
+/** The code of the option with this label, however it is written; the lowest one where two labels read alike. */
+export function optionCodeOf(options: OptionSetCodes, label: string): number | undefined {
+  let codes = codesByLabel.get(options);
+  if (!codes) {
+    // Integer keys come in ascending order, and the last entry of a key stays.
+    const entries = Object.entries(options).reverse();
+    codes = new Map(entries.map(([code, text]) => [comparableLabel(text), Number(code)]));
+    codesByLabel.set(options, codes);
+  }
+  return codes.get(comparableLabel(label));
+}
+
+const comparableLabel = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]/g, '');

@@ -3,7 +3,7 @@
 
 import { DEFAULT_ETAG_VERSION } from '../../../config/constants';
 import type { OptionSetCodes } from '../../../config/optionSets';
-import { normalizeColumnKey, optionSetMapFor } from '../../../database/optionSetMaps';
+import { optionCodeOf, optionSetMapFor } from '../../../database/optionSetMaps';
 import {
   BOOLEAN_COLUMNS,
   hasServerEtag,
@@ -162,9 +162,8 @@ function optionValue(options: OptionSetCodes, column: string, value: unknown, is
     return OMIT;
   }
   if (typeof value !== 'string') return undefined;
-  const wanted = normalizeColumnKey(value);
-  const option = Object.entries(options).find(([, label]) => normalizeColumnKey(label) === wanted);
-  if (option) return isNumeric ? Number(option[0]) : option[1];
+  const code = optionCodeOf(options, value);
+  if (code !== undefined) return isNumeric ? code : options[code];
   log.warn(`cleanRecordForPush: skipping unmapped option-set value for '${column}': '${value}'`);
   return OMIT;
 }
