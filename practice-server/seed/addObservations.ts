@@ -128,7 +128,7 @@ function recordedData(recording: Recording, success: number, steps: number): Rec
         observation: {
           msemr_code_id: '@Obs-RatePerMinute',
           ...ratio(600, counted),
-          msemr_valuetypequantityvalue: counted,
+          msemr_valuetypequantityvalue: counted / 10,
           msemr_valueboolean: false,
         },
         entries: times(2, (index) => ({
