@@ -75,6 +75,11 @@ export function getConfig(): Readonly<EnvironmentConfig> {
   return resolved;
 }
 
+/** Any environment's endpoints as registered, route prefixes included. */
+export function configForEnvironment(key: EnvironmentKey): EnvironmentConfig | undefined {
+  return environments.get(key);
+}
+
 export function getEnvironmentName(): EnvironmentKey {
   return activeEnvironment;
 }

@@ -51,6 +51,11 @@ export const DURATION_TYPE_UNCONFIGURED_MESSAGE =
 
 // --- SQL conditions ---------------------------------------------------------------------------
 
+/** The codes are the constants above, never outside text. */
+export function fomCodesInSql(column: string, codes: readonly string[] = FOM_CODES): string {
+  return `${column} IN (${codes.map((code) => `'${code}'`).join(',')})`;
+}
+
 /** The goal-target row under the alias says that prompting is configured. */
 export function promptFadingConfiguredSql(alias: string): string {
   const concept = `${alias}_cc`;

@@ -322,7 +322,7 @@ export class PendingChangesQueue {
   }
 
   private underLock<T>(work: (db: SqlRunner) => Promise<T>): Promise<T> {
-    return this.db.withCurrentConnection(() => work(this.unlocked));
+    return this.db.readUnderWriteLock(() => work(this.unlocked));
   }
 
   private async idsOf(sql: string, params: string[]): Promise<Set<string>> {

@@ -121,7 +121,7 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
     const waiting = [
       insert('late'),
       db.transaction((tx) => tx.executeSql('DELETE FROM note')),
-      db.withCurrentConnection(ids),
+      db.readUnderWriteLock(ids),
       db.claimPendingChange({ id: 'late', tableName: 'note' }),
       db.removePendingChange('late'),
     ];

@@ -157,7 +157,7 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly acquireWriteLock = bound(this.lock, 'acquireWriteLock');
   readonly assertLockConnection = bound(this.lock, 'assertLockConnection');
   /** Runs under the write lock: no other write comes in between. */
-  readonly withCurrentConnection = bound(this.lock, 'withCurrentConnection');
+  readonly readUnderWriteLock = bound(this.lock, 'withCurrentConnection');
 
   /** For callers that read result sets. */
   async getDatabase(): Promise<ResultSetConnection & { close(): Promise<void> }> {

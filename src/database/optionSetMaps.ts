@@ -80,10 +80,11 @@ export function optionCodeOf(options: OptionSetCodes, label: string): number | u
   if (!codes) {
     // Integer keys come in ascending order, and the last entry of a key stays.
     const entries = Object.entries(options).reverse();
-    codes = new Map(entries.map(([code, text]) => [comparableLabel(text), Number(code)]));
+    codes = new Map(entries.map(([code, text]) => [normalizeColumnKey(text), Number(code)]));
     codesByLabel.set(options, codes);
   }
-  return codes.get(comparableLabel(label));
+  return codes.get(normalizeColumnKey(label));
 }
 
-const comparableLabel = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]/g, '');
+/** The form in which option labels are compared. */
+export const normalizeColumnKey = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]/g, '');

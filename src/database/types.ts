@@ -37,7 +37,7 @@ export interface LockingSqlExecutor extends SqlExecutor {
   executeSqlUnlocked<Row = SqlRow>(sql: string, params?: SqlValue[]): Promise<Row[]>;
   acquireWriteLock(): Promise<() => void>;
   /** Fails when the connection that is open now closes before the lock is granted. */
-  withCurrentConnection<T>(work: () => Promise<T>): Promise<T>;
+  readUnderWriteLock<T>(work: () => Promise<T>): Promise<T>;
   /** The record's local row with every column, or null. */
   getRecordById(tableName: string, recordId: string): Promise<SqlRow | null>;
 }

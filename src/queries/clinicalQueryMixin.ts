@@ -16,11 +16,15 @@ import {
   repairDuplicatedExclusionTrails,
 } from './observationRepairs';
 import {
+  deleteGoalTargetObservation,
   deleteObservation,
   getGoalTargetObservationsForTrialComponent,
   getObservationComponentsForTrials,
   getObservationsForTarget,
   getTaskAnalysisTrialRows,
+  insertGoalTargetObservation,
+  insertObservation,
+  insertObservationComponent,
 } from './observations';
 import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from './services';
 import {
@@ -65,7 +69,11 @@ registerDatabaseCollaborator('clinicalData', {
 });
 
 export const clinicalQueryMixin = {
+  insertObservation,
+  insertObservationComponent,
+  insertGoalTargetObservation,
   deleteObservation,
+  deleteGoalTargetObservation,
   getObservationsForTarget,
   getTaskAnalysisTrialRows,
   getObservationComponentsForTrials,

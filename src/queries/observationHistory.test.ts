@@ -20,6 +20,7 @@ import {
   preserveExcludedStatus,
 } from './exclusionStatus';
 import { scoreDisplayOf } from './historyItem';
+import { MissingPerformerError } from './observations';
 import { mergeValueTextConflict, setObservationIncludeInNarrative } from './observationText';
 import { registerQueryCallbacks } from './queryCallbacks';
 import {
@@ -45,6 +46,16 @@ const summaryId = (target: string, session: string) =>
   combineGuids(clinical.id(target), clinical.id(session));
 
 describe('observations', () => {
+  it('are written whole with their queue entry, but never without a performer', async () => {
+    await expect(databaseService.insertObservation('o', { kvt_performer_id: ' ' })).rejects.toThrow(
+      MissingPerformerError,
+    );
+    await databaseService.insertObservation('o', { kvt_performer_id: 'p', kvtemr_valuetext: 'kept?' });
+    await databaseService.insertObservation('o', { kvt_performer_id: 'p', msemr_valueboolean: true });
+    expect(await read('o')).toMatchObject({ msemr_valueboolean: 1, kvtemr_valuetext: null });
+    expect(await clinical.queued()).toEqual(['insert msemr_observation']);
+  });
+
   it('are deleted with the session that they came from', async () => {
     const id = summaryId('mia-count', 'session-ready');
     await databaseService.deleteObservation(id);

@@ -5,7 +5,7 @@ import { databaseService } from '../database/databaseService';
 import type { SqlValue } from '../database/types';
 import './clinicalQueryMixin';
 import { EVV_BILLING_RULE_ID, isEvvSessionBatch } from './evvSessions';
-import { updateEncounterAssignmentLocalOnly } from './sessions';
+import { getAssignmentStatusCode, updateEncounterAssignmentLocalOnly } from './sessions';
 import { getWeekStartDay } from './weekStartDay';
 
 const clinical = setUpClinicalDb();
@@ -39,10 +39,10 @@ describe('the row of a session', () => {
     expect(await clinical.queuedChanges()).toMatchObject([
       { operation: 'update', recordId: id, dirtyFields: '["kvt_startlatitude","kvt_startlongitude"]' },
     ]);
-    expect((await databaseService.getAssignmentStatusForEncounter(id))?.statuscode).toBe('Submitted');
+    expect(await getAssignmentStatusCode(id)).toBe('Submitted');
     expect([
       await databaseService.getAssignmentIdById('gone'),
-      await databaseService.getAssignmentStatusForEncounter('gone'),
+      await getAssignmentStatusCode('gone'),
     ]).toEqual([null, null]);
   });
 

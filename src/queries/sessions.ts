@@ -100,6 +100,10 @@ export async function getAssignmentIdById(sessionId: string): Promise<string | n
   return session?.id ?? null;
 }
 
+export async function getAssignmentStatusCode(sessionId: string): Promise<string | null> {
+  return (await getAssignmentStatusForEncounter(sessionId))?.statuscode ?? null;
+}
+
 export async function getAssignmentStatusForEncounter(sessionId: string): Promise<AssignmentStatus | null> {
   const [status] = await databaseService.executeSql<AssignmentStatus>(
     `SELECT NULLIF(CAST(statuscode AS TEXT), '') AS statuscode, NULLIF(kvt_validationstatus, '') AS validationStatus,

@@ -21,6 +21,9 @@ export function parseStoredDay(text: string): Date {
   return new Date(year, month - 1, day);
 }
 
+/** Reads a key back. */
+export const parseDateKey = parseStoredDay;
+
 /** Null for a day that does not exist, February 30 for one. */
 export function calendarDateOrNull(year: number, monthIndex: number, day: number): Date | null {
   if (monthIndex < 0 || monthIndex > 11 || day < 1 || day > 31) return null;

@@ -116,6 +116,30 @@ export function isBehaviorObjectiveConfigured(
   return true;
 }
 
+/** Which value is the mastery threshold of the form. */
+export function masteryThresholdForMeasure(
+  fomCode: string | null | undefined,
+  values: {
+    percentCorrect?: OptionalNumber;
+    minimumCount?: OptionalNumber;
+    minimumDuration?: OptionalNumber;
+  },
+): number | null {
+  switch (fomCode) {
+    case 'DTT':
+    case 'TaskAnalysis':
+      return values.percentCorrect ?? null;
+    case 'Count':
+    case 'SkillAcquisitionCount':
+      return values.minimumCount ?? null;
+    case 'Duration':
+    case 'SkillAcquisitionDuration':
+      return values.minimumDuration ?? null;
+    default:
+      return null;
+  }
+}
+
 /** What automatic fading across sessions still needs. */
 export function missingPromptFadingFields(input: {
   isAcrossSessions: boolean;

@@ -5,11 +5,13 @@ import {
   describeDateShape,
   formatClockTime,
   formatDateAtTime,
+  formatMediumDate,
   localDayRangeUtc,
   localDayStartDate,
   localDayStartMs,
   normalizeDateValue,
   normalizeIsoUtc,
+  ordinalSuffix,
   parseDateMs,
   parseUtcMs,
   sqlDayRangeParams,
@@ -54,7 +56,11 @@ describe('reading', () => {
     expect(localDayStartMs('garbage')).toBeNaN();
     expect(localDayStartDate('garbage').getTime()).toBeNaN();
     expect(toLocalDateOnly(' garbage text ')).toBe('garbage te');
-    expect([formatClockTime('garbage'), formatDateAtTime('garbage')]).toEqual(['--', null]);
+    expect([formatClockTime('garbage'), formatMediumDate(''), formatDateAtTime('garbage')]).toEqual([
+      '--',
+      '--',
+      null,
+    ]);
   });
 
   test.each([
@@ -120,8 +126,15 @@ describe('SQL forms', () => {
 describe('showing', () => {
   test('instants are shown in local time', () => {
     expect(formatClockTime('2024-07-10 18:05:00')).toBe('2:05 PM');
+    expect(formatMediumDate('2024-07-10T02:00:00Z')).toBe('Jul 9, 2024');
     expect(formatDateAtTime('2024-07-10T18:05:00Z')).toBe('Jul 10, 2024 at 2:05 PM');
     expect(formatDateAtTime('2024-07-10')).toBeNull();
+  });
+
+  test('ordinal endings', () => {
+    expect([1, 2, 3, 4, 11, 12, 13, 21, 22, 23, 31].map((day) => day + ordinalSuffix(day)).join(' ')).toBe(
+      '1st 2nd 3rd 4th 11th 12th 13th 21st 22nd 23rd 31st',
+    );
   });
 
   test.each([

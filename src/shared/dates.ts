@@ -3,6 +3,7 @@
 // here throws on a stored text.
 
 import { addDays, format, startOfDay } from 'date-fns';
+import { MEDIUM_DATE_FORMAT } from '../config/constants';
 
 export const SQL_MIN_DATE_TIME = '0000-01-01 00:00:00';
 export const SQL_MAX_DATE_TIME = '9999-12-31 23:59:59';
@@ -141,6 +142,10 @@ export function formatClockTime(text: DateText): string {
   return formatInstant(text, 'h:mm a') ?? NO_DATE;
 }
 
+export function formatMediumDate(text: DateText): string {
+  return formatInstant(text, MEDIUM_DATE_FORMAT) ?? NO_DATE;
+}
+
 /** A date, the word "at" and a time; nothing for a calendar day, which has no time. */
 export function formatDateAtTime(text: DateText): string | null {
   return text && isCalendarDay(text.trim()) ? null : formatInstant(text, "MMM d, yyyy 'at' h:mm a");
@@ -149,6 +154,13 @@ export function formatDateAtTime(text: DateText): string | null {
 /** Local time for the names of exported files. */
 export function formatFileTimestamp(date: Date): string {
   return format(date, 'yyyy-MM-dd_HH-mm-ss');
+}
+
+export function ordinalSuffix(day: number): 'st' | 'nd' | 'rd' | 'th' {
+  if (day >= 11 && day <= 13) return 'th';
+  if (day % 10 === 1) return 'st';
+  if (day % 10 === 2) return 'nd';
+  return day % 10 === 3 ? 'rd' : 'th';
 }
 
 /** What an unreadable date looked like, for the log field `dateShape`. Never holds the date. */

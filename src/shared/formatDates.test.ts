@@ -6,6 +6,8 @@ import {
   calculateSessionDurationMinutes,
   formatBirthDate,
   formatDate,
+  formatLongDate,
+  formatMasteryDate,
   formatTime,
   getAgeFromBirthDate,
   isFutureDate,
@@ -29,15 +31,19 @@ test('stored dates are shown in local time, calendar days as they are', () => {
   expect(formatDate('2025-03-09T02:30:00Z')).toBe('3/08/25');
   expect(formatDate('2025-03-09 02:30:00', 'MMM d')).toBe('Mar 8');
   expect(formatTime('2025-07-09T18:05:00')).toBe('2:05 PM');
+  expect(formatLongDate('2025-03-09T23:00:00')).toBe('Sunday, March 9, 2025');
+  expect(formatMasteryDate('2025-03-09T00:10:00Z')).toBe('Mar 9, 2025');
   expect(formatBirthDate('2016-02-29T00:00:00Z')).toBe('February 29, 2016');
 });
 
 test('an unreadable date is shown as stored and logged without its value', () => {
   logged.length = 0;
   expect(formatDate('10 March')).toBe('10 March');
+  expect(formatMasteryDate('unknown date')).toBe('unknown da');
   expect(formatBirthDate('unknown date')).toBe('unknown date');
   expect(logged.map(({ message, context }) => [message, context?.dateShape])).toEqual([
     ['formatDate: unparseable date string', 'space/naive/len8'],
+    ['formatMasteryDate: unparseable', 'space/naive/len10'],
     ['formatBirthDate', 'space/naive/len12'],
   ]);
   expect(JSON.stringify(logged)).not.toContain('10 March');

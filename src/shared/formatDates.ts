@@ -2,7 +2,7 @@
 // throws: a date that cannot be read is shown as stored and logged by its shape, never by its value.
 
 import { differenceInYears, format, isSameDay, isValid, parseISO, startOfDay } from 'date-fns';
-import { DATE_FORMAT, TIME_FORMAT } from '../config/constants';
+import { DATE_FORMAT, LONG_DATE_FORMAT, MEDIUM_DATE_FORMAT, TIME_FORMAT } from '../config/constants';
 import { logger } from '../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../services/logger/logRecord';
 import { describeDateShape, toIsoUtc } from './dates';
@@ -19,6 +19,17 @@ export function formatDate(value: string, pattern: string = DATE_FORMAT): string
 
 export function formatTime(value: string): string {
   return formatOr(value, readStored(value), TIME_FORMAT, 'formatTime: unparseable date string');
+}
+
+/** Unlike `formatDate`, a time without a zone is local. */
+export function formatLongDate(value: string): string {
+  return formatOr(value, parseISO(value), LONG_DATE_FORMAT, 'formatLongDate');
+}
+
+/** The stored calendar day, even of a UTC time. */
+export function formatMasteryDate(value: string): string {
+  const day = value.slice(0, 10);
+  return formatOr(day, parseISO(day), MEDIUM_DATE_FORMAT, 'formatMasteryDate: unparseable');
 }
 
 export function formatBirthDate(value: string, pattern = 'MMMM d, yyyy'): string {

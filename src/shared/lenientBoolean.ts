@@ -12,3 +12,5 @@ export function parseLenientBoolean(value: unknown): boolean | null {
 }
 
 export const isTrueLike = (value: unknown): boolean => parseLenientBoolean(value) === true;
+
+export const isFalseLike = (value: unknown): boolean => parseLenientBoolean(value) === false;

@@ -6,6 +6,7 @@ import {
   dedupeExclusionAuditLines,
   type ExclusionEvent,
   isSeenCurrentForSession,
+  lastExclusionEvent,
   markSeenBy,
   mergeSeenByText,
   parseExclusionEvents,
@@ -85,6 +86,7 @@ test('a trail holds each line once, whatever its line ends', () => {
     originalText: 'a',
     events: [excluded, restored],
   });
+  expect(lastExclusionEvent([excluded, restored])).toBe(excluded);
   const lines = ['a', 'a', EXCLUDED_LINE, RESTORED_LINE];
   expect(dedupeExclusionAuditLines([...lines, EXCLUDED_LINE, RESTORED_LINE].join('\n'))).toBe(
     lines.join('\n'),

@@ -104,6 +104,10 @@ export function appendExclusionEvents(text: string, events: readonly ExclusionEv
   return events.reduce<string>(appendExclusionEvent, text);
 }
 
+export function lastExclusionEvent(events: readonly ExclusionEvent[]): ExclusionEvent | null {
+  return events.findLast((event) => event.kind === 'excluded') ?? null;
+}
+
 export function dedupeExclusionAuditLines(text: string): string {
   const seen = new Set<string>();
   const isFirst = (line: string) => {

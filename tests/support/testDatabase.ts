@@ -50,7 +50,7 @@ export async function openTestDatabase(engine: TestEngine): Promise<TestDatabase
     executeBatch: (commands) => statements.executeBatch(commands),
     transaction: (work) => statements.transaction(work),
     acquireWriteLock: () => lock.acquireWriteLock(),
-    withCurrentConnection: (work) => lock.withCurrentConnection(work),
+    readUnderWriteLock: (work) => lock.withCurrentConnection(work),
     getRecordById: async (table, id) =>
       (await statements.executeSql<SqlRow>(`SELECT * FROM ${table} WHERE id = ?`, [id]))[0] ?? null,
   };

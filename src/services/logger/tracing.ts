@@ -17,6 +17,8 @@ type Attributes = Record<string, string | number | boolean | undefined>;
 type Parent = Span | null | undefined;
 type SamplingContext = Parameters<NonNullable<Sentry.BrowserOptions['tracesSampler']>>[0];
 
+let currentTransaction: Span | null = null;
+
 export function tracesSampler({ parentSampled, name, attributes }: SamplingContext): number | boolean {
   if (parentSampled !== undefined) return parentSampled;
   const kind = attributes?.[KIND_ATTRIBUTE];
@@ -43,6 +45,15 @@ export function startTransaction(
   });
 }
 
+/** The transaction on which other code hangs child spans while it runs. */
+export function setCurrentTransaction(span: Span | null): void {
+  currentTransaction = span;
+}
+
+export function getCurrentTransaction(): Span | null {
+  return currentTransaction;
+}
+
 /** A span that outlived its cap (the machine slept) ends at the cap and says so. */
 export function endSpanCapped(span: Span, startMs: number, capMs: number = MAX_DURATION_MS): void {
   if (Date.now() - startMs <= capMs) {
@@ -67,9 +78,11 @@ export async function runInTransaction<T>(
 ): Promise<T> {
   const startMs = Date.now();
   const span = startTransaction(name, op, kind);
+  setCurrentTransaction(span);
   try {
     return await markingFailure(span, () => work(span));
   } finally {
+    if (currentTransaction === span) setCurrentTransaction(null);
     if (endAttributes) span.setAttributes(endAttributes());
     endSpanCapped(span, startMs);
   }

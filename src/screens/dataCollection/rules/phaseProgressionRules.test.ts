@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { PhaseProgressionConfig, PhaseRule } from '../../../services/phaseProgression/phaseRules';
 import {
+  isEarlierPhase,
+  masteryCriteriaDiffers,
   masteryCriteriaFromProgression,
   phaseProgressionProblem,
   phaseProgressionSignature,
@@ -28,6 +30,12 @@ const overlapping = [
   rule({ id: 'b', changeTo: 'baseline', score: 79 }),
 ];
 
+test('going back is a change to an earlier phase', () => {
+  expect(isEarlierPhase('maintenance', 'in-progress')).toBe(true);
+  expect(isEarlierPhase('baseline', 'maintenance')).toBe(false);
+  expect(isEarlierPhase('baseline', 'baseline')).toBe(false);
+});
+
 test.each([
   [true, 'DTT', true],
   [true, 'skillacquisitionTaskAnalysis', true],
@@ -49,6 +57,9 @@ test('the rule into mastery sets the criteria while the progression is enabled',
   const enabled = config([rule({ phase: 'in-progress', score: 60 }), rule({ basis: 'days' })]);
   expect(masteryCriteriaFromProgression(enabled)).toEqual({ score: 80, count: 3, basis: 'days' });
   expect(masteryCriteriaFromProgression({ ...enabled, enabled: false })).toBeNull();
+  expect(masteryCriteriaDiffers(enabled, { percentCorrect: 80, consecutiveSessions: 3 })).toBe(false);
+  expect(masteryCriteriaDiffers(enabled, { percentCorrect: 80, consecutiveSessions: null })).toBe(true);
+  expect(masteryCriteriaDiffers(config([]), { percentCorrect: 80, consecutiveSessions: null })).toBe(false);
 });
 
 test('the signature follows everything that is saved, and not the order of the rules', () => {

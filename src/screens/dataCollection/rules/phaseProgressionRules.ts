@@ -5,6 +5,7 @@ import {
   findOverlappingRules,
   masteryRuleBasis,
   masteryRuleCriteria,
+  PHASE_ORDER,
   type PhaseProgressionConfig,
   type PhaseRule,
   type ProgressionPhase,
@@ -28,6 +29,11 @@ export function isOptionalPhase(phase: ProgressionPhase): boolean {
   return OPTIONAL_PHASES.includes(phase);
 }
 
+/** Whether a change between the phases goes back. */
+export function isEarlierPhase(from: ProgressionPhase, to: ProgressionPhase): boolean {
+  return PHASE_ORDER.indexOf(to) < PHASE_ORDER.indexOf(from);
+}
+
 export function supportsPhaseProgression(
   isSwitchedOn: boolean,
   formOfMeasure: string | null | undefined,
@@ -44,6 +50,16 @@ export function masteryCriteriaFromProgression(config: OptionalConfig): MasteryC
   const criteria = config && masteryRuleCriteria(config);
   const basis = config && masteryRuleBasis(config);
   return criteria && basis ? { ...criteria, basis } : null;
+}
+
+/** Whether the rules set other criteria than those stored with the target. */
+export function masteryCriteriaDiffers(
+  config: PhaseProgressionConfig,
+  stored: { readonly percentCorrect: number | null; readonly consecutiveSessions: number | null },
+): boolean {
+  const criteria = masteryCriteriaFromProgression(config);
+  if (!criteria) return false;
+  return criteria.score !== stored.percentCorrect || criteria.count !== stored.consecutiveSessions;
 }
 
 /** Why the configuration can't be saved; null when it can. */

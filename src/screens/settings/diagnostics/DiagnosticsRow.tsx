@@ -1,8 +1,9 @@
 import { Alert, Share, StyleSheet, Text, View } from 'react-native';
+import { fieldRowStyles } from '../../../components/controls/fieldRowStyles';
 import { SelectableText } from '../../../components/controls/SelectableText';
 import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { typography } from '../../../components/theme/themeTokens';
 import { useToast } from '../../../components/toasts/toastContext';
 import { getClipboard } from '../../../shared/openExternalUrl';
 import type { DiagnosticFact } from './readDiagnostics';
@@ -27,13 +28,13 @@ export function DiagnosticsRow({ label, value, isShareable = false }: Diagnostic
     clipboard.setString(value);
     showToast({ message: 'Copied to clipboard', variant: 'success' });
   };
-  if (!isShareable) return <View style={styles.row}>{content}</View>;
+  if (!isShareable) return <View style={fieldRowStyles.row}>{content}</View>;
   return (
     <Touchable
       accessibilityRole="button"
       accessibilityLabel={`${label}, tap to copy`}
       onPress={() => void handOver()}
-      style={styles.row}
+      style={fieldRowStyles.row}
     >
       {content}
     </Touchable>
@@ -49,14 +50,5 @@ async function share(label: string, message: string): Promise<void> {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    gap: spacing.md,
-    minHeight: 44,
-    paddingHorizontal: spacing.md,
-    paddingVertical: spacing.sm,
-  },
   value: { ...typography.subhead, flexShrink: 1, textAlign: 'right' },
 });

@@ -58,7 +58,7 @@ export async function readLocalRows(table: string, ids: Iterable<string>): Promi
 
 /** Waits for writes that are under way, so that they are part of it. */
 export function takeLocalSnapshot(table: string, ids: readonly string[]): Promise<LocalSnapshot> {
-  return databaseService.withCurrentConnection(async () => ({
+  return databaseService.readUnderWriteLock(async () => ({
     rows: await readLocalRows(table, ids),
     dirty: await readDirtyColumns(table, ids),
   }));

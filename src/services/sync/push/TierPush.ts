@@ -6,7 +6,7 @@ import type { PendingChange } from '../../../database/types';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { emitSyncPhase } from '../cycle/syncPhases';
-import { closePushWave, createPushWave, type PushWave, WaveSeat } from './brevanPushBatches';
+import { closePushWave, createPushWave, joinPushWave, type PushWave } from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import { HeldTrials } from './HeldTrials';
 import type { PushContext } from './PushContext';
@@ -153,7 +153,7 @@ export class TierPush {
         sent.push({ priority: tier.priority, rows, settled });
         return;
       }
-      const seats = rows.map(() => (staysInWave ? new WaveSeat(wave) : null));
+      const seats = rows.map(() => (staysInWave ? joinPushWave(wave) : null));
       const pushes = rows.map((change, index) => pushRow(change, this.context, seats[index] ?? null));
       this.noteDispatched(rows);
       sent.push({ priority: tier.priority, rows, settled: Promise.allSettled(pushes) });

@@ -105,7 +105,7 @@ describe('a wave', () => {
   it('keeps the changes of several tiers for one request', async () => {
     const wave = batches.createPushWave();
     const sent = changes(3).map(async (change) => {
-      const seat = new batches.WaveSeat(wave);
+      const seat = batches.joinPushWave(wave);
       const result = batches.enqueueBrevanPushChange(change, { ...options, wave: seat });
       await new Promise<void>((resolve) => seat.onArrival(resolve));
       return { result };
@@ -121,7 +121,7 @@ describe('a wave', () => {
     const wave = batches.createPushWave(() => {
       throw new Error('the database closed');
     });
-    const seat = new batches.WaveSeat(wave);
+    const seat = batches.joinPushWave(wave);
     const sent = batches.enqueueBrevanPushChange(changes(1)[0] as PushChange, { ...options, wave: seat });
     batches.closePushWave(wave);
     const { SyncCancelledBeforeSendError } = await import('../status/SyncCancelledBeforeSendError');

@@ -86,6 +86,9 @@ export function createPushWave(beforeSend?: () => void): PushWave {
   return { closed: false, batch: null, beforeSend, hasFailed: false };
 }
 
+/** Gives a change its place in the wave. */
+export const joinPushWave = (wave: PushWave): WaveSeat => new WaveSeat(wave);
+
 /** Ends once every change has its answer. Without `send`, whoever waits in the wave learns that nothing was sent. */
 export async function closePushWave(wave: PushWave, send = true): Promise<void> {
   wave.closed = true;

@@ -5,7 +5,13 @@
 import type { PendingChange } from '../../../database/types';
 import { chunked } from '../../../shared/chunked';
 import { SyncCancelledBeforeSendError } from '../status/SyncCancelledBeforeSendError';
-import { closePushWave, createPushWave, type PushWave, WaveSeat } from './brevanPushBatches';
+import {
+  closePushWave,
+  createPushWave,
+  joinPushWave,
+  type PushWave,
+  type WaveSeat,
+} from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import type { PushContext } from './PushContext';
 import { pushRow } from './pushRow';
@@ -43,7 +49,7 @@ export async function pushInParts(
       break;
     }
     const wave = createPushWave(beforeWrite);
-    const seats = part.map(() => new WaveSeat(wave));
+    const seats = part.map(() => joinPushWave(wave));
     const pushes = part.map((change, index) => pushRow(change, context, seats[index]));
     onDispatch(part);
     parts.push(settle(part, pushes, onPushed));

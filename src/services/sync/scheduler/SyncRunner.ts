@@ -9,7 +9,7 @@ import { dataTrace } from '../../logger/dataTrace';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { beginLongOperation } from '../../logger/longOperations';
-import { endSpanCapped, startTransaction } from '../../logger/tracing';
+import { endSpanCapped, setCurrentTransaction, startTransaction } from '../../logger/tracing';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
 import { type ConnectivityState, connectivityMonitor } from '../connectivity/connectivityMonitor';
 import { setSyncTraceSpan } from '../cycle/syncTraceSpan';
@@ -153,8 +153,10 @@ export class SyncRunner {
       'sync.preamble_ms': startedAt - hold.acquiredAt,
     });
     setSyncTraceSpan(span);
+    setCurrentTransaction(span);
     const endTrace = () => {
       setSyncTraceSpan(null);
+      setCurrentTransaction(null);
       endSpanCapped(span, startedAt, STUCK_AFTER_MS);
     };
     try {

@@ -2,7 +2,12 @@
 import type { Span } from '@sentry/browser';
 import { logger } from '../../../services/logger/logger';
 import { beginLongOperation } from '../../../services/logger/longOperations';
-import { endSpanCapped, runChildSpan, startTransaction } from '../../../services/logger/tracing';
+import {
+  endSpanCapped,
+  runChildSpan,
+  setCurrentTransaction,
+  startTransaction,
+} from '../../../services/logger/tracing';
 import { measureSecureStorageUsage } from '../../../services/storage/secureStorageUsage';
 
 const SAFETY_TIMEOUT_MS = 5_000;
@@ -19,6 +24,7 @@ export class StartupTrace {
   private hasEnded = false;
 
   constructor(stopLoading: () => void) {
+    setCurrentTransaction(this.span);
     this.safetyTimer = setTimeout(() => {
       this.span.setAttribute('startup.safety_timeout_fired', true);
       this.fail('deadline_exceeded');
@@ -51,6 +57,7 @@ export class StartupTrace {
   private endTransaction(): void {
     if (this.hasEnded) return;
     this.hasEnded = true;
+    setCurrentTransaction(null);
     this.span.setAttributes({ ...this.usage.usage() });
     endSpanCapped(this.span, this.startMs);
   }

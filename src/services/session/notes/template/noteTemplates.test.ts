@@ -7,7 +7,11 @@ import { featureFlagService } from '../../../flags/featureFlagService';
 import type { FeatureFlag } from '../../../flags/featureFlags';
 import type { ConfiguredField, ConfiguredSection } from './configuredNoteTemplate';
 import { SessionNoteTemplateService } from './SessionNoteTemplateService';
-import { configuredSessionDataOptions, loadConfiguredNoteTemplate } from './sessionNoteSectionConfigService';
+import {
+  configuredSessionDataOptions,
+  loadConfiguredNoteTemplate,
+  loadConfiguredParticipantRoles,
+} from './sessionNoteSectionConfigService';
 import { carryOverSectionPrompts, templateFromDraft, templateSnapshotFields } from './templateSnapshot';
 import { toConfiguredField, toConfiguredSections } from './toConfiguredSections';
 import { upgradeSystemSections } from './upgradeSystemSections';
@@ -150,7 +154,10 @@ describe('the template of a session', () => {
       ['Summary', 8],
     ]);
     expect(template?.sections[1]?.fields[0]?.dataParts).toEqual([interventionTechniques]);
-    expect(configuredSessionDataOptions(template?.sections, participantRoles)).toEqual([
+    expect(configuredSessionDataOptions(template?.sections, participantRoles)).toEqual(
+      await loadConfiguredParticipantRoles('DirectTreatment', direct()),
+    );
+    expect(await loadConfiguredParticipantRoles('DirectTreatment', direct())).toEqual([
       'Client',
       'Parent',
       'Teacher',

@@ -61,6 +61,24 @@ export function configuredSessionDataOptions(
   return field?.options ?? null;
 }
 
+export const loadConfiguredParticipantRoles = async (
+  serviceType: StoredOption,
+  context: NoteTemplateContext,
+): Promise<readonly string[] | null> =>
+  configuredSessionDataOptions(
+    (await loadConfiguredNoteTemplate(serviceType, context))?.sections,
+    SESSION_DATA_ITEMS.participantRoles,
+  );
+
+export const loadConfiguredSummaryChecklist = async (
+  serviceType: StoredOption,
+  context: NoteTemplateContext,
+): Promise<readonly string[] | null> =>
+  configuredSessionDataOptions(
+    (await loadConfiguredNoteTemplate(serviceType, context))?.sections,
+    SESSION_DATA_ITEMS.sessionSummaryChecklist,
+  );
+
 export function sectionsCollectParticipantContacts(
   sections: readonly ConfiguredSection[] | null | undefined,
 ): boolean {
@@ -68,3 +86,9 @@ export function sectionsCollectParticipantContacts(
     fields.some(({ dataParts }) => dataParts?.includes(SESSION_DATA_ITEMS.participantContacts)),
   );
 }
+
+export const templateCollectsParticipantContacts = async (
+  serviceType: StoredOption,
+  context: NoteTemplateContext,
+): Promise<boolean> =>
+  sectionsCollectParticipantContacts((await loadConfiguredNoteTemplate(serviceType, context))?.sections);
