@@ -2,7 +2,7 @@
 import { NavigationContainer, useRoute } from '@react-navigation/native';
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Text } from 'react-native';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpCollectionSession } from '../../../../tests/support/collectionSession';
 import { createPlainStack } from '../../../../tests/support/plainStack';
@@ -140,11 +140,32 @@ it.each([
   ]);
 });
 
-it('does not end a session whose targets can’t be read', async () => {
-  useDataCollectionStore.getState().reset();
-  vi.spyOn(databaseService, 'getAssignmentIdById').mockRejectedValue(new Error('no such row'));
-  open({ endsSession: true });
-  await waitFor(() => expect(screen.queryByText('Behavior Scores')).toBeNull());
-  expect(screen.getByText(/^details/).textContent).not.toContain('initialTab');
-  expect(endSession).not.toHaveBeenCalled();
+describe('a session whose targets can’t be read', () => {
+  beforeEach(() => {
+    useDataCollectionStore.getState().reset();
+    vi.spyOn(databaseService, 'getAssignmentIdById').mockRejectedValue(new Error('no such row'));
+  });
+
+  it('does not end', async () => {
+    open({ endsSession: true });
+    await waitFor(() => expect(screen.queryByText('Behavior Scores')).toBeNull());
+    expect(screen.getByText(/^details/).textContent).not.toContain('initialTab');
+    expect(endSession).not.toHaveBeenCalled();
+  });
+
+  it('never runs beside the one that is started after it', async () => {
+    vi.spyOn(databaseService, 'getInProgressSessionId').mockResolvedValue(sessionId());
+    open({ endsSession: true, startSessionAfter: clinical.id('session-tomorrow'), keepScheduledEnd: true });
+    await waitFor(() =>
+      expect(startSession).toHaveBeenCalledExactlyOnceWith(clinical.id('session-tomorrow')),
+    );
+    expect(endSession).toHaveBeenCalledExactlyOnceWith(
+      sessionId(),
+      expect.objectContaining({ keepScheduledEnd: true }),
+    );
+    expect(endSession.mock.invocationCallOrder[0]).toBeLessThan(
+      startSession.mock.invocationCallOrder[0] ?? 0,
+    );
+    await waitFor(() => expect(screen.queryByText('Behavior Scores')).toBeNull());
+  });
 });

@@ -28,7 +28,7 @@ export async function endConfirmedSession(
   if (startSessionAfter) await startNextSession(startSessionAfter);
 }
 
-export async function startNextSession(sessionId: string): Promise<void> {
+async function startNextSession(sessionId: string): Promise<void> {
   const { started, failure } = await useSessionsStore.getState().startSession(sessionId);
   if (started) return;
   const context = failure === 'database-not-ready' ? [BREADCRUMB_ONLY] : [];

@@ -14,7 +14,7 @@ import {
 } from '../../sessionDetails/observations/sessionTargetList';
 import { returnToSession, type SessionStepNavigation } from '../returnToSession';
 import { useIsOpen } from '../useIsOpen';
-import { endConfirmedSession, startNextSession } from './endConfirmedSession';
+import { endConfirmedSession } from './endConfirmedSession';
 import { recordZeroBehaviors } from './recordZeroBehaviors';
 import { nextZeroBehaviorRows, type ZeroBehaviorRow } from './zeroBehaviorRows';
 
@@ -48,13 +48,8 @@ export function useZeroBehaviors(
   const endWhenAsked = async () => {
     if (endsSession) await endConfirmedSession(params, onLocationFailure);
   };
-  const leaveUnended = async () => {
+  const leaveUnended = () => {
     log.warn("Confirm-zero: this session's targets did not load; leaving without ending", BREADCRUMB_ONLY);
-    if (startSessionAfter) {
-      await startNextSession(startSessionAfter).catch((error) =>
-        log.warn('Starting the handed-over session after a failed load failed', error),
-      );
-    }
     if (!endsSession) leave();
     else if (isOpen()) navigation.goBack();
   };
@@ -73,9 +68,10 @@ export function useZeroBehaviors(
     // The load may have begun after this render.
     const { isLoading, hasFailed, listItems, targets } = readSessionTargetList(sessionId);
     if (isDecided.current || isLoading) return;
-    if (hasFailed && listItems.length === 0) {
+    // With another session to start, this one ends all the same: two would run. Its zeros can be confirmed afterwards.
+    if (hasFailed && listItems.length === 0 && !startSessionAfter) {
       isDecided.current = true;
-      void leaveUnended();
+      leaveUnended();
       return;
     }
     const next = nextZeroBehaviorRows(rows, targets);
