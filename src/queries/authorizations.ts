@@ -4,9 +4,9 @@ import { DIR_BUSINESS_UNIT_ID } from '../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import { databaseService } from '../database/databaseService';
 import { PATIENT_JOINS } from '../database/sessionSqlFragments';
-import { localDayRangeUtc, sqlUtcDateTimeExpr, toLocalDateOnly } from '../shared/dates';
+import { sqlUtcDateTimeExpr, toLocalDateOnly } from '../shared/dates';
 import { idsEqual } from '../shared/measures';
-import { todayDateRange } from './clinicalSql';
+import { coversDaysSql, todayDateRange } from './clinicalSql';
 
 /** Days or moments; a bound that is missing limits nothing. */
 export interface AuthorizationRange {
@@ -27,6 +27,8 @@ export interface AuthorizationSummary {
   memberId: string | null;
 }
 
+const COVERS_DAYS_SQL = coversDaysSql('a.kvtemr_periodstartdate', 'a.kvtemr_periodenddate');
+
 export async function getEpisodeOfCareIdForPatient(learnerId: string): Promise<string | null> {
   const [episode] = await databaseService.executeSql<{ id: string }>(
     'SELECT id FROM msemr_episodeofcare WHERE msemr_patient_id = ? LIMIT 1',
@@ -39,7 +41,7 @@ export async function getEpisodeOfCareIdForAssignment(sessionId: string): Promis
   return (await readSessionCare(sessionId))?.episodeOfCareId || null;
 }
 
-/** The authorization that covers today, the one that lasts longest when there are several. Its dates are calendar days. */
+/** The authorization that covers today, the one that lasts longest when there are several. */
 export async function readCurrentAuthorization(
   episodeOfCareId: string,
 ): Promise<AuthorizationSummary | null> {
@@ -52,8 +54,7 @@ export async function readCurrentAuthorization(
      LEFT JOIN kvtemr_insuranceplan plan ON plan.id = coverage.kvt_insuranceplan_id
      LEFT JOIN account payer ON payer.id = plan.kvtemr_ownedby_id
      WHERE a.kvtemr_episodeofcare_id = ?
-       AND (a.kvtemr_periodstartdate IS NULL OR substr(a.kvtemr_periodstartdate, 1, 10) <= ?)
-       AND (a.kvtemr_periodenddate IS NULL OR substr(a.kvtemr_periodenddate, 1, 10) >= ?)
+       AND ${COVERS_DAYS_SQL}
      ORDER BY a.kvtemr_periodenddate DESC, a.kvtemr_periodstartdate DESC, a.CreatedAt DESC LIMIT 1`,
     [episodeOfCareId, today, today],
   );
@@ -135,14 +136,14 @@ async function decidingBusinessUnit(choice: AuthorizationChoice): Promise<string
     `SELECT a.owningbusinessunit_id AS businessUnitId
      FROM msemr_episodeofcare eoc JOIN kvtemr_authorization a ON a.kvtemr_episodeofcare_id = eoc.id
      WHERE eoc.msemr_patient_id = ? ${episodeOfCareId ? 'AND eoc.id = ?' : ''}
-     ORDER BY COALESCE(${start} < ?, 1) AND COALESCE(${end} >= ?, 1) DESC,
+     ORDER BY ${COVERS_DAYS_SQL} DESC,
        ${end} DESC, ${start} DESC, ${sqlUtcDateTimeExpr('a.createdon')} DESC, a.id DESC
      LIMIT 1`,
     [
       learnerId,
       ...(episodeOfCareId ? [episodeOfCareId] : []),
-      localDayRangeUtc(dateRange?.start, dateRange?.start).endUtc,
-      localDayRangeUtc(dateRange?.end, dateRange?.end).startUtc,
+      toLocalDateOnly(dateRange?.start) || null,
+      toLocalDateOnly(dateRange?.end) || null,
     ],
   );
   return authorization?.businessUnitId ?? null;

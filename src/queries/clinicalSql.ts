@@ -269,6 +269,15 @@ export const BEHAVIOR_CONFIG_SQL: SqlFragment = {
     ${TARGET_PROVIDER_COUNT_SQL} AS bcfg_providerCount`,
 };
 
+// --- Authorizations and what they assign --------------------------------------------------------
+
+/**
+ * Their dates name calendar days, the same in every time zone, whatever time is stored with them; a missing one limits
+ * nothing. Takes the last day in question, then the first, as "yyyy-MM-dd".
+ */
+export const coversDaysSql = (start: string, end: string): string =>
+  `(COALESCE(NULLIF(substr(${start}, 1, 10), '') <= ?, 1) AND COALESCE(NULLIF(substr(${end}, 1, 10), '') >= ?, 1))`;
+
 // --- Care teams -------------------------------------------------------------------------------
 
 /** Takes the end of the period in question, then its start. */

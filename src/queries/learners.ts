@@ -4,9 +4,10 @@ import { databaseService } from '../database/databaseService';
 import type { SqlValue } from '../database/types';
 import { errorMessage } from '../services/logger/errorMessage';
 import { logger } from '../services/logger/logger';
-import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../shared/dates';
+import { localDayRangeUtc } from '../shared/dates';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
+  coversDaysSql,
   PARTICIPANT_PRACTITIONER_SQL,
   PARTICIPANT_ROLE_JOIN_SQL,
   todayDateRange,
@@ -93,7 +94,6 @@ export async function getStudentById(learnerId: string): Promise<StudentRecord |
 
 /** The learners whom the practitioner may be scheduled with on a day, once for each episode of care. */
 export async function getLearnersByDate(day: string, practitionerId: string): Promise<ScheduledLearner[]> {
-  const { startUtc, endUtc } = localDayRangeUtc(day, day);
   try {
     return await databaseService.executeSql<ScheduledLearner>(
       `SELECT c.id, c.fullname AS name, c.firstname AS firstName, c.lastname AS lastName, eoc.id AS episodeOfCareId
@@ -101,10 +101,9 @@ export async function getLearnersByDate(day: string, practitionerId: string): Pr
        WHERE ${IS_PRACTITIONER} AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND EXISTS (
          SELECT 1 FROM msemr_careplan cp JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
          WHERE cp.msemr_EpisodeOfCare_id = eoc.id
-           AND (cpa.msemr_activitystartdate IS NULL OR ${sqlUtcDateTimeExpr('cpa.msemr_activitystartdate')} < ?)
-           AND (cpa.msemr_activityenddate IS NULL OR ${sqlUtcDateTimeExpr('cpa.msemr_activityenddate')} >= ?))
+           AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')})
        GROUP BY eoc.id ${BY_NAME}, eoc.id`,
-      [practitionerId, ...todayBounds(), endUtc, startUtc],
+      [practitionerId, ...todayBounds(), day, day],
     );
   } catch (error) {
     if (isTableMissing(error)) return [];

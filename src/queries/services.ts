@@ -1,21 +1,17 @@
 // The services that are authorized for a learner, and how much of each has been used in its current period: a day, a
 // week, a month or the whole assignment. Canceled sessions and drafts use nothing.
-import { addDays, addMonths, type Day, startOfDay, startOfMonth, startOfWeek } from 'date-fns';
+import { addDays, addMonths, type Day, startOfMonth, startOfWeek } from 'date-fns';
 import { SESSION_STATUS_CODES } from '../config/optionSets';
 import { databaseService } from '../database/databaseService';
 import { IN_ID_LIST, idList } from '../database/idList';
 import { ENCOUNTER_FROM } from '../database/sessionSqlFragments';
 import { logger } from '../services/logger/logger';
-import {
-  localDayRangeUtc,
-  localDayStartMs,
-  parseUtcMs,
-  sqlNormalizedDateTimeExpr,
-  sqlUtcDateTimeExpr,
-} from '../shared/dates';
+import { parseStoredDay } from '../shared/calendarDates';
+import { parseUtcMs, sqlNormalizedDateTimeExpr } from '../shared/dates';
 import { isDriveTimeProcedureCode } from '../shared/driveTime';
 import { isTrueLike } from '../shared/lenientBoolean';
 import { sqlLowerNotIn, withOptionSetCodes } from '../shared/sqlText';
+import { coversDaysSql, todayDateRange } from './clinicalSql';
 import { isTableMissing } from './learners';
 import { getWeekStartDay } from './weekStartDay';
 
@@ -77,10 +73,6 @@ const log = logger.child('services');
 const START = "COALESCE(NULLIF(cpa.msemr_activitystartdate, ''), aus.kvtemr_activitystartdate)";
 const END = "COALESCE(NULLIF(cpa.msemr_activityenddate, ''), aus.kvtemr_activityenddate)";
 
-/** Takes the end of the days in question, then their start. */
-const COVERS_DAYS_SQL = `(${START} IS NULL OR ${sqlUtcDateTimeExpr(START)} < ?)
-  AND (${END} IS NULL OR ${sqlUtcDateTimeExpr(END)} >= ?)`;
-
 const PERFORMS_SQL = `EXISTS (SELECT 1 FROM msemr_careplanactivityperformer performer
   LEFT JOIN msemr_practitionerrole role ON role.id = performer.kvtemr_ActivityPerformerPractitionerRole_id
   WHERE performer.msemr_activity_id = cpa.id AND lower(COALESCE(
@@ -98,7 +90,6 @@ export async function getServicesByLearnerAndDate(
   practitionerId: string | null | undefined,
 ): Promise<LearnerService[]> {
   if (!practitionerId) return [];
-  const { startUtc, endUtc } = localDayRangeUtc(day, day);
   try {
     const rows = await databaseService.executeSql<LearnerService & { procedureCodeId: string | null }>(
       `SELECT cpa.id, hs.msemr_name AS name, COALESCE(hs.kvt_servicetype, '') AS serviceType,
@@ -114,9 +105,9 @@ export async function getServicesByLearnerAndDate(
        JOIN msemr_healthcareservice hs ON hs.id = ipb.kvt_service_id
        LEFT JOIN kvtemr_authorization auth ON auth.id = aus.kvtemr_authorization_id
        LEFT JOIN msemr_codeableconcept procedure ON procedure.id = ipb.kvt_procedurecode_id
-       WHERE cp.msemr_EpisodeOfCare_id = ? AND ${PERFORMS_SQL} AND ${COVERS_DAYS_SQL}
+       WHERE cp.msemr_EpisodeOfCare_id = ? AND ${PERFORMS_SQL} AND ${coversDaysSql(START, END)}
        ORDER BY hs.msemr_name COLLATE NOCASE, cpa.id`,
-      [episodeOfCareId, practitionerId, endUtc, startUtc],
+      [episodeOfCareId, practitionerId, day, day],
     );
     const used = await readUsedItems(rows, day);
     return rows.map(({ procedureCodeId, ...row }) => {
@@ -137,8 +128,7 @@ export async function getServicesByLearnerAndDate(
 
 /** The services of a learner that run today. */
 export async function getServiceUtilizationForPatient(learnerId: string): Promise<ServiceUtilizationRow[]> {
-  const today = new Date().toISOString();
-  const { startUtc, endUtc } = localDayRangeUtc(today, today);
+  const today = todayDateRange().start;
   try {
     const rows = await databaseService.executeSql<
       Omit<ServiceUtilizationRow, 'usedMinutes'> & { id: string }
@@ -157,10 +147,11 @@ export async function getServiceUtilizationForPatient(learnerId: string): Promis
        LEFT JOIN kvtemr_authorizationservice aus ON aus.id = cpa.kvt_authorizationservice_id
        LEFT JOIN kvt_insuranceplanbenefit ipb ON ipb.id = aus.kvt_servicecode_id
        LEFT JOIN msemr_healthcareservice hs ON hs.id = ipb.kvt_service_id
-       WHERE eoc.msemr_patient_id = ? AND ${sqlUtcDateTimeExpr('cpa.msemr_activitystartdate')} < ?
-         AND ${sqlUtcDateTimeExpr('cpa.msemr_activityenddate')} >= ?
+       WHERE eoc.msemr_patient_id = ? AND cpa.msemr_activitystartdate IS NOT NULL
+         AND cpa.msemr_activityenddate IS NOT NULL
+         AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')}
        ORDER BY name COLLATE NOCASE, cpa.id`,
-      [learnerId, endUtc, startUtc],
+      [learnerId, today, today],
     );
     const used = await sessionsInPeriod(rows, today);
     return rows.map(({ id, ...row }) => ({ ...row, usedMinutes: sumMinutes(used.get(id) ?? []) }));
@@ -200,7 +191,7 @@ async function sessionsInPeriod(
   );
   return new Map(
     assignments.map((assignment) => {
-      const [from, until] = periodOf(assignment, new Date(localDayStartMs(day)), weekStartsOn);
+      const [from, until] = periodOf(assignment, parseStoredDay(day), weekStartsOn);
       const items = sessions
         .filter(({ activityId, periodStart }) => {
           const start = parseUtcMs(periodStart);
@@ -225,8 +216,8 @@ function periodOf({ frequency, startDate, endDate }: Assignment, day: Date, week
       return [startOfMonth(day), addMonths(startOfMonth(day), 1)];
     default:
       return [
-        startDate ? new Date(localDayStartMs(startDate)) : new Date(0),
-        endDate ? addDays(startOfDay(localDayStartMs(endDate)), 1) : new Date(LAST_DATE_MS),
+        startDate ? parseStoredDay(startDate) : new Date(0),
+        endDate ? addDays(parseStoredDay(endDate), 1) : new Date(LAST_DATE_MS),
       ];
   }
 }

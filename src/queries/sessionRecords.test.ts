@@ -142,6 +142,17 @@ describe('the services of a learner', () => {
     expect(await offered(today, null)).toEqual([]);
   });
 
+  it('are offered from their first calendar day to their last, also west of Greenwich', async () => {
+    vi.stubEnv('TZ', 'America/New_York');
+    const activity = clinical.id('mia-activity-direct');
+    await set('msemr_careplanactivity', activity, 'msemr_activitystartdate', '2031-03-03 00:00:00');
+    await set('msemr_careplanactivity', activity, 'msemr_activityenddate', '2031-03-05 00:00:00');
+    const isOffered = async (day: string) => (await offered(day)).some(({ id }) => id === activity);
+    const days = ['2031-03-02', '2031-03-03', '2031-03-05', '2031-03-06'];
+    expect(await Promise.all(days.map(isOffered))).toEqual([false, true, true, false]);
+    vi.unstubAllEnvs();
+  });
+
   it.each([
     ['HoursPerDay', 5],
     ['HoursPerAssignmentPeriod', 18],

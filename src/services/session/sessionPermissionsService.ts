@@ -3,8 +3,8 @@
 // answer for the same user and learner stands.
 import { databaseService } from '../../database/databaseService';
 import { isDatabaseClosedError } from '../../database/openFailures';
-import { CARE_TEAM_PARTICIPANT_ACTIVE_SQL } from '../../queries/clinicalSql';
-import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../../shared/dates';
+import { CARE_TEAM_PARTICIPANT_ACTIVE_SQL, coversDaysSql } from '../../queries/clinicalSql';
+import { localDayRangeUtc } from '../../shared/dates';
 import { logger } from '../logger/logger';
 
 export interface PermissionResult {
@@ -35,10 +35,10 @@ const ROLE_BLOCK_SETTINGS: Readonly<Record<SessionRole, string>> = {
 const ALLOWED: PermissionResult = { allowed: true };
 const ALLOW_WHEN_UNKNOWN = { answer: true, words: 'fail-open allow' };
 
-/** Takes the end of the days in question, then their start. */
-const ACTIVITY_COVERS_SQL = `
-  (activity.msemr_activitystartdate IS NULL OR ${sqlUtcDateTimeExpr('activity.msemr_activitystartdate')} < ?)
-  AND (activity.msemr_activityenddate IS NULL OR ${sqlUtcDateTimeExpr('activity.msemr_activityenddate')} >= ?)`;
+const ACTIVITY_COVERS_SQL = coversDaysSql(
+  'activity.msemr_activitystartdate',
+  'activity.msemr_activityenddate',
+);
 
 const log = logger.child('SessionPermissionsService');
 
@@ -78,7 +78,6 @@ export function userHasAssignmentWithinDateRange(
   lastDay: string,
   episodeOfCareId: string | null = null,
 ): Promise<boolean> {
-  const { startUtc, endUtc } = localDayRangeUtc(firstDay, lastDay);
   return answer({
     key: keyOf(userId, episodeOfCareId),
     lastKnown: lastRangeAnswers,
@@ -93,7 +92,7 @@ export function userHasAssignmentWithinDateRange(
          WHERE lower(role.msemr_practitioner_id) = lower(?)
            ${episodeOfCareId ? 'AND cp.msemr_EpisodeOfCare_id = ?' : ''} AND ${ACTIVITY_COVERS_SQL}
          LIMIT 1`,
-        [userId, ...(episodeOfCareId ? [episodeOfCareId] : []), endUtc, startUtc],
+        [userId, ...(episodeOfCareId ? [episodeOfCareId] : []), lastDay, firstDay],
       ),
   });
 }
@@ -146,7 +145,7 @@ function isAssignedOnDay(userId: string, episodeOfCareId: string, day: string): 
          WHERE lower(role.msemr_practitioner_id) = lower(?) AND ct.msemr_episodeofcare_id = ?
            AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND ${ACTIVITY_COVERS_SQL}
          LIMIT 1`,
-        [userId, episodeOfCareId, endUtc, startUtc, endUtc, startUtc],
+        [userId, episodeOfCareId, endUtc, startUtc, day, day],
       ),
   });
 }
