@@ -18,6 +18,7 @@ import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState'
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
 import { SessionNoteDocumentView } from '../SessionNoteDocumentView';
+import { useIsOpen } from '../useIsOpen';
 import { CaregiverSignerPicker } from './CaregiverSignerPicker';
 import { CAREGIVER_PAD_LABEL, LOADING_CAREGIVERS_TEXT, LOCATION_RECORDED_TEXT } from './caregiverTexts';
 import { SignaturePadSection } from './SignaturePadSection';
@@ -53,6 +54,7 @@ export function CaregiverSignatureReviewScreen() {
   const { textSecondary } = usePalette();
   const { showToast } = useToast();
   const [isSaved, setIsSaved] = useState(false);
+  const isOpen = useIsOpen();
   const review = useSignatureReview({
     row,
     drawingName: 'caregiver-review',
@@ -101,7 +103,7 @@ export function CaregiverSignatureReviewScreen() {
       syncService.pushAfterMutation();
       removeRequest(encounterServiceId);
       showToast({ message: `${TITLE} saved`, variant: 'success' });
-      navigation.goBack();
+      if (isOpen()) navigation.goBack();
       return true;
     },
   });

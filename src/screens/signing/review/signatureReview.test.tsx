@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { NavigationContainer } from '@react-navigation/native';
+import { NavigationContainer, type NavigationProp, useNavigation } from '@react-navigation/native';
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Alert, Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -7,6 +7,7 @@ import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { drawStroke } from '../../../../tests/support/drawStroke';
 import { createPlainStack } from '../../../../tests/support/plainStack';
 import { TestWindow } from '../../../../tests/support/TestWindow';
+import type { HomeParams } from '../../../navigation/routes';
 import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
 import * as exports from '../../../services/session/notes/fetchSessionNoteExport';
 import { supervisorSignatureService } from '../../../services/session/signatures/supervisorSignatureService';
@@ -91,7 +92,10 @@ function open(name: 'SupervisorSignatureReview' | 'CaregiverSignatureReview', sh
   );
 }
 
-const Home = () => <Text>home</Text>;
+function Home() {
+  const { navigate } = useNavigation<NavigationProp<HomeParams>>();
+  return <Text onPress={() => navigate('SupervisorSignatureReview', { row: row() })}>home</Text>;
+}
 
 const press = async (name: string) => {
   await waitFor(() =>
@@ -218,6 +222,18 @@ describe('a caregiver', () => {
     const [signature] = await signatures();
     expect(signature).toMatchObject({ kvt_actorid: clinical.id('mia-parent'), kvt_recordversion: '8' });
     expect(useHomeDashboardStore.getState().caregiverSignatures).toEqual([]);
+  });
+
+  it('closes no other screen when its own was left while the signature was saved', async () => {
+    open('CaregiverSignatureReview');
+    await screen.findByRole('img', { name: 'Caregiver live signature pad' });
+    await drawStroke('Caregiver live signature pad');
+    await press('Save signature');
+    fireEvent.click(screen.getByRole('button', { name: /back|Signatures/i }));
+    fireEvent.click(screen.getByText('home'));
+    await waitFor(() => expect(push).toHaveBeenCalled());
+    await act(async () => {});
+    expect(screen.getByTestId('supervisor-signature-review')).toBeTruthy();
   });
 
   it('has to be chosen among several, and chosen again when those have changed', async () => {

@@ -7,6 +7,7 @@ import { insertPaperDataObservation } from '../../../queries/insertPaperDataObse
 import { logger } from '../../../services/logger/logger';
 import { fetchInProgressTargetsForEncounter } from '../../../services/reports/fetchInProgressTargetsForEncounter';
 import { generateId } from '../../../shared/ids';
+import { useIsOpen } from '../useIsOpen';
 
 export interface PaperDataRow {
   readonly id: string;
@@ -21,6 +22,7 @@ export function usePaperData(sessionId: string, leave: () => void) {
   const [rows, setRows] = useState<readonly PaperDataRow[]>([]);
   const [isSaving, setIsSaving] = useState(false);
   const singleFlight = useSingleFlight();
+  const isOpen = useIsOpen();
   /** By target: the text that is stored already, should a save have failed half-way. */
   const stored = useRef(new Map<string, string>());
 
@@ -60,7 +62,7 @@ export function usePaperData(sessionId: string, leave: () => void) {
     try {
       await singleFlight(() => store(entries));
       Alert.alert('Saved', `${entries.length} paper data entry(ies) saved.`, [
-        { text: 'OK', onPress: leave },
+        { text: 'OK', onPress: () => isOpen() && leave() },
       ]);
     } catch (error) {
       log.warn('onPress', error);
