@@ -26,6 +26,8 @@ export interface SyncCallbacks {
   ): Promise<void>;
   /** Rows of the table were written: caches built from it are out of date. */
   notePulledRows(table: string): void;
+  /** Entries of collected data came in: those that stood in for them go. */
+  replaceSplitEntries(pulledIds: readonly string[]): Promise<void>;
 
   /** Goal lines of phase changes on their way, as "table|id" in lower case: their rows are not pushed meanwhile. */
   pendingPhaseChangeGoalKeys(): Promise<ReadonlySet<string>>;
@@ -63,6 +65,7 @@ export const syncCallbacks: SyncCallbacks = {
   signedInUserId: () => null,
   settlePulledSessions: async () => undefined,
   notePulledRows: () => undefined,
+  replaceSplitEntries: async () => undefined,
   pendingPhaseChangeGoalKeys: async () => new Set(),
   hasOwedPromptRestart: async () => false,
   retryPendingPhaseChanges: async () => undefined,

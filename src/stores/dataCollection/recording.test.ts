@@ -2,7 +2,12 @@ import { describe, expect, it, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
+import { watchDeliveries } from '../../database/deliveryWatch';
+import '../../services/dataCollection/persistence/replaceSplitEntries';
 import { runWithAdmissionClosed } from '../../services/platform/commandGate';
+import { applyPulledBatch } from '../../services/sync/pull/applyPulledBatch';
+import { planPulledBatch } from '../../services/sync/pull/planPulledBatch';
+import { primePull } from '../../services/sync/pull/primePull';
 import { syncService } from '../../services/sync/syncService';
 import { useAuthStore } from '../auth/useAuthStore';
 import { useDataCollectionStore } from './useDataCollectionStore';
@@ -16,6 +21,15 @@ const NOT_SAVED = 'Failed to save observation. Please check your device storage 
 function refuseWrites(times: number) {
   const transaction = vi.spyOn(databaseService, 'transaction');
   for (let time = 0; time < times; time++) transaction.mockRejectedValueOnce(new Error('disk full'));
+}
+
+/** Entries come with a sync: id, summary and number of each. */
+async function pull(values: unknown[][]) {
+  const table = 'msemr_observationcomponent';
+  const state = (await primePull([table])).states.get(table);
+  if (!state) throw new Error('no such table');
+  const rows = { columns: ['id', 'msemr_observation_id', 'kvt_sequence'], values };
+  await applyPulledBatch(await planPulledBatch(state, rows, watchDeliveries(), false), () => undefined);
 }
 
 describe('a data point', () => {
@@ -295,6 +309,31 @@ describe('a sum that another program stored without entries', () => {
     await vi.waitFor(() => expect(row('mia-count').totalTrials).toBe(3));
     expect(await summary('mia-count')).toMatchObject({ msemr_valuetypequantityvalue: 3 });
   });
+
+  it.each(['where it was split', 'where its entries come from'])(
+    'counts once when its entries turn up after all, %s',
+    async (place) => {
+      const summaryId = session.summaryId('mia-count');
+      await clinical.put('msemr_observation', {
+        id: summaryId,
+        kvt_encounterservice_id: session.sessionId(),
+        kvt_target_id: clinical.id('mia-count'),
+        kvt_performer_id: clinical.id('clinician'),
+        msemr_code_id: OBSERVATION_CODE_IDS.Count,
+        msemr_valuetypequantityvalue: 2,
+      });
+      await store().loadTargetsForSession(session.sessionId());
+      store().addInlineCountObservation(clinical.id('mia-count'));
+      await settle();
+      const late = [1, 2].map((number) => [`late ${number}`, summaryId, number]);
+      const split = (await entries('mia-count')).map((entry) => [entry.id, summaryId, entry.kvt_sequence]);
+      if (place !== 'where it was split') await pull(late);
+      await pull(place === 'where it was split' ? late : split);
+      await store().loadTargetsForSession(session.sessionId());
+      expect(row('mia-count').totalTrials).toBe(3);
+      expect((await entries('mia-count')).slice(0, 2).map(({ id }) => id)).toEqual(['late 1', 'late 2']);
+    },
+  );
 });
 
 describe('on a row of the list', () => {

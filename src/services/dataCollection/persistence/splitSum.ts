@@ -1,8 +1,8 @@
 // Other programs may store only the sum of what they recorded for a target in a session. Before the first entry joins such
-// a sum it becomes entries itself: the summary is scored anew from its entries, and the sum would be lost.
+// a sum it becomes entries itself: the summary is scored anew from its entries, and the sum would be lost. Should the sum
+// have entries after all, which come later, they take the places of these (`replaceSplitEntries`).
 import type { QueuedWriter } from '../../../queries/queuedWrites';
 import { nameBasedGuid } from '../../../shared/nameBasedGuid';
-import { syncService } from '../../sync/syncService';
 import { type EntryValues, entryValuesOf, type MeasuredTarget, summaryCodeOf } from './measuredValues';
 import { insertEntry } from './summaryObservation';
 
@@ -13,16 +13,16 @@ interface Sum {
   readonly recordedAt: string | null;
 }
 
-/** Before every entry recorded since. */
-const SEQUENCE = 0;
+/** Two devices that split the same sum make the same entries. */
+export const splitEntryId = (summaryId: string, sequence: number): string =>
+  nameBasedGuid(String(sequence), summaryId);
 
-/** The id of its last entry; null when there was no sum, or when its entries may still be on their way from the server. */
+/** The id of its last entry; null when there was no sum. */
 export async function splitSum(
   tx: QueuedWriter,
   summaryId: string,
   target: MeasuredTarget,
 ): Promise<string | null> {
-  if (syncService.getStatus() === 'pullingChanges' || syncService.getIncompleteTableCount() > 0) return null;
   const [sum] = await tx.executeSql<Sum>(
     `SELECT msemr_valuerationumeratorvalue AS numerator, msemr_valueratiodenominatorvalue AS denominator,
        msemr_valuetypequantityvalue AS quantity, msemr_effectivetypedatetime AS recordedAt
@@ -34,11 +34,11 @@ export async function splitSum(
   const entries = sum ? entriesOf(target, sum) : [];
   let lastId: string | null = null;
   for (const [index, values] of entries.entries()) {
-    // Two devices that split the same sum make the same entries.
-    lastId = nameBasedGuid(String(index), summaryId);
+    const sequence = index + 1;
+    lastId = splitEntryId(summaryId, sequence);
     await insertEntry(tx, 'msemr_observationcomponent', lastId, {
       msemr_observation_id: summaryId,
-      kvt_sequence: SEQUENCE,
+      kvt_sequence: sequence,
       msemr_valuedatetime: sum?.recordedAt,
       ...entryValuesOf(target, values),
       statuscode: 'Completed',

@@ -49,20 +49,31 @@ export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: Befor
     beforeWrite();
     await queueStrandedConfigRows(table, nominations);
   }
+  const ids = [...rows.keys()];
   if (table === 'msemr_observation') {
-    await repairObservationDates([...rows.keys()], beforeWrite);
+    await repairPulled(ids, beforeWrite, 'day-valued observation date repair failed', (chunk) => {
+      const { manualObservationDateRepairSql } = databaseCollaborator('clinicalData');
+      return databaseService.executeSql(manualObservationDateRepairSql(chunk.length), chunk);
+    });
+  }
+  if (table === 'msemr_observationcomponent') {
+    await repairPulled(ids, beforeWrite, 'replacing split entries failed', syncCallbacks.replaceSplitEntries);
   }
 }
 
-async function repairObservationDates(ids: readonly string[], beforeWrite: BeforeWriteCheck): Promise<void> {
+async function repairPulled(
+  ids: readonly string[],
+  beforeWrite: BeforeWriteCheck,
+  failure: string,
+  repair: (ids: string[]) => Promise<unknown>,
+): Promise<void> {
   for (const chunk of chunked(ids, PULL_ID_CHUNK)) {
     beforeWrite();
     try {
-      const { manualObservationDateRepairSql } = databaseCollaborator('clinicalData');
-      await databaseService.executeSql(manualObservationDateRepairSql(chunk.length), chunk);
+      await repair(chunk);
     } catch (error) {
       rethrowIfSyncEnded(error);
-      log.warn('day-valued observation date repair failed', error);
+      log.warn(failure, error);
       if (isDatabaseClosedError(error)) return;
     }
   }
