@@ -68,12 +68,34 @@ describe('correcting trials', () => {
     expect(row('mia-trials')).toMatchObject({ totalTrials: 5, correctTrials: 4 });
   });
 
+  it('keeps them excluded, also when none of the former ones is left', async () => {
+    await clinical.rows("UPDATE msemr_observation SET msemr_status = 'entered-in-error'");
+    for (const { id } of store().editComponents) store().removeEditComponent(id);
+    store().addEditDttComponent();
+    store().setEditDttCorrect(idAt(0), true);
+    expect(await store().saveEdits()).toBe(true);
+    expect(await summary('mia-trials')).toMatchObject({
+      msemr_status: 'entered-in-error',
+      msemr_valueratiodenominatorvalue: 1,
+    });
+  });
+
   it('removes the summary with the last trial', async () => {
     for (const { id } of store().editComponents) store().removeEditComponent(id);
     expect(await store().saveEdits()).toBe(true);
     expect(await summary('mia-trials')).toBeUndefined();
     expect(row('mia-trials')).toMatchObject({ totalTrials: 0, hasObservations: false });
   });
+});
+
+it('never stores the edits of one target on another that was opened since', async () => {
+  await open('mia-count');
+  store().enterEditMode();
+  store().addEditCountComponent();
+  await open('mia-trials');
+  await store().saveEdits();
+  expect(await entries('mia-trials')).toEqual([]);
+  expect(store()).toMatchObject({ isEditMode: false, editComponents: [] });
 });
 
 it('counts what a sync brought while counts were corrected', async () => {

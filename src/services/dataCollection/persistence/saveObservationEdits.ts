@@ -46,7 +46,9 @@ async function writeComponentEdits(
 ): Promise<void> {
   const findIn = ({ components }: ObservationData, id: string) =>
     components.find((component) => component.id === id);
-  for (const { id } of before.components) if (!findIn(after, id)) await deleteEntry(tx, id);
+  const removed = before.components.filter(({ id }) => !findIn(after, id));
+  // A sum without entries would be split when new ones join it.
+  for (const { id, isWholeObservation } of removed) if (isWholeObservation) await deleteEntry(tx, id);
   const totals = {
     correct: after.components.filter(({ isCorrect }) => isCorrect).length,
     total: after.components.length,
@@ -59,6 +61,8 @@ async function writeComponentEdits(
       await changeEntry(tx, target, component);
     }
   }
+  // After the new ones: a summary that loses its last entry goes, and with it that it is excluded.
+  for (const { id, isWholeObservation } of removed) if (!isWholeObservation) await deleteEntry(tx, id);
 }
 
 async function changeEntry(
