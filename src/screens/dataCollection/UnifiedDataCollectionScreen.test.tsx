@@ -13,6 +13,7 @@ import { databaseService } from '../../database/databaseService';
 import type { DataCollectionParams } from '../../navigation/routes';
 import { listUnreadBcbaNotes } from '../../queries/targetComments';
 import { featureFlagService } from '../../services/flags/featureFlagService';
+import { useDesktopEditLockStore } from '../../services/platform/useDesktopEditLockStore';
 import { generateId } from '../../shared/ids';
 import { DataCollectionRoute } from './DataCollectionRoute';
 
@@ -192,6 +193,14 @@ describe('after the session', () => {
     expect(await entries('mia-trials')).toHaveLength(1);
   });
 
+  it('leaves a comment alone that is typed on another screen', async () => {
+    await open('mia-trials', AFTER_SESSION);
+    await act(() => store().loadTargetDetail(clinical.id('mia-count')));
+    const save = vi.spyOn(store(), 'saveCurrentTargetNote');
+    await act(async () => store().setCurrentNoteDraft('T'));
+    expect(save).not.toHaveBeenCalled();
+  });
+
   it('asks before edits are dropped', async () => {
     await open('mia-count', AFTER_SESSION);
     fireEvent.click(button('Edit observations'));
@@ -202,8 +211,10 @@ describe('after the session', () => {
     fireEvent.click(button('Add Count'));
     fireEvent.click(button('Cancel editing'));
     expect(store().isEditMode).toBe(true);
+    expect(useDesktopEditLockStore.getState().lockedBy.size).toBe(1);
     answerAlert('Discard');
     expect(store().isEditMode).toBe(false);
+    expect(useDesktopEditLockStore.getState().lockedBy.size).toBe(0);
   });
 
   it('keeps the edits when they can not be saved', async () => {

@@ -16,7 +16,7 @@ import { errorText } from '../../services/logger/errorMessage';
 import { logger } from '../../services/logger/logger';
 import { isAbcObservationMeasure } from '../../shared/abcMeasureRules';
 import type { ObservationComponent } from '../../shared/scores';
-import { type DataCollectionStore, NO_OPEN_TARGET } from './DataCollectionState';
+import { type DataCollectionStore, NO_EDITS, NO_OPEN_TARGET } from './DataCollectionState';
 import { findListRow, setListRowSummary, showScoringSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
 import { readSettledData } from './readSettledData';
@@ -49,6 +49,8 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
   }
   store.setState({
     ...NO_OPEN_TARGET,
+    // Copies that another screen was editing are none of this target's data.
+    ...NO_EDITS,
     currentTarget: row,
     currentTargetEncounterAssignmentId: encounterAssignmentId,
     isTargetDetailLoading: true,

@@ -55,7 +55,8 @@ export function useTargetComment(
   const takesComment = target === null || summaryCodeOf(target) !== null;
   const isComposed = isShown && !isReadOnly && isSessionOwner && takesComment;
   const hasSaved = isShown && !isComposed && (savedText.trim() !== '' || wasEdited);
-  const isUnsaved = !isEditMode && differs(draft, savedText);
+  // Without a target the store holds what is typed on another screen, which saves it itself.
+  const isUnsaved = target !== null && !isEditMode && differs(draft, savedText);
 
   const [isSaving, save] = useSingleSave(async () => {
     const isEmpty = useDataCollectionStore.getState().currentNoteDraft.trim() === '';

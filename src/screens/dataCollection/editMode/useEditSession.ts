@@ -1,6 +1,7 @@
 // Saves or drops the corrections of a target's data. While nothing is saved, edit mode and the edits stay.
 import { useState } from 'react';
 import { Alert } from 'react-native';
+import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { MissingPerformerError } from '../../../queries/observations';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
@@ -38,6 +39,7 @@ export function useEditSession(target: TargetListItem | null, sessionId: string)
   const trials = useDataCollectionStore((state) => state.editTrials);
   const isDirty = useDataCollectionStore((state) => state.isEditMode && state.isEditDirty());
   const [isSaving, setIsSaving] = useState(false);
+  useDesktopEditLock(useDataCollectionStore((state) => state.isEditMode));
   return {
     isDirty,
     isComplete: isDirty && target !== null && hasAllValues(target, components, trials),

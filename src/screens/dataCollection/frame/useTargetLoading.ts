@@ -17,9 +17,12 @@ export function useTargetLoading(route: DataCollectionParams): void {
     log.info('Data collection screen loaded', { encounterAssignmentId, targetId });
     void useDataCollectionStore.getState().loadTargetDetail(targetId);
     return () => {
-      const { currentTarget, clearCurrentTarget } = useDataCollectionStore.getState();
+      const { currentTarget, isEditMode, ...store } = useDataCollectionStore.getState();
       // The screen that took this one's place may have opened its own target already, or failed to.
-      if (currentTarget?.id === targetId) clearCurrentTarget();
+      if (currentTarget?.id !== targetId) return;
+      // Edits that were not saved go with the screen.
+      if (isEditMode) store.exitEditMode();
+      store.clearCurrentTarget();
     };
   }, [encounterAssignmentId, targetId]);
 
@@ -40,13 +43,4 @@ export function useTargetLoading(route: DataCollectionParams): void {
     }
   });
   useFocusEffect(useCallback(() => void reload(), [reload]));
-
-  // Edits that were not saved go with the screen.
-  useEffect(
-    () => () => {
-      const { isEditMode, exitEditMode } = useDataCollectionStore.getState();
-      if (isEditMode) exitEditMode();
-    },
-    [],
-  );
 }
