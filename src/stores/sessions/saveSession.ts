@@ -20,7 +20,13 @@ const MISSING_DETAILS_TEXT =
 const log = logger.child('SessionsStore');
 
 export async function submitSession(store: SessionsStore, id: string, isOnline = false): Promise<void> {
-  await SubmitEncounterService.submit({ encounterServiceId: id, isOnline });
+  try {
+    await SubmitEncounterService.submit({ encounterServiceId: id, isOnline });
+  } catch (error) {
+    // A load may have read the session while it was being submitted.
+    void store.getState().loadSessions();
+    throw error;
+  }
   changeSession(store, id, { status: 'submitted', validationStatus: 'Passed' }, 'clearIfMatch');
 }
 

@@ -388,9 +388,14 @@ describe('a session that is ready', () => {
 
   it('shows as submitted only when the submit stands', async () => {
     const submit = vi.spyOn(SubmitEncounterService, 'submit');
-    submit.mockRejectedValueOnce(new Error('Cannot submit session: …'));
+    submit.mockImplementationOnce(async () => {
+      await change({ statuscode: 'Submitted' });
+      await store().loadSessions();
+      await change({ statuscode: 'Scheduled' });
+      throw new Error('Cannot submit session: …');
+    });
     await expect(store().submitSession(sessionId(), true)).rejects.toThrow('Cannot submit');
-    expect(shown()?.status).toBe('scheduled');
+    await vi.waitFor(() => expect(shown()?.status).toBe('scheduled'));
     submit.mockResolvedValueOnce();
     await store().submitSession(sessionId(), true);
     expect(shown()).toMatchObject({ status: 'submitted', validationStatus: 'Passed' });
