@@ -5,9 +5,10 @@ import { SESSION_SERVICE_TYPE_CODES } from '../../config/optionSets';
 import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { inTransaction, updateRow } from '../../queries/queuedWrites';
-import { toSqlUtcDateTime } from '../../shared/dates';
+import { toLocalDateOnly, toSqlUtcDateTime } from '../../shared/dates';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../shared/driveTime';
 import { optionLabel } from '../../shared/optionLabels';
+import { moveSummaries } from '../dataCollection/persistence/summaryObservation';
 import { runEncounterServicesCommand } from '../platform/commandGate';
 import { telehealthSupervision } from './createEncounterService';
 import { assertLocationAvailable } from './LocationGuard';
@@ -74,6 +75,8 @@ async function updateSession(edit: SessionEdit, check: () => void): Promise<void
       }),
       ...driveTimeRouteFields(locationId, edit.driveTimeRoute),
     });
+    const hasOtherDay = toLocalDateOnly(start) !== toLocalDateOnly(session.periodStart);
+    if (hasOtherDay) await moveSummaries(tx, edit.sessionId, edit.startTimeLocal.toISOString());
   });
   await recordTimeEdit(
     edit.sessionId,

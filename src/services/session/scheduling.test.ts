@@ -1,3 +1,4 @@
+import { addMinutes, startOfDay } from 'date-fns';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { databaseService } from '../../database/databaseService';
@@ -89,7 +90,24 @@ describe('moving a session', () => {
       kvt_validationstatus: 'Pending',
       kvt_careplanactivity_id: clinical.id('mia-activity-direct'),
     });
-    expect(await clinical.queued()).toEqual(['update msemr_encounter', 'update kvt_encounterassignment']);
+    expect((await clinical.queued()).slice(0, 2)).toEqual([
+      'update msemr_encounter',
+      'update kvt_encounterassignment',
+    ]);
+  });
+
+  it('takes its data along to another day', async () => {
+    const dayOf = async (target: string) => {
+      const summary = combineGuids(clinical.id(target), edit().sessionId);
+      return (await databaseService.getRecordById('msemr_observation', summary))?.msemr_effectivetypedatetime;
+    };
+    const start = edit().startTimeLocal;
+    await editEncounterService.edit(edit());
+    expect(await dayOf('mia-session-rate')).toBe(start.toISOString());
+    expect(await dayOf('mia-chain')).toBe(startOfDay(start).toISOString());
+    await clinical.clearQueue();
+    await editEncounterService.edit(edit({ startTimeLocal: addMinutes(start, 30) }));
+    expect(await clinical.queued()).not.toContain('update msemr_observation');
   });
 
   it('takes the rates over the session for its new length', async () => {

@@ -1,6 +1,7 @@
 // The one observation that holds a target's data in a session. Every device gives it the same id, so that the data of
 // all meet in one row. It lives as long as it has entries or carries a comment.
 import type { DbValue } from '../../../../host/contract';
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { quoteIdentifier } from '../../../database/quoteIdentifier';
 import { keepExcludedStatusSql } from '../../../queries/exclusionStatus';
@@ -8,6 +9,7 @@ import { requirePerformerId } from '../../../queries/observations';
 import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
 import { localDayStartMs, toIsoUtc } from '../../../shared/dates';
 import { combineGuids } from '../../../shared/ids';
+import { idsEqual } from '../../../shared/measures';
 import { observationNoteText, VALUE_TEXT_COLUMN } from '../../../shared/observationNotes';
 import { isSqlTimeout } from '../../logger/failureShapes';
 import { logger } from '../../logger/logger';
@@ -112,6 +114,21 @@ export const NO_VALUES = {
   kvtemr_valueinteger: null,
   msemr_valuecodeableconcept_id: null,
 } as const;
+
+/** For a session that now takes place on another day: charts and reports show its data on the day of the summaries. */
+export async function moveSummaries(tx: QueuedWriter, sessionId: string, startIso: string): Promise<void> {
+  const rows = await tx.executeSql<{ id: string; targetId: string; codeId: string | null }>(
+    `SELECT id, kvt_target_id AS targetId, lower(msemr_code_id) AS codeId FROM msemr_observation
+     WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL`,
+    [sessionId],
+  );
+  for (const { id, targetId, codeId } of rows) {
+    if (!idsEqual(id, combineGuids(targetId, sessionId))) continue;
+    const isTaskAnalysis = codeId === OBSERVATION_CODE_IDS.TaskAnalysis;
+    const effectiveAt = isTaskAnalysis ? localMidnightIso(startIso) : startIso;
+    await updateFields(tx, 'msemr_observation', id, { [EFFECTIVE_AT]: effectiveAt });
+  }
+}
 
 /** Null when the session has none. Rejects when the database doesn't answer in time: nothing may guess the time then. */
 export async function resolveSessionStartIso(sessionId: string): Promise<string | null> {
