@@ -177,6 +177,19 @@ it('says why a submit was refused, and keeps the signature for the next one', as
   await waitFor(async () => expect(await signed()).toHaveLength(1));
 });
 
+it('stores signatures that could not be stored with the next press, and submits nothing twice', async () => {
+  open();
+  await clinical.rows('ALTER TABLE signature_upload_queue RENAME TO elsewhere');
+  await signAndSubmit();
+  await waitFor(() => expect(alerts.last()?.title).toBe('Issue Submitting Session'));
+  await clinical.rows('ALTER TABLE elsewhere RENAME TO signature_upload_queue');
+  expect(await signed()).toEqual([]);
+  await press('Submit');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(await signed()).toHaveLength(1);
+  expect(submitSession).toHaveBeenCalledOnce();
+});
+
 it('leaves out a caregiver’s drawing that the template no longer asks for', async () => {
   open();
   await press('Signatures, Not signed');

@@ -24,6 +24,7 @@ import { SignaturesSheet } from './SignaturesSheet';
 import { SubmitFooter, SubmitHeader } from './SubmitFrame';
 import { ChangeBanner, SubmitSummary } from './SubmitSummary';
 import { signaturesNote, submitBlockReason } from './signatureRules';
+import { UPLOAD_HELD_TEXT, useHeldUpload } from './useHeldUpload';
 import { usePadLayout } from './usePadLayout';
 import { useSessionSubmit } from './useSessionSubmit';
 import { useSignatureRequirements } from './useSignatureRequirements';
@@ -68,6 +69,8 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     onChanged: setChange,
     leave: () => returnToSession(navigation, sessionId, { initialTab: 'general' }),
   });
+  const isHeld = useHeldUpload(isSubmitting);
+  const blockReason = isSigningOn ? submitBlockReason(pads, signerState, lockHint) : null;
   const signaturesBlock = (
     <SignaturesBlock
       {...sections}
@@ -129,7 +132,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
           </SignaturesSheet>
         ) : null}
         <SubmitFooter
-          blockReason={isSigningOn ? submitBlockReason(pads, signerState, lockHint) : null}
+          blockReason={isHeld ? UPLOAD_HELD_TEXT : blockReason}
           isSubmitting={isSubmitting}
           isUnderSheet={isInSheet}
           onSubmit={submit}

@@ -48,6 +48,8 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   const { showToast } = useToast();
   const [isSubmitting, setIsSubmitting] = useState(false);
   const isRunning = useRef(false);
+  /** Stays so when the signatures could not be stored: the next attempt is about them alone. */
+  const isSubmitted = useRef(false);
   const isOpen = useIsOpen();
 
   const submit = async () => {
@@ -55,7 +57,7 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
     isRunning.current = true;
     setIsSubmitting(true);
     try {
-      const outcome = await submitOnce(options);
+      const outcome = await submitOnce(options, isSubmitted);
       if (!outcome) return;
       showToast(TOASTS[outcome]);
       if (isOpen()) options.leave();
@@ -70,7 +72,10 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
 }
 
 /** Null when the user has to look at something first. */
-async function submitOnce(options: SessionSubmitOptions): Promise<SignatureDeliveryState | null> {
+async function submitOnce(
+  options: SessionSubmitOptions,
+  isSubmitted: { current: boolean },
+): Promise<SignatureDeliveryState | null> {
   const { sessionId, isConnected, signatures } = options;
   if (signatures?.isCaregiverSigned && !(await signatures.signers.confirmPick())) {
     Alert.alert(
@@ -79,7 +84,8 @@ async function submitOnce(options: SessionSubmitOptions): Promise<SignatureDeliv
     );
     return null;
   }
-  const change = isConnected ? await SessionRefreshService.fetchAndApplyRemoteSession(sessionId) : null;
+  const checksTimes = isConnected && !isSubmitted.current;
+  const change = checksTimes ? await SessionRefreshService.fetchAndApplyRemoteSession(sessionId) : null;
   if (change?.changed) {
     options.onChanged(change);
     // The session's other screens show its times from the list.
@@ -92,7 +98,8 @@ async function submitOnce(options: SessionSubmitOptions): Promise<SignatureDeliv
     return null;
   }
   const checkAccount = guardCurrentConnectionGeneration();
-  await useSessionsStore.getState().submitSession(sessionId, isConnected);
+  if (!isSubmitted.current) await useSessionsStore.getState().submitSession(sessionId, isConnected);
+  isSubmitted.current = true;
   if (!signatures) return 'delivered';
   // Another account may be open by now: the signatures belong to none but the session's.
   checkAccount();
