@@ -28,6 +28,7 @@ export const EMPTY_OBSERVATION_AGGREGATE = {
   /** The same of observations without components. */
   parentOnlyRatioNum: 0,
   parentOnlyRatioDen: 0,
+  /** Of a rate over the session, whose quantity is the rate once it has ended, what was counted. */
   countSum: 0,
   durationSum: 0,
   numeratorSum: 0,
@@ -68,6 +69,7 @@ export async function loadSessionObservationAggregates(
        SELECT o.kvt_target_id AS targetId, o.msemr_valuerationumeratorvalue AS num,
          o.msemr_valueratiodenominatorvalue AS den, o.msemr_valuetypequantityvalue AS quantity,
          o.kvtemr_valueinteger AS whole, ${IS_TASK_ANALYSIS} AS isTa,
+         CASE WHEN o.msemr_valueboolean = 1 THEN o.msemr_valueratiodenominatorvalue END AS ratedCount,
          (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
          ${IS_TASK_ANALYSIS} AND EXISTS (SELECT 1 FROM msemr_observationcomponent c
            JOIN kvt_goaltargetobservation answer ON answer.kvt_observationcomponent_id = c.id
@@ -86,7 +88,7 @@ export async function loadSessionObservationAggregates(
        ${sum('num', 'den >= 1')} AS ratioSumNum, ${sum('den', 'den >= 1')} AS ratioSumDen,
        ${sum('num', 'den >= 1 AND components = 0')} AS parentOnlyRatioNum,
        ${sum('den', 'den >= 1 AND components = 0')} AS parentOnlyRatioDen,
-       ${sum('COALESCE(quantity, den)', 'COALESCE(quantity, 1) <> 0 AND components = 0')} AS countSum,
+       ${sum('COALESCE(ratedCount, quantity, den)', 'COALESCE(quantity, 1) <> 0 AND components = 0')} AS countSum,
        ${sum('COALESCE(quantity, whole)')} AS durationSum, ${sum('num')} AS numeratorSum,
        ${sum('den')} AS denominatorSum, ${sum('quantity')} AS quantitySum, ${sum('whole')} AS integerSum,
        ${sum('1', 'quantity = 0 AND components = 0')} AS confirmedZeroCnt

@@ -67,11 +67,20 @@ describe('the list of a session', () => {
     await put('mia-total-duration', { msemr_valuetypequantityvalue: 65 });
     await put('mia-prompted', { msemr_valuerationumeratorvalue: 3, msemr_valueratiodenominatorvalue: 4 });
     await put('mia-throwing-duration', { msemr_valuetypequantityvalue: 0 });
+    await put('mia-session-rate', {
+      msemr_valuetypequantityvalue: 0.25,
+      msemr_valuerationumeratorvalue: 1_680,
+      msemr_valueratiodenominatorvalue: 7,
+      msemr_valueboolean: 1,
+    });
     await store().loadTargetsForSession(session.sessionId());
     expect(row('mia-count')).toMatchObject({ totalTrials: 4, hasObservations: true });
     expect(row('mia-total-duration')).toMatchObject({ totalTrials: 1, score: 65_000 });
     expect(row('mia-prompted')).toMatchObject({ totalTrials: 4, correctTrials: 3, score: 75 });
     expect(row('mia-throwing-duration')).toMatchObject({ totalTrials: 0, score: 0, confirmedZero: true });
+    expect(row('mia-session-rate').totalTrials).toBe(7);
+    await open('mia-session-rate');
+    expect([row('mia-session-rate').totalTrials, store().currentTarget?.totalTrials]).toEqual([7, 7]);
   });
 
   it('holds only targets with data once the session is submitted', async () => {

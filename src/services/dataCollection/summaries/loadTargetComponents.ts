@@ -108,8 +108,11 @@ function countOf(row: TargetDataPoint, detail: MeasureDetail): number {
     case 'rate_observation_period':
       return quantity ?? numerator ?? 0;
     case 'count':
-    case 'rate_session_duration':
-      return (isSummary(row) ? (total ?? numerator) : (numerator ?? quantity)) ?? 1;
+    case 'rate_session_duration': {
+      // Once the session has ended, the total of a rate is the rate.
+      const rated = detail === 'count' ? null : row.msemr_valueratiodenominator;
+      return (isSummary(row) ? (rated ?? total ?? numerator) : (numerator ?? quantity)) ?? 1;
+    }
     default:
       return numerator ?? quantity ?? total ?? 0;
   }
