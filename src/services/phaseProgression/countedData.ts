@@ -5,7 +5,7 @@ import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idInAnyCase, inAnyCaseSql } from '../../database/idList';
 import { hasObservationStatusSql, isActiveRecordSql } from '../../queries/clinicalSql';
 import { exclusionFilterAsOf } from '../../queries/exclusionStatus';
-import { parseUtcMs, sqlUtcDateTimeExpr } from '../../shared/dates';
+import { parseUtcMs, sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../../shared/dates';
 import { localCalendarDay } from '../../shared/localCalendarDay';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
 
@@ -65,6 +65,15 @@ interface DataRow {
 
 const DAY_MS = 86_400_000;
 
+const PLANNED_START = sqlUtcDateTimeExpr('ea.kvt_periodstart');
+
+/**
+ * The planned start. A session that was over by then counts from its end: otherwise it would lie after the change that it
+ * caused, and cause the next one too.
+ */
+const SESSION_TIME = `MIN(${PLANNED_START},
+  COALESCE(NULLIF(${sqlNormalizedDateTimeExpr('ea.kvt_actualperiodend')}, ''), ${PLANNED_START}))`;
+
 // --- Conditions -----------------------------------------------------------------------------------------
 
 export function countedSessionStatusSql(alias: string, counted: CountedSessions = 'ended'): string {
@@ -117,7 +126,7 @@ export async function readCountedData<Row>(
   const rows = await databaseService.executeSql<DataRow & Row>(
     `SELECT ea.id AS sessionId, obs.id AS observationId, ${sqlUtcDateTimeExpr('obs.CreatedAt')} AS createdAt,
        CASE WHEN ea.id IS NULL THEN ${sqlUtcDateTimeExpr('obs.msemr_effectivetypedatetime')}
-         ELSE ${sqlUtcDateTimeExpr('ea.kvt_periodstart')} END AS startedAt,
+         ELSE ${SESSION_TIME} END AS startedAt,
        e.kvt_utcoffset AS zone, g.kvt_minimumtrials AS minimumTrials,
        obs.msemr_status AS status, ${exclusion.valueTextSql} AS valueText, ${columns}
      FROM msemr_observation obs

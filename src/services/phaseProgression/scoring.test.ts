@@ -79,6 +79,21 @@ describe('the scores of a target', () => {
     expect(await scores('unsubmitted')).toEqual([['session-3', '3/3']]);
   });
 
+  it('of a session held before its planned time do not count again after the change that they caused', async () => {
+    await record('mia-trials', 5, 'yyy');
+    await clinical.rows(
+      'UPDATE kvt_encounterassignment SET kvt_actualperiodend = ? WHERE id = ?',
+      at(5, '08:30:00'),
+      'session-5',
+    );
+    const changedOn = '2030-06-05T08:45:00.000Z';
+    const target = clinical.id('mia-trials');
+    expect(await loadSessionScores(target, { since: changedOn })).toEqual([]);
+    expect(await loadSessionScores(target, { since, until: changedOn })).toMatchObject([
+      { sessionId: 'session-5', day: '2030-06-05' },
+    ]);
+  });
+
   it('hold manual entries by their trials, their ratio or their percentage', async () => {
     const manual = true;
     await record('mia-trials', 3, 'yyn', { manual });
