@@ -99,6 +99,12 @@ it('fades when the newest sessions since the last change all reach the score', a
   expect(await check()).toBeNull();
 });
 
+it('counts a session that began in the minute of the change', async () => {
+  await clinical.rows("UPDATE kvt_promptlifecycleactivity SET kvt_changedon = '2026-03-04 12:00:25'");
+  await practise('next', 4, 10);
+  expect(await check({ consecutiveSessions: 1 })).toMatchObject({ didFade: true });
+});
+
 it('does so after a session for targets that fade by themselves', async () => {
   await practise('good', 4, 10);
   await practise('better', 5, 10);

@@ -102,6 +102,8 @@ async function readScoresSince(
   const startedOn = sqlNormalizedDateTimeExpr(
     "COALESCE(NULLIF(ea.kvt_actualperiodstart, ''), ea.kvt_periodstart)",
   );
+  // Starts are stored to the minute: one right after the change would seem to lie before it.
+  const changedInMinute = toSqlComparableDateTime(changedOn)?.slice(0, 16) ?? null;
   const rows = await databaseService.executeSql<{ correct: number; trials: number }>(
     `SELECT count(*) AS trials,
        SUM(COALESCE(c.msemr_valuequantityvalue >= 1 OR lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}', 0)) AS correct
@@ -112,7 +114,7 @@ async function readScoresSince(
        AND ${notExcludedSql('o')} AND ${startedOn} >= ?
      GROUP BY ea.id HAVING count(*) >= ?
      ORDER BY ${startedOn} DESC, ea.id DESC LIMIT ?`,
-    [targetId, toSqlComparableDateTime(changedOn), minTrials, limit],
+    [targetId, changedInMinute, minTrials, limit],
   );
   return rows.map(({ correct, trials }) => Math.floor((correct * 100) / trials));
 }
