@@ -114,6 +114,16 @@ export async function sessionHasParkedChanges(
   return changes.some((change) => change.attempts >= PUSH_ATTEMPT_PARK_THRESHOLD);
 }
 
+/** Deletions, and answers to task-analysis steps. Those that the server refuses for good keep nobody waiting. */
+export async function sessionHasChangesBesideSubmit(sessionId: string): Promise<boolean> {
+  const changes = await sessionChanges(sessionId, { withAnswers: true });
+  return changes.some(
+    ({ operation, tableName, attempts }) =>
+      (operation === 'delete' || tableName === 'kvt_goaltargetobservation') &&
+      attempts < PUSH_ATTEMPT_PARK_THRESHOLD,
+  );
+}
+
 const SESSION_OF_CHANGE = `
      (pc.tableName = 'kvt_encounterassignment' AND pc.recordId = ea.id)
   OR (pc.tableName = 'msemr_encounter' AND pc.recordId = ea.kvt_encounter_id)
@@ -137,9 +147,9 @@ const SESSION_OF_ANSWER = `
 function sessionChanges(
   sessionId: string,
   { withAttestations, withAnswers }: SessionChangeOptions,
-): Promise<QueueColumns<'id' | 'attempts'>[]> {
+): Promise<QueueColumns<'id' | 'attempts' | 'operation' | 'tableName'>[]> {
   return databaseService.executeSql(
-    `SELECT pc.id, pc.attempts FROM __pending_changes pc JOIN kvt_encounterassignment ea ON ea.id = ?
+    `SELECT pc.id, pc.attempts, pc.operation, pc.tableName FROM __pending_changes pc JOIN kvt_encounterassignment ea ON ea.id = ?
      WHERE ${SESSION_OF_CHANGE}${withAttestations ? SESSION_OF_ATTESTATION : ''}${withAnswers ? SESSION_OF_ANSWER : ''}`,
     [sessionId],
   );

@@ -1,8 +1,10 @@
 // Hands an ended session to the organisation as submitted. The submit stands only when the server holds it or took every
 // row of it; otherwise the session goes back to what it was, and the user reads why.
 
+import { isE2eSyncDisabled } from '../../../config/e2eMode';
 import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
+import { sessionHasChangesBesideSubmit } from '../../../database/pendingChangeReads';
 import { isNoSuchTableError } from '../../../database/runSchemaMigrations';
 import type { SqlRow } from '../../../database/types';
 import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions';
@@ -36,6 +38,9 @@ export interface SubmitRequest {
 /** Every refusal that the user reads begins so. */
 export const SUBMIT_ERROR_PREFIX = 'Cannot submit session: ';
 
+const NOT_SENT_REASON =
+  'Your session could not be sent to your organization. Check your internet connection and try again.';
+const REST_PUSH_CAP_MS = 30_000;
 const SESSIONS = 'kvt_encounterassignment';
 const TAKEN_BACK: Readonly<Record<string, string>> = { Canceled: 'canceled', Inactive: 'deactivated' };
 
@@ -75,6 +80,7 @@ class SessionSubmit {
       checkGeneration();
     }
     const previous = await this.readSubmittable();
+    await this.sendRest();
     const submittedOn = toSqlUtcDateTime(new Date());
     const flip = { statuscode: 'Submitted', kvt_submittedon: submittedOn };
     await databaseService.updateEncounterAssignment(id, flip, checkGeneration);
@@ -141,6 +147,14 @@ class SessionSubmit {
     }
     this.checkGeneration();
     return { statuscode: session.statuscode ?? null, kvt_submittedon: session.kvt_submittedon ?? null };
+  }
+
+  /** The server takes no data of a submitted session: what the submit doesn't send itself has to be there before. */
+  private async sendRest(): Promise<void> {
+    if (isE2eSyncDisabled() || !(await sessionHasChangesBesideSubmit(this.id))) return;
+    await pushSessionQueue(this.id, this.generation, { capMs: REST_PUSH_CAP_MS });
+    this.checkGeneration();
+    if (await sessionHasChangesBesideSubmit(this.id)) throw refusal(NOT_SENT_REASON);
   }
 
   // --- The submit ---------------------------------------------------------------------------------
@@ -246,7 +260,7 @@ function refusalReason({
   if (ok || versionConflict) {
     return 'Your organization’s server did not accept this session. Please try again, and contact support if it keeps happening.';
   }
-  return 'Your session could not be sent to your organization. Check your internet connection and try again.';
+  return NOT_SENT_REASON;
 }
 
 /** The template that the note was written with. */

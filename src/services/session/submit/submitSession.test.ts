@@ -156,6 +156,22 @@ describe('a session', () => {
     }
   });
 
+  it('is submitted only when the entries that were deleted are gone from the server too', async () => {
+    const { syncService } = await import('../../sync/syncService');
+    const table = 'msemr_observationcomponent';
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      `SELECT c.id FROM ${table} c JOIN msemr_observation o ON o.id = c.msemr_observation_id
+       WHERE o.kvt_encounterservice_id = ? LIMIT 1`,
+      sessionId,
+    );
+    await window.delete(table, id);
+    await expect(submit()).rejects.toThrow('Your session could not be sent to your organization.');
+    expect(await status()).toBe('ReadytoSubmit');
+    syncService.resume();
+    await submit();
+    expect(window.remote(table, id)).toMatchObject({ deleted: true });
+  });
+
   it('that changes on the way is sent again afterwards', async () => {
     const { ostrelDirectPushService } = await import('./ostrelDirectPushService');
     const { id } = await recordObservation();
