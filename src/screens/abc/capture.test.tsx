@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { NavigationContainer } from '@react-navigation/native';
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { createStackNavigator } from '@react-navigation/stack';
-import { cleanup, configure, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { act, cleanup, configure, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { addDays, startOfDay } from 'date-fns';
 import { Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -24,6 +24,7 @@ import { AbcTargetPanel } from './AbcTargetPanel';
 configure({ asyncUtilTimeout: 5000, defaultHidden: true });
 const { clinical, sessionId, store } = setUpCollectionSession();
 const Stack = createStackNavigator();
+const navigation = createNavigationContainerRef<Record<string, undefined>>();
 let alerts: ReturnType<typeof catchAlerts>;
 
 stubResizeObserver();
@@ -58,10 +59,11 @@ function openCapture<Name extends keyof AbcCaptureParams>(name?: Name, params?: 
   const capture = name ? [{ name: 'AbcCapture', state: { routes: [{ name, params }] } }] : [];
   render(
     <ToastProvider>
-      <NavigationContainer initialState={{ routes: [{ name: 'Session' }, ...capture] }}>
+      <NavigationContainer ref={navigation} initialState={{ routes: [{ name: 'Session' }, ...capture] }}>
         <Stack.Navigator screenOptions={{ headerShown: false, animation: 'none' }}>
           <Stack.Screen name="Session" component={Session} />
           <Stack.Screen name="AbcCapture" component={AbcCaptureStack} />
+          <Stack.Screen name="Other">{() => null}</Stack.Screen>
         </Stack.Navigator>
       </NavigationContainer>
     </ToastProvider>,
@@ -169,6 +171,32 @@ describe('an observation in a session', () => {
     await press('Save & back to session');
     await backInSession();
     expect(await observations()).toEqual([{ ...left, status: 'final' }]);
+  });
+
+  it('asks before a detail is dropped that has no option to be stored with', async () => {
+    openEntry();
+    await choose('Demand');
+    await type('Consequence detail', 'Left the room');
+    await press('Finish later');
+    expect(alerts.last()?.message).toBe(
+      'To keep what you wrote under Consequence, choose an option there first.',
+    );
+    expect(await observations()).toEqual([]);
+    await alerts.press('Finish later');
+    await backInSession();
+    expect(await observations()).toMatchObject([{ status: 'preliminary' }]);
+  });
+
+  it('can be saved after another session was looked at on another tab', async () => {
+    openEntry();
+    await choose('Demand', 'Redirected');
+    act(() => navigation.navigate('Other'));
+    await act(() => store().loadTargetsForSession(clinical.id('session-ready')));
+    act(() => navigation.goBack());
+    await waitFor(() => expect(store()).toMatchObject({ encounterServiceId: sessionId(), isLoading: false }));
+    await press('Save & back to session');
+    await backInSession();
+    expect(await observations()).toMatchObject([{ session: sessionId(), status: 'final' }]);
   });
 
   it('asks before changes are dropped, and only then', async () => {

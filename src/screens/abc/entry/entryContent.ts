@@ -71,6 +71,11 @@ export const isFilledIn = ({ selections, comment }: EntryContent): boolean =>
 export const hasDetail = ({ details }: EntryContent): boolean =>
   Object.values(details).some((detail) => detail.trim() !== '');
 
+/** Titles of the sections whose detail would be lost: it is stored with the chosen option, and there is none. */
+export function sectionsWithLooseDetail(template: Template, { selections, details }: EntryContent): string[] {
+  return template.filter(({ id }) => details[id]?.trim() && !selections[id]).map(({ title }) => title);
+}
+
 /** "Other" says nothing without its detail. */
 export function needsDetail({ id, options }: AbcSection, { selections }: EntryContent): boolean {
   return options.some((option) => option.id === selections[id] && isOtherOption(option.label));

@@ -18,6 +18,7 @@ import {
   isComplete,
   isFilledIn,
   saveBlockedReason,
+  sectionsWithLooseDetail,
   selectionsToStore,
 } from './entryContent';
 import { signatureOf, useObservationDraft } from './useObservationDraft';
@@ -88,6 +89,7 @@ export function useAbcEntry(params: AbcEntryParams) {
     hasContent,
     isUnsaved,
     blockedReason: isReady && !canSave ? saveBlockedReason(template, content, hasContent) : null,
+    looseDetails: sectionsWithLooseDetail(template, content),
     offersFinishLater: session.isLive && !reopened?.wasFinished,
     hasObjective: goalId !== null,
     template,

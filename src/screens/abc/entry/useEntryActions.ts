@@ -1,5 +1,6 @@
 // Saving, going on and leaving, with the questions that are asked before anything entered is dropped.
 import { Alert } from 'react-native';
+import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { useToast } from '../../../components/toasts/toastContext';
 import { confirmLeavePage } from '../../../shared/confirmLeavePage';
@@ -20,6 +21,7 @@ export function useEntryActions(entry: AbcEntry): EntryActions {
       }),
     { leaveParent: true },
   );
+  useDesktopEditLock(entry.isUnsaved);
   const saveAndLeave = async (finished: boolean) => {
     if (await entry.save(finished)) leave();
   };
@@ -48,7 +50,7 @@ export function useEntryActions(entry: AbcEntry): EntryActions {
           id: 'finish-later',
           title: 'Finish later',
           isEnabled: isReady && hasContent && !isSaving,
-          run: () => void saveAndLeave(false),
+          run: () => keepDetails(entry.looseDetails, () => void saveAndLeave(false)),
         }
       : null,
     startOver:
@@ -62,6 +64,20 @@ export function useEntryActions(entry: AbcEntry): EntryActions {
           }
         : null,
   };
+}
+
+/** An unfinished observation has no place for a detail without its option. */
+function keepDetails(looseDetails: readonly string[], finishLater: () => void): void {
+  if (looseDetails.length === 0) {
+    finishLater();
+    return;
+  }
+  confirmLeavePage(finishLater, {
+    title: 'Finish later without this detail?',
+    message: `To keep what you wrote under ${looseDetails.join(' and ')}, choose an option there first.`,
+    stay: 'Keep editing',
+    discard: 'Finish later',
+  });
 }
 
 function lossOf({ offersFinishLater, hasContent, reopened }: AbcEntry): string {

@@ -1,6 +1,9 @@
 // The session that an observation is recorded in, as the data collection store holds it.
+import { useFocusReturn } from '../../../components/hooks/useFocusReturn';
 import { normalizeStatusKey } from '../../../services/dataCollection/collectionGating';
+import { resolveDisplayStatus } from '../../../services/session/status/sessionStatusRules';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 
 export interface ObservedSession {
   readonly encounterServiceId: string | null;
@@ -18,6 +21,13 @@ export function useObservedSession(encounterAssignmentId: string | undefined): O
   const encounterServiceId = useDataCollectionStore((state) => state.encounterServiceId);
   const patientId = useDataCollectionStore((state) => state.patientId);
   const status = useDataCollectionStore((state) => state.sessionStatus);
+  // A screen on another tab may have loaded another session since: nothing entered here could be saved then.
+  useFocusReturn(() => {
+    const { encounterAssignmentId: loadedId, loadTargetsForSession } = useDataCollectionStore.getState();
+    if (!encounterAssignmentId || loadedId === encounterAssignmentId) return;
+    const session = useSessionsStore.getState().getSessionById(encounterAssignmentId);
+    void loadTargetsForSession(encounterAssignmentId, session && resolveDisplayStatus(session));
+  });
   if (!isLoaded) return NO_SESSION;
   return {
     encounterServiceId,
