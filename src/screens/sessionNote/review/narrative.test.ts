@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { noteField as field, noteSection } from '../../../../tests/support/noteTemplates';
 import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
 import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
+import { outlineForTemplate } from '../../../services/session/notes/outline/NoteOutline';
 import { parseNoteOutline } from '../../../services/session/notes/outline/storedNoteOutline';
 import type {
   ConfiguredField,
@@ -99,6 +100,43 @@ it.each([
   for (const words of ['Session Participants: BCBA.', 'calm', 'More words.']) {
     expect(text.split(words)).toHaveLength(2);
   }
+});
+
+it.each([
+  ['is named like another that reads the same', ['Ate', 'Slept'], 'yesNo', 'yes'],
+  ['has no label, like the others', ['', ''], 'longText', 'Went well.'],
+] as const)('keeps the row of a field that is gone when it %s', (_case, [first, second], type, answer) => {
+  const fields = [field('a', { label: first, type }), field('b', { label: second, type, order: 2 })];
+  const responses = { a: answer, b: answer };
+  const shown = { ...state, responses, template: null };
+  const saved = save({
+    boxes: [],
+    configured: {
+      sections: [section('Day', 1, fields)],
+      responses,
+      items: sessionDataItems(shown, NOTHING_COLLECTED),
+    },
+  });
+  const outline = saved.outline && outlineForTemplate(saved.outline, 'another');
+  const sections = sectionsOf([section('Day', 1, fields.slice(1))]);
+  const { text } = save(prepareEdit({ ...saved, outline, sections, responses: {}, items }, true));
+  expect(text.match(/Yes|Went well\./g)).toHaveLength(2);
+  for (const label of [first, second]) expect(text).toContain(label);
+});
+
+it('keeps the text of an older note whose section holds a built-in part today', () => {
+  const text = 'People:\nMore\nWent well.\n\nPlan:\nShapes';
+  const outline = {
+    sections: [
+      { title: 'People', fields: [{ label: 'More', value: 'Went well.' }] },
+      { title: 'Plan', fields: [{ value: 'Shapes' }] },
+    ],
+  };
+  const sections = sectionsOf([
+    section('People', 1, [PEOPLE, field('More', { order: 2 })]),
+    section('Plan', 2, [field('Next', { label: '' })]),
+  ]);
+  expect(save(prepareEdit({ text, outline, sections, responses: {}, items }, true)).text).toBe(text);
 });
 
 it('keeps what was changed by hand as text', () => {

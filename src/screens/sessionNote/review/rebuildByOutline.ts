@@ -13,16 +13,18 @@ import type {
   OutlineField,
   OutlineSection,
 } from '../../../services/session/notes/outline/NoteOutline';
-import { singleRowPrefix } from '../../../services/session/notes/outline/printedRows';
+import { fieldRows, singleRowPrefix } from '../../../services/session/notes/outline/printedRows';
 import {
   isStructuralMatch,
   outlineFieldsText,
   resolveOutlineField,
-  resolveOutlineFieldWithResponses,
 } from '../../../services/session/notes/outline/resolveOutlineField';
 import { responsesFromOutline } from '../../../services/session/notes/outline/responsesFromOutline';
 import { sectionPositions } from '../../../services/session/notes/outline/sectionPositions';
-import type { ConfiguredSection } from '../../../services/session/notes/template/configuredNoteTemplate';
+import type {
+  ConfiguredField,
+  ConfiguredSection,
+} from '../../../services/session/notes/template/configuredNoteTemplate';
 import type { NarrativeBox, PreparedNarrative } from './NarrativeSheet';
 import type { NotePart, SavedNote } from './prepareEdit';
 import { isPrintedBy } from './rebuildByTitle';
@@ -144,21 +146,40 @@ function tieParts(
   return tied;
 }
 
-/** Rows whose fields the template no longer has keep a box behind their section. */
+/** Rows that no field of the section prints any more keep a box behind it. */
 function leftoverBox(
   { outlineSection, entry }: Origin,
   index: number,
   responses: NoteResponses,
 ): readonly NarrativeBox[] {
   if (!entry) return [];
-  const fields = outlineSection.fields.filter(
-    (field) => !hasDataParts(field) && !resolveOutlineFieldWithResponses(field, entry, responses),
-  );
+  const fields = unprintedRows(outlineSection.fields, entry, responses);
   if (fields.length === 0) return [];
   const { title } = outlineSection;
   const text = outlineFieldsText(fields, title);
   const rowPrefix = singleRowPrefix(fields, title, text);
   return [{ title, text, order: index + 0.5, stored: { ...outlineSection, fields }, rowPrefix }];
+}
+
+/** A field stands for one row: for its own, or else for one that reads the same. */
+function unprintedRows(
+  rows: readonly OutlineField[],
+  entry: SectionEntry,
+  responses: NoteResponses,
+): OutlineField[] {
+  const free = new Map(
+    entry.fields.map((field) => [field, fieldRows([field], responses)[0]?.content] as const),
+  );
+  const isTaken = (row: OutlineField, field: ConfiguredField | undefined) =>
+    field !== undefined && free.get(field) === row.value && free.delete(field);
+  const others = rows.filter((row) => !hasDataParts(row) && !isTaken(row, resolveOutlineField(row, entry)));
+  return others.filter(
+    (row) =>
+      !isTaken(
+        row,
+        entry.fields.find((field) => free.get(field) === row.value),
+      ),
+  );
 }
 
 /** A sentence that still reads as generated gets the formatting it is generated with. */

@@ -2,13 +2,17 @@
 // the part's text.
 import {
   hasNoOptions,
+  isDataField,
+  isPlainSection,
   type SectionEntry,
   sectionEntries,
+  sectionFields,
 } from '../../../services/session/notes/fields/noteFields';
 import { type NoteResponses, responseList } from '../../../services/session/notes/fields/noteResponses';
 import { SESSION_SUMMARY_TITLE } from '../../../services/session/notes/outline/classifyNoteLines';
-import { sectionTextVariants } from '../../../services/session/notes/outline/printedRows';
+import { fieldRows, sectionTextVariants } from '../../../services/session/notes/outline/printedRows';
 import { responsesByTitle } from '../../../services/session/notes/outline/responsesFromOutline';
+import { sectionPositions } from '../../../services/session/notes/outline/sectionPositions';
 import type { ConfiguredSection } from '../../../services/session/notes/template/configuredNoteTemplate';
 import type { PreparedNarrative } from './NarrativeSheet';
 import type { NotePart, SavedNote } from './prepareEdit';
@@ -17,31 +21,36 @@ export function rebuildByTitle(
   { sections, responses: ownResponses, outline, items }: SavedNote,
   parts: readonly NotePart[],
 ): PreparedNarrative {
-  const candidates = sections.filter(({ systemKey }) => !systemKey);
+  // A section with built-in parts prints no answers of its own.
+  const candidates = sections.filter((section) => !section.systemKey && isPlainSection(section));
   const toBox = ({ title, text }: NotePart) => ({ title: title ?? SESSION_SUMMARY_TITLE, text });
   const isUnreadable = !outline && hasRealAnswer(ownResponses, candidates);
   if (candidates.length === 0 || isUnreadable) return { boxes: parts.map(toBox) };
 
   const hasOwn = Object.keys(ownResponses).length > 0;
   const responses = hasOwn || !outline ? ownResponses : responsesByTitle(candidates, outline);
-  const claims = new Map<NotePart, ConfiguredSection>();
+  const claims = new Map<number, ConfiguredSection>();
   for (const entry of sectionEntries(candidates)) {
-    const part = parts.find(
-      (candidate) => !claims.has(candidate) && isPrintedBy(candidate, entry, responses),
-    );
-    if (part) claims.set(part, entry.section);
+    const index = parts.findIndex((part, at) => !claims.has(at) && isPrintedBy(part, entry, responses));
+    if (index >= 0) claims.set(index, entry.section);
   }
-  const boxes = parts.filter((part) => !claims.has(part));
+  const boxes = parts.flatMap((part, order) => (claims.has(order) ? [] : { ...toBox(part), order }));
   const claimed = new Set(claims.values());
-  // A section whose text stays in a box would print twice.
+  // A section whose text stays in a box, or whose answers belong to another one, would print twice.
   const answered = candidates.filter(
-    (section) => claimed.has(section) || !boxes.some(({ title }) => title === section.title),
+    (section) =>
+      claimed.has(section) ||
+      !(boxes.some(({ title }) => title === section.title) || isAnswered(section, responses)),
   );
+  const positions = sectionPositions(answered, claims);
   return {
-    boxes: boxes.map(toBox),
-    ...(answered.length > 0 && { configured: { sections: answered, responses, items } }),
+    boxes,
+    ...(answered.length > 0 && { configured: { sections: answered, responses, positions, items } }),
   };
 }
+
+const isAnswered = (section: ConfiguredSection, responses: NoteResponses): boolean =>
+  fieldRows(sectionFields(section), responses).some(({ field, retyped }) => retyped || !isDataField(field));
 
 export function isPrintedBy(
   { title, text }: NotePart,

@@ -14,20 +14,30 @@ import {
 import { fieldMatchesText, parseFieldValue } from './parseFieldValue';
 import { resolveOutlineField, unlabelledTargets } from './resolveOutlineField';
 
+/** A row answers one field: an answer is never copied into another. */
 export function responsesFromOutline(outlineSection: OutlineSection, entry: SectionEntry): NoteResponses {
   const typed = outlineSection.fields.filter((field) => !isDataEntry(field));
   const targets = unlabelledTargets(entry);
   const placed = placeUnlabelled(typed, targets);
   const [first] = typed;
-  const single = outlineSection.fields.length === 1 && first && !first.i ? first : undefined;
+  const isClaimed = placed.size > 0 || entry.fields.some(({ label }) => label === first?.label);
+  const single = outlineSection.fields.length === 1 && !first?.i && !isClaimed ? first : undefined;
 
-  const answers = entry.fields.map((field) => {
-    if (isDataField(field)) return retypedAnswer(field, typed, entry);
-    const source =
-      typed.find(({ i, label }) => (i ? i === outlineId(field.id) : label === field.label)) ??
+  const left = new Set(typed);
+  const findRow = (field: ConfiguredField): OutlineField | undefined => {
+    const rows = [...left];
+    if (isDataField(field)) return rows.find((row) => resolveOutlineField(row, entry) === field);
+    return (
+      rows.find(({ i, label }) => (i ? i === outlineId(field.id) : label === field.label)) ??
       placed.get(field) ??
-      (targets.includes(field) ? single : undefined);
-    return source?.value ? parseFieldValue(field, source.value, source) : {};
+      (targets.includes(field) ? single : undefined)
+    );
+  };
+  const answers = entry.fields.map((field) => {
+    const row = findRow(field);
+    if (!row || !left.delete(row)) return {};
+    if (isDataField(field)) return retypedAnswer(field, row);
+    return row.value ? parseFieldValue(field, row.value, row) : {};
   });
   return Object.assign({}, ...answers);
 }
@@ -65,13 +75,7 @@ function placeUnlabelled(
 }
 
 /** A row that only repeats what the field generates is no answer. */
-function retypedAnswer(
-  field: ConfiguredField,
-  typed: readonly OutlineField[],
-  entry: SectionEntry,
-): NoteResponses {
-  const row = typed.find((candidate) => resolveOutlineField(candidate, entry) === field);
-  if (!row) return {};
+function retypedAnswer(field: ConfiguredField, row: OutlineField): NoteResponses {
   const isReformatted =
     field.type === 'composedSentence' &&
     row.fmt !== undefined &&
