@@ -114,14 +114,23 @@ export async function sessionHasParkedChanges(
   return changes.some((change) => change.attempts >= PUSH_ATTEMPT_PARK_THRESHOLD);
 }
 
-/** Deletions, and answers to task-analysis steps. Those that the server refuses for good keep nobody waiting. */
-export async function sessionHasChangesBesideSubmit(sessionId: string): Promise<boolean> {
+/**
+ * Kinds of queued changes that the session's submit doesn't send itself. Deletions that the server refuses for good, or
+ * that wait for such a deletion of a target, aren't among them.
+ */
+export async function changesBesideSubmit(sessionId: string): Promise<Set<'answer' | 'deletion'>> {
   const changes = await sessionChanges(sessionId, { withAnswers: true });
-  return changes.some(
-    ({ operation, tableName, attempts }) =>
-      (operation === 'delete' || tableName === 'kvt_goaltargetobservation') &&
-      attempts < PUSH_ATTEMPT_PARK_THRESHOLD,
+  const [parkedGoal] = await databaseService.executeSql(
+    "SELECT 1 FROM __pending_changes WHERE tableName = 'msemr_goal' AND operation = 'delete' AND attempts >= ? LIMIT 1",
+    [PUSH_ATTEMPT_PARK_THRESHOLD],
   );
+  const kinds = new Set<'answer' | 'deletion'>();
+  for (const { operation, tableName, attempts } of changes) {
+    if (attempts >= PUSH_ATTEMPT_PARK_THRESHOLD) continue;
+    if (operation !== 'delete' && tableName === 'kvt_goaltargetobservation') kinds.add('answer');
+    if (operation === 'delete' && !parkedGoal) kinds.add('deletion');
+  }
+  return kinds;
 }
 
 const SESSION_OF_CHANGE = `

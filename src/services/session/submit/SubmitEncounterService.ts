@@ -4,7 +4,7 @@
 import { isE2eSyncDisabled } from '../../../config/e2eMode';
 import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
-import { sessionHasChangesBesideSubmit } from '../../../database/pendingChangeReads';
+import { changesBesideSubmit } from '../../../database/pendingChangeReads';
 import { isNoSuchTableError } from '../../../database/runSchemaMigrations';
 import type { SqlRow } from '../../../database/types';
 import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions';
@@ -149,12 +149,15 @@ class SessionSubmit {
     return { statuscode: session.statuscode ?? null, kvt_submittedon: session.kvt_submittedon ?? null };
   }
 
-  /** The server takes no data of a submitted session: what the submit doesn't send itself has to be there before. */
+  /**
+   * The server takes no data of a submitted session: what the submit doesn't send itself should be there before. An entry
+   * that was deleted here must not count there; answers may be held back by something that no waiting helps.
+   */
   private async sendRest(): Promise<void> {
-    if (isE2eSyncDisabled() || !(await sessionHasChangesBesideSubmit(this.id))) return;
+    if (isE2eSyncDisabled() || (await changesBesideSubmit(this.id)).size === 0) return;
     await pushSessionQueue(this.id, this.generation, { capMs: REST_PUSH_CAP_MS });
     this.checkGeneration();
-    if (await sessionHasChangesBesideSubmit(this.id)) throw refusal(NOT_SENT_REASON);
+    if ((await changesBesideSubmit(this.id)).has('deletion')) throw refusal(NOT_SENT_REASON);
   }
 
   // --- The submit ---------------------------------------------------------------------------------
