@@ -17,6 +17,7 @@ import { type AnswerChange, ConfiguredFieldList } from '../fields/ConfiguredFiel
 import { controlDataFields, isSectionRequired } from '../fields/requiredFields';
 import { SessionInsightsList } from '../insights/SessionInsightsList';
 import { type ShownNote, useShownNote } from '../note/NoteContext';
+import { CARRIED_NOTES_KEY } from '../note/noteSections';
 import { offeredTechniques } from '../note/techniques';
 import { ownFieldsSection } from '../review/missingAnswers';
 import { ParticipantList } from './ParticipantList';
@@ -144,7 +145,11 @@ function AnsweredFields({ section, singleField, testID }: AnsweredFieldsProps) {
 /** Takes the answers of the configured fields in the form. */
 export function useAnswerChange(): AnswerChange {
   const { note } = useShownNote();
-  return (key, value) => note.edit(({ responses }) => ({ responses: setResponse(responses, key, value) }));
+  return (key, value) => {
+    // The field of carried notes is there as long as it has an answer: emptied, it stays for other words.
+    const answer = value ?? (key === CARRIED_NOTES_KEY ? '' : undefined);
+    note.edit(({ responses }) => ({ responses: setResponse(responses, key, answer) }));
+  };
 }
 
 const styles = StyleSheet.create({

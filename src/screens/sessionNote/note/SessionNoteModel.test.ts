@@ -9,11 +9,13 @@ import { shellCollaborator } from '../../../services/platform/shellCollaborators
 import { NdtAutoPopulationService } from '../../../services/session/NdtAutoPopulationService';
 import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
 import type { SessionNoteDraft } from '../../../services/session/notes/drafts/sessionNoteDrafts';
+import { InterventionTechniquesService } from '../../../services/session/notes/InterventionTechniquesService';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { SessionNoteModel } from './SessionNoteModel';
 import { saveNarrative } from './saveNarrative';
+import { offeredTechniques } from './techniques';
 
 const clinical = setUpClinicalDb();
 installHostBridges({ database: false });
@@ -30,7 +32,7 @@ afterEach(() => {
 });
 
 const SESSION = 'session-supervision';
-const session = () => useSessionsStore.getState().fetchSessionById(clinical.id(SESSION));
+const session = (name = SESSION) => useSessionsStore.getState().fetchSessionById(clinical.id(name));
 const narratives = () =>
   clinical.rows(
     'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE kvt_encounterservice_id = ? AND msemr_code_id = ?',
@@ -45,15 +47,15 @@ async function removeNarrative() {
   );
 }
 
-async function makeNote(): Promise<SessionNoteModel> {
-  const shown = await session();
+async function makeNote(name?: string): Promise<SessionNoteModel> {
+  const shown = await session(name);
   if (!shown) throw new Error("The session can't be shown");
   const inputs = { session: shown, hasCollectedObservations: false, isOwner: true, hasTemplates: false };
   return new SessionNoteModel(shown.id, inputs);
 }
 
-async function openNote(): Promise<SessionNoteModel> {
-  const note = await makeNote();
+async function openNote(name?: string): Promise<SessionNoteModel> {
+  const note = await makeNote(name);
   await note.load();
   return note;
 }
@@ -247,6 +249,16 @@ describe('a narrative that was saved on another device', () => {
     await note.changeInputs({ ...inputs, session: { ...note.session, status: 'submitted' } });
     expect(note.state.mode).toBe('readOnly');
   });
+});
+
+it('offers the techniques of its targets, whatever letters their ids are written in', async () => {
+  vi.spyOn(InterventionTechniquesService, 'loadTechniques').mockResolvedValue([
+    { id: 'ab-1', name: 'Prompting', code: null },
+    { id: 'ab-2', name: 'Shaping', code: null },
+  ]);
+  vi.spyOn(InterventionTechniquesService, 'getSelectedForEncounter').mockResolvedValue(['AB-1']);
+  const note = await openNote('session-ready');
+  expect(offeredTechniques(note.state)).toEqual([{ id: 'ab-1', name: 'Prompting', checked: true }]);
 });
 
 it('follows a session whose day comes or that is canceled while no form is shown', async () => {

@@ -26,6 +26,7 @@ import {
   readIsDirClient,
   usesDirAssessmentNote,
 } from '../../../services/session/notes/template/usesDirAssessmentNote';
+import { idsEqual } from '../../../shared/measures';
 import { attachDayActivity, buildChecklist } from '../checklist/buildChecklist';
 import { decideNoteView, type NoteInputs, templateTypeOf } from './decideNoteView';
 import { moveOlderAnswers } from './moveOlderAnswers';
@@ -133,10 +134,14 @@ async function readTechniques(sessionId: string, { templateType }: NoteView, dra
   if (templateType !== 'directTreatment') {
     return { techniques: [], preselectedTechniqueIds: [], selectedTechniqueIds: [], addedTechniques: [] };
   }
-  const [techniques, preselectedTechniqueIds] = await Promise.all([
+  const [techniques, idsOnTargets] = await Promise.all([
     InterventionTechniquesService.loadTechniques('ALL'),
     InterventionTechniquesService.getSelectedForEncounter(sessionId),
   ]);
+  // Targets may hold an id in other letters than the catalogue.
+  const preselectedTechniqueIds = idsOnTargets.map(
+    (id) => techniques.find((technique) => idsEqual(technique.id, id))?.id ?? id,
+  );
   return {
     techniques,
     preselectedTechniqueIds,

@@ -20,7 +20,8 @@ export function prepareReview(
 ): PreparedNarrative {
   if (isPlainNote(state)) return { boxes: [{ title: null, text: state.narrativeText }] };
   if (!isConfiguredNote(state)) {
-    return { boxes: [{ title: null, text: composePlainNarrative(state.templateType, items, state) }] };
+    const text = composePlainNarrative(state.templateType, items, state) || state.narrativeText;
+    return { boxes: [{ title: null, text }] };
   }
   const answered = sections.filter(isPlainSection);
   const structural = sections.filter((section) => !isPlainSection(section));
