@@ -3,8 +3,11 @@ import { act, cleanup, renderHook } from '@testing-library/react';
 import { type EffectCallback, useEffect } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { SessionDetailsParams } from '../../navigation/routes';
+import type { SessionListItem } from '../../services/dataCollection/TargetListItem';
 import type { Session } from '../../services/session/list/Session';
+import { useDataCollectionStore } from '../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
+import { useSessionTargetList } from './observations/sessionTargetList';
 import { useNoteTabHost } from './useNoteTabHost';
 import { useSessionRecord } from './useSessionRecord';
 import { useSessionTabs } from './useSessionTabs';
@@ -127,4 +130,22 @@ it('shows the tab that another screen asks for on the way back', () => {
   route.isFocused = true;
   rerender();
   expect(result.current.activeTab).toBe('general');
+});
+
+it('draws nothing while targets are recorded on a screen above it, and catches up on the way back', () => {
+  useDataCollectionStore.setState({ encounterAssignmentId: 'own', listItems: [] });
+  const draw = vi.fn(() => useSessionTargetList('own'));
+  const { result, rerender } = renderHook(draw);
+  const record = () =>
+    act(() => useDataCollectionStore.setState({ listItems: [{ id: 'target' } as SessionListItem] }));
+  route.isFocused = false;
+  rerender();
+  draw.mockClear();
+  record();
+  expect(draw).not.toHaveBeenCalled();
+  route.isFocused = true;
+  rerender();
+  expect(result.current.listItems).toHaveLength(1);
+  record();
+  expect(draw).toHaveBeenCalledTimes(2);
 });

@@ -1,6 +1,8 @@
 // The targets of one session as the data collection store holds them. The store keeps one session at a time: while it has
 // another one, nothing is known of this session's targets.
+import { useIsFocused } from '@react-navigation/native';
 import { useMemo } from 'react';
+import { useStore } from 'zustand';
 import {
   isTarget,
   type SessionListItem,
@@ -51,11 +53,16 @@ export function toSessionTargetList(state: StoredList, sessionId: string): Sessi
 export const readSessionTargetList = (sessionId: string): SessionTargetList =>
   toSessionTargetList(useDataCollectionStore.getState(), sessionId);
 
+/** The store for a screen that lies under another one: it isn't told of changes. */
+const UNWATCHED_STORE = { ...useDataCollectionStore, subscribe: () => () => {} };
+
+/** Under a target's own screen every recording would draw the whole session anew: it catches up on the way back. */
 export function useSessionTargetList(sessionId: string): SessionTargetList {
-  const listItems = useDataCollectionStore((state) => state.listItems);
-  const isLoading = useDataCollectionStore((state) => state.isLoading);
-  const error = useDataCollectionStore((state) => state.error);
-  const encounterAssignmentId = useDataCollectionStore((state) => state.encounterAssignmentId);
+  const store = useIsFocused() ? useDataCollectionStore : UNWATCHED_STORE;
+  const listItems = useStore(store, (state) => state.listItems);
+  const isLoading = useStore(store, (state) => state.isLoading);
+  const error = useStore(store, (state) => state.error);
+  const encounterAssignmentId = useStore(store, (state) => state.encounterAssignmentId);
   return useMemo(
     () => toSessionTargetList({ listItems, isLoading, error, encounterAssignmentId }, sessionId),
     [listItems, isLoading, error, encounterAssignmentId, sessionId],
