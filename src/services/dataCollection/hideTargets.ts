@@ -48,8 +48,10 @@ export function hideTargets(
   };
 }
 
+/** Also what stands in a summary alone, as the values of a paper sheet do. */
 function hasDataCollected(target: TargetListItem): boolean {
+  if (target.hasObservations) return true;
   return target.type === 'behavior'
-    ? target.hasObservations || target.confirmedZero === true
+    ? target.confirmedZero === true
     : target.hasComponentData === true || target.hasExplicitZero === true;
 }

@@ -3,6 +3,7 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
 import { getAppDataWriteEpoch } from '../../database/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
+import { insertPaperDataObservation } from '../../queries/insertPaperDataObservation';
 import { isTarget } from '../../services/dataCollection/TargetListItem';
 import { featureFlagService } from '../../services/flags/featureFlagService';
 import { resetAllStores } from '../../services/platform/StoreResetRegistry';
@@ -81,6 +82,34 @@ describe('the list of a session', () => {
     expect(row('mia-session-rate').totalTrials).toBe(7);
     await open('mia-session-rate');
     expect([row('mia-session-rate').totalTrials, store().currentTarget?.totalTrials]).toEqual([7, 7]);
+  });
+
+  it('keeps the values of a paper sheet when targets are opened and the session is submitted', async () => {
+    const onPaper = ['mia-count', 'mia-trials', 'mia-total-duration', 'mia-rate'];
+    for (const name of onPaper) {
+      await insertPaperDataObservation({
+        id: name,
+        encounterAssignmentId: session.sessionId(),
+        targetId: clinical.id(name),
+        formOfMeasure: '',
+        value: '5',
+        observedDateIso: '2026-01-01T10:00:00Z',
+      });
+    }
+    await store().loadTargetsForSession(session.sessionId());
+    const shown = () =>
+      onPaper.map((name) => [row(name).totalTrials, row(name).score, row(name).hasObservations]);
+    const values = [
+      [5, null, true],
+      [0, null, true],
+      [1, 5_000, true],
+      [1, 5, true],
+    ];
+    expect(shown()).toEqual(values);
+    for (const name of onPaper) await open(name);
+    expect(shown()).toEqual(values);
+    await store().loadTargetsForSession(session.sessionId(), 'submitted');
+    expect(names()).toHaveLength(onPaper.length);
   });
 
   it('holds only targets with data once the session is submitted', async () => {

@@ -1,5 +1,6 @@
 // Some data of a session stand only in summaries without entries: those of older devices and of other programs.
 import type { ObservationAggregate } from '../../../queries/sessionObservationTotals';
+import { roundToTwoDecimals } from '../../../shared/rates';
 import type { MeasureDetail } from '../../../shared/scores';
 import type { TrialTotals } from '../persistence/measuredValues';
 
@@ -20,3 +21,7 @@ export function combineWithSummaryTotals(
       return { total: Math.max(total, aggregate.total), correct };
   }
 }
+
+/** Without entries the rate itself is all that is stored of observation periods. */
+export const summaryRate = ({ quantitySum, total }: ObservationAggregate): number =>
+  total > 0 ? roundToTwoDecimals(quantitySum / total) : 0;

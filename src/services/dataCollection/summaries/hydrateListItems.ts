@@ -14,7 +14,7 @@ import { percentScore } from '../../../shared/scores';
 import type { TrialTotals } from '../persistence/measuredValues';
 import { isTarget, type SessionListItem, type SessionSummary, type TargetListItem } from '../TargetListItem';
 import { meetsMinimumTrials } from '../targetRules';
-import { combineWithSummaryTotals } from './combineWithSummaryTotals';
+import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';
 import { type ListedKinds, loadLastEntriesByTarget, type TargetEntries } from './loadLastEntriesByTarget';
 
 type Summary = Pick<SessionSummary, 'totalTrials' | 'correctTrials' | 'score' | 'lastResponse'>;
@@ -143,10 +143,11 @@ function observationSummary(target: TargetListItem, entries: TargetEntries): Sum
   const summary = { totalTrials: entries.total, correctTrials: 0, score: null, lastResponse };
   switch (detail) {
     case 'dtt':
-      return null;
     case 'dtt_prompting': {
-      const { ratioSumNum: correct, ratioSumDen: total } = entries;
-      if (total <= 0) return null;
+      const { ratioSumNum, ratioSumDen, yes, no, quantitySum } = entries;
+      const [correct, total] = ratioSumDen > 0 ? [ratioSumNum, ratioSumDen] : [yes, yes + no];
+      // A paper sheet doesn't tell the trials, only that there were some.
+      if (total === 0 && quantitySum === 0) return null;
       return {
         totalTrials: total,
         correctTrials: correct,
@@ -160,8 +161,8 @@ function observationSummary(target: TargetListItem, entries: TargetEntries): Sum
     case 'rate_session_duration':
       return { ...summary, totalTrials: entries.countSum };
     case 'rate_observation_period': {
-      const isEmpty = entries.rateOpCountSum === 0 && entries.rateOpDurationSecs === 0;
-      return { ...summary, totalTrials: isEmpty ? 0 : entries.total, score: averageRate(target, entries) };
+      const score = summaryRate(entries);
+      return { ...summary, totalTrials: score > 0 ? entries.total : 0, score };
     }
     case 'duration_total':
     case 'duration_average': {

@@ -3,7 +3,7 @@
 import { loadSessionObservationAggregates } from '../../../queries/sessionObservationTotals';
 import { type MeasureDetail, type ObservationComponent, percentScore } from '../../../shared/scores';
 import type { SessionSummary, TargetListItem } from '../TargetListItem';
-import { combineWithSummaryTotals } from './combineWithSummaryTotals';
+import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';
 import { loadTargetComponents } from './loadTargetComponents';
 import { confirmedZeroSummary, totalsFromComponents } from './totalsFromComponents';
 
@@ -39,6 +39,7 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
   const isConfirmedZero = components.length === 0 && (aggregate?.confirmedZeroCnt ?? 0) > 0;
   if (isConfirmedZero) return { components, summary: confirmedZeroSummary(target) };
   const isRatio = ['dtt', 'dtt_prompting'].includes(target.formOfMeasureDetail);
+  const isPeriodRate = target.formOfMeasureDetail === 'rate_observation_period';
   return {
     components,
     summary: {
@@ -46,7 +47,9 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
       totalTrials: total,
       correctTrials: correct,
       ...(isRatio && { score: percentScore(correct, total) }),
-      hasObservations: total > 0,
+      ...(ofComponents.score === null && isPeriodRate && aggregate && { score: summaryRate(aggregate) }),
+      // Of trials on a paper sheet only the score is stored.
+      hasObservations: total > 0 || (aggregate?.quantitySum ?? 0) > 0,
       confirmedZero: false,
     },
   };

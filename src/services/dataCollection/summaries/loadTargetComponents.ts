@@ -54,6 +54,8 @@ async function resolveDeletedPromptLevels(
 function isDataPoint(row: TargetDataPoint, detail: MeasureDetail): boolean {
   if (isSummary(row) && row.msemr_valuetypequantityvalue === 0) return false;
   if (detail === 'dtt' || detail === 'dtt_prompting') {
+    const hasAnswer = (row.msemr_valuerationumerator ?? row.kvt_componentresponse_id) !== null;
+    if (isSummary(row) && !hasAnswer) return false;
     return Boolean(row.msemr_obscomponentcode_id) || (row.msemr_valueratiodenominator ?? 0) <= 1;
   }
   return detail !== 'rate_observation_period' || !isSummary(row);
@@ -123,7 +125,7 @@ function durationOf(row: TargetDataPoint, detail: MeasureDetail): number | undef
     detail === 'rate_observation_period'
       ? row.msemr_valuerationumerator
       : detail === 'duration_total' || detail === 'duration_average'
-        ? row.msemr_valuequantityvalue
+        ? (row.msemr_valuequantityvalue ?? row.msemr_valuetypequantityvalue)
         : null;
   return seconds === null ? undefined : seconds * 1_000;
 }

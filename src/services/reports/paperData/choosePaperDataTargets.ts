@@ -138,6 +138,7 @@ async function loadSessionDataCollectedGoalIds(
       if (total > 0) collected.behaviors.add(goalId);
     }
     for (const [goalId, { total, confirmedZeroCnt }] of observations) {
+      if (total > 0) collected.skills.add(goalId);
       if (total > 0 || confirmedZeroCnt > 0) collected.behaviors.add(goalId);
     }
   } catch (error) {
