@@ -1,5 +1,10 @@
 // @vitest-environment jsdom
-import { NavigationContainer, useRoute } from '@react-navigation/native';
+import {
+  createNavigationContainerRef,
+  NavigationContainer,
+  StackActions,
+  useRoute,
+} from '@react-navigation/native';
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -28,10 +33,13 @@ afterEach(cleanup);
 
 const Details = () => <Text>{`details ${JSON.stringify(useRoute().params)}`}</Text>;
 
+const navigation = createNavigationContainerRef();
+
 function open(params: Partial<ConfirmZeroBehaviorsParams> = {}) {
   const session = { encounterAssignmentId: sessionId() };
   render(
     <NavigationContainer
+      ref={navigation}
       initialState={{
         routes: [
           { name: 'SessionDetails', params: session },
@@ -42,6 +50,7 @@ function open(params: Partial<ConfirmZeroBehaviorsParams> = {}) {
       <Stack.Navigator>
         <Stack.Screen name="SessionDetails" component={Details} />
         <Stack.Screen name="ConfirmZeroBehaviors" component={ConfirmZeroBehaviorsScreen} />
+        <Stack.Screen name="Elsewhere" component={Details} />
       </Stack.Navigator>
     </NavigationContainer>,
     { wrapper: TestWindow },
@@ -110,6 +119,38 @@ it('does not end the session before everything is stored', async () => {
   expect([await entries(COUNT), await entries(DURATION)]).toMatchObject([{ length: 2 }, { length: 1 }]);
   expect(store().listItems.find(({ id }) => id === clinical.id(RATE))).toMatchObject({ confirmedZero: true });
   expect(endSession).toHaveBeenCalledOnce();
+});
+
+describe('while another session of the learner was opened elsewhere', () => {
+  const openOther = () => store().loadTargetsForSession(clinical.id('session-today-1500'));
+
+  it('keeps the values that were given, and shows them again', async () => {
+    open({ endsSession: true });
+    await give('Total Count', 'Select count', '2');
+    await act(async () => navigation.dispatch(StackActions.push('Elsewhere')));
+    await act(openOther);
+    await act(async () => navigation.goBack());
+    await press('Confirm');
+    await screen.findByText(/"initialTab":"general"/);
+    expect(await entries(COUNT)).toHaveLength(2);
+  });
+
+  it('records nothing for that one', async () => {
+    const alerts = catchAlerts();
+    endSession.mockRejectedValueOnce(new Error('no end'));
+    open({ endsSession: true });
+    await press('Confirm');
+    await waitFor(() => expect(alerts.last()?.title).toBe('Issue Saving Session'));
+    await act(openOther);
+    for (const control of screen.queryAllByRole('button', { name: 'Confirm' })) fireEvent.click(control);
+    await settle();
+    expect(
+      await clinical.rows(
+        'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ?',
+        clinical.id('session-today-1500'),
+      ),
+    ).toEqual([]);
+  });
 });
 
 it('goes on by itself when nothing is left to confirm', async () => {

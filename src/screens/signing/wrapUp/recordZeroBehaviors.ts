@@ -13,18 +13,29 @@ const PERIOD_MS = { perMinute: 60_000, perHour: 3_600_000 } as const;
  * Rejects unless everything is stored, as while the account closes. Another attempt records only what is missing. A behaviour
  * that is set up in a way that no zero can ever be stored for it holds nothing up.
  */
-export async function recordZeroBehaviors(rows: readonly ZeroBehaviorRow[]): Promise<void> {
+export async function recordZeroBehaviors(
+  sessionId: string,
+  rows: readonly ZeroBehaviorRow[],
+): Promise<void> {
   if (isCommandAdmissionClosed()) throw accountIsClosing();
   const store = useDataCollectionStore.getState();
+  const { encounterAssignmentId, encounterServiceId } = store;
+  // The learner's sessions have the same behaviours: the store may hold another one by now.
+  if (encounterAssignmentId !== sessionId || !encounterServiceId) {
+    throw new Error('The targets of the session are not loaded.');
+  }
+  const targets = new Map(rows.map((row) => [row, findTarget(row)]));
   const confirmations = [];
-  for (const row of rows) {
-    const target = findTarget(row);
+  for (const [row, target] of targets) {
     if (row.value > 0) recordValue(row, target);
     else if (isUnconfirmedZeroBehavior(target)) confirmations.push(store.confirmZeroBehaviors(row.id));
   }
   const confirmed = await Promise.all(confirmations);
   await store.awaitPendingWrites();
-  const stored = await Promise.all(rows.filter(({ value }) => value > 0).map(isStored));
+  const recorded = [...targets].filter(([{ value }]) => value > 0);
+  const stored = await Promise.all(
+    recorded.map(([row, target]) => isStored(encounterServiceId, row, target)),
+  );
   if (!confirmed.includes('notStored') && !stored.includes(false)) return;
   throw isCommandAdmissionClosed() ? accountIsClosing() : new Error('Not every behaviour could be stored.');
 }
@@ -65,10 +76,8 @@ function recordEntry({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehavio
 }
 
 /** What the list shows may still have to be taken back. */
-async function isStored(row: ZeroBehaviorRow): Promise<boolean> {
-  const { encounterServiceId } = useDataCollectionStore.getState();
-  if (!encounterServiceId) return false;
-  const { summary } = await loadRecordedTarget(encounterServiceId, findTarget(row));
+async function isStored(sessionId: string, row: ZeroBehaviorRow, target: TargetListItem): Promise<boolean> {
+  const { summary } = await loadRecordedTarget(sessionId, target);
   return summary.totalTrials >= entriesOf(row);
 }
 

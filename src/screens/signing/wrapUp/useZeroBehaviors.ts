@@ -1,6 +1,7 @@
 // Leads through the behaviours without data: shows them, records what the clinician says, and ends the session when that was
 // asked for. Without such behaviours it goes on by itself.
-import { useEffect, useRef, useState } from 'react';
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useLocationRetryToast } from '../../../components/hooks/useLocationRetryToast';
 import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
@@ -58,10 +59,13 @@ export function useZeroBehaviors(
     leave();
   };
 
-  useEffect(() => {
-    const status = useSessionsStore.getState().getSessionById(sessionId)?.status;
-    void useDataCollectionStore.getState().loadTargetsForSession(sessionId, status);
-  }, [sessionId]);
+  // The store holds one session: another tab may have opened one meanwhile.
+  useFocusEffect(
+    useCallback(() => {
+      const status = useSessionsStore.getState().getSessionById(sessionId)?.status;
+      void useDataCollectionStore.getState().loadTargetsForSession(sessionId, status);
+    }, [sessionId]),
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the list decide
   useEffect(() => {
@@ -86,7 +90,7 @@ export function useZeroBehaviors(
     isDecided.current = true;
     setIsSaving(true);
     try {
-      await recordZeroBehaviors(rows);
+      await recordZeroBehaviors(sessionId, rows);
       await endWhenAsked();
       leave();
     } catch (error) {
@@ -99,7 +103,8 @@ export function useZeroBehaviors(
       setIsSaving(false);
     }
   };
-  const isShown = rows !== null && rows.length > 0 && (isSaving || isDecided.current || !list.isLoading);
+  const isKnown = !list.isUnavailable && (isDecided.current || !list.isLoading);
+  const isShown = rows !== null && rows.length > 0 && (isSaving || isKnown);
   return {
     rows: isShown ? rows : null,
     isSaving,
