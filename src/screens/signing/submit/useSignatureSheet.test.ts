@@ -75,6 +75,21 @@ it('stays where it is dragged, and takes the end of a drag for no press', () => 
   expect(heightOf(sheet)).toBe(300);
 });
 
+it('stays where a drag left it that the window cut off, which has no place', () => {
+  const sheet = open();
+  press(sheet);
+  heightOf(sheet);
+  const { dragHandlers } = sheet.result.current;
+  const at = (pageY?: number) => ({ nativeEvent: { pageY } }) as GestureResponderEvent;
+  act(() => dragHandlers.onResponderGrant(at(500)));
+  act(() => dragHandlers.onResponderTerminate(at()));
+  expect(heightOf(sheet)).toBe(336);
+  act(() => dragHandlers.onResponderGrant(at(500)));
+  act(() => dragHandlers.onResponderMove(at(400)));
+  act(() => dragHandlers.onResponderTerminate(at()));
+  expect(heightOf(sheet)).toBe(436);
+});
+
 it('stays down while there is nothing to sign', () => {
   const sheet = open();
   press(sheet);

@@ -107,9 +107,13 @@ interface DragOptions {
  */
 function useDrag(panelHeight: Animated.Value, options: DragOptions) {
   const startY = useRef(0);
+  const lastY = useRef(0);
   /** Null until the touch has become a drag. */
   const startHeight = useRef<number | null>(null);
-  const follow = ({ nativeEvent: { pageY } }: GestureResponderEvent): number | null => {
+  const follow = ({ nativeEvent }: GestureResponderEvent): number | null => {
+    // A touch that the window cuts off ends without a place.
+    const pageY = nativeEvent.pageY ?? lastY.current;
+    lastY.current = pageY;
     if (startHeight.current === null) {
       if (Math.abs(pageY - startY.current) <= DRAG_SLOP) return null;
       panelHeight.stopAnimation((height) => {
@@ -129,6 +133,7 @@ function useDrag(panelHeight: Animated.Value, options: DragOptions) {
     onResponderTerminationRequest: () => false,
     onResponderGrant({ nativeEvent }: GestureResponderEvent) {
       startY.current = nativeEvent.pageY;
+      lastY.current = nativeEvent.pageY;
       startHeight.current = null;
     },
     onResponderMove(event: GestureResponderEvent) {
