@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import '../../../../tests/support/installedBrowserGlobals';
+import { NavigationContext, type NavigationProp, type ParamListBase } from '@react-navigation/native';
 import { act, cleanup, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
@@ -17,6 +18,21 @@ const START = new Date('2026-03-02T10:00:00Z').getTime();
 let stopwatch: TargetStopwatch;
 const record = vi.fn();
 
+/** Of the screen: "focus" and "blur". */
+const listeners = new Map<string, Set<() => void>>();
+const navigation = {
+  isFocused: () => true,
+  addListener(type: string, listener: () => void) {
+    listeners.set(type, (listeners.get(type) ?? new Set()).add(listener));
+    return () => listeners.get(type)?.delete(listener);
+  },
+} as unknown as NavigationProp<ParamListBase>;
+const emit = (type: 'focus' | 'blur') =>
+  act(async () => {
+    for (const listener of listeners.get(type) ?? []) listener();
+    await afterStopwatchWrites(() => undefined);
+  });
+
 function Probe() {
   stopwatch = useTargetStopwatch();
   return null;
@@ -25,9 +41,11 @@ function Probe() {
 async function open(target: Partial<TargetListItem> = {}, view: Partial<CollectionView> = {}) {
   const shown = { encounterAssignmentId: 'session', isLiveMode: true, ...view, target };
   const { unmount } = render(
-    <TargetStopwatchProvider view={shown as CollectionView} targetId="target">
-      <Probe />
-    </TargetStopwatchProvider>,
+    <NavigationContext.Provider value={navigation}>
+      <TargetStopwatchProvider view={shown as CollectionView} targetId="target">
+        <Probe />
+      </TargetStopwatchProvider>
+    </NavigationContext.Provider>,
   );
   await act(async () => afterStopwatchWrites(() => undefined));
   return unmount;
@@ -142,3 +160,34 @@ it('gives a period that ended while the screen was closed no more than its lengt
   await act(async () => tellCount('1'));
   expect(record.mock.calls).toEqual([['target', 1, 60_000]]);
 });
+
+it('records nothing that another screen has recorded while this one was out of focus', async () => {
+  await open(PERIOD);
+  act(() => stopwatch.startPeriod());
+  act(() => stopwatch.countEvent());
+  await emit('blur');
+  after(90_000);
+  expect(record).not.toHaveBeenCalled();
+  await deviceStorage.multiRemove([KEY, COUNT_KEY]);
+  await emit('focus');
+  after(100);
+  expect(record).not.toHaveBeenCalled();
+  expect(stopwatch).toMatchObject({ isRunning: false, isPaused: false, periodCount: 0 });
+});
+
+it.each(['has', 'has no'])(
+  'goes on after its screen was out of focus, when the device %s room',
+  async (room) => {
+    await open(PERIOD);
+    if (room === 'has no') vi.spyOn(deviceStorage, 'setItem').mockRejectedValue(new Error('full'));
+    act(() => stopwatch.startPeriod());
+    act(() => stopwatch.countEvent());
+    await emit('blur');
+    after(45_000);
+    await emit('focus');
+    after(100);
+    expect(stopwatch).toMatchObject({ isRunning: true, formattedTime: '00:45', periodCount: 1 });
+    after(15_000);
+    expect(record.mock.calls).toEqual([['target', 1, 60_000]]);
+  },
+);

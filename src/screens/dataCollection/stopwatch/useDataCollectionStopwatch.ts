@@ -1,6 +1,7 @@
 // The stopwatch of one target in one session. Its state stands on the device, so that it goes on counting while the screen
 // or the app is closed. The time is always taken from the clock; a late tick only shows it late.
-import { useEffect, useRef, useState } from 'react';
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { AppState } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { logger } from '../../../services/logger/logger';
@@ -46,6 +47,8 @@ export function useDataCollectionStopwatch(
   const stoppedAtMs = useRef(0);
   /** Until then, what the device holds must not be written over. */
   const isRead = useRef(false);
+  /** The device refused the last state: only this screen knows it. */
+  const isUnsaved = useRef(false);
   /** A clock that is set back takes nothing away of what was counted before. */
   const elapsedNow = () =>
     startMark.current === null
@@ -72,8 +75,14 @@ export function useDataCollectionStopwatch(
       elapsed,
       info.targetName,
     );
-    saveStopwatchState(persistKey, entry).catch((error) =>
-      warnStopwatchSaveFailed(log, error, { persistKey }),
+    saveStopwatchState(persistKey, entry).then(
+      (isSaved) => {
+        isUnsaved.current = !isSaved;
+      },
+      (error) => {
+        isUnsaved.current = true;
+        warnStopwatchSaveFailed(log, error, { persistKey });
+      },
     );
   };
 
@@ -84,21 +93,36 @@ export function useDataCollectionStopwatch(
     hold(stored.elapsedMs);
     if (stored.status === 'running') run(stored.elapsedMs);
   });
-  useEffect(() => {
-    if (!persistKey) return undefined;
-    let isWanted = true;
-    afterStopwatchWrites(() => deviceStorage.getItem(persistKey))
-      .then((text) => {
-        if (isWanted && text !== null) takeOver(text);
-      })
-      .catch((error) => log.warn('Failed to load persisted stopwatch state', { persistKey }, error))
-      .finally(() => {
-        isRead.current = true;
-      });
-    return () => {
-      isWanted = false;
-    };
-  }, [persistKey, takeOver]);
+  const forget = useEventCallback(() => hold(0));
+  const rest = useEventCallback(() => {
+    isRead.current = false;
+    setIsRunning(false);
+  });
+  // The session's own screen, on another tab, times the same stopwatch: this one rests meanwhile, and then goes on from
+  // what was done there. Nothing may be recorded by both.
+  useFocusEffect(
+    useCallback(() => {
+      if (!persistKey) return undefined;
+      if (isUnsaved.current) {
+        setIsRunning(startMark.current !== null);
+        return rest;
+      }
+      let isWanted = true;
+      forget();
+      afterStopwatchWrites(() => deviceStorage.getItem(persistKey))
+        .then((text) => {
+          if (isWanted && text !== null) takeOver(text);
+        })
+        .catch((error) => log.warn('Failed to load persisted stopwatch state', { persistKey }, error))
+        .finally(() => {
+          if (isWanted) isRead.current = true;
+        });
+      return () => {
+        isWanted = false;
+        rest();
+      };
+    }, [persistKey, takeOver, rest, forget]),
+  );
 
   const showElapsed = useEventCallback(() => setElapsedMs(elapsedNow()));
   useEffect(() => {
@@ -139,8 +163,14 @@ export function useDataCollectionStopwatch(
       log.info('Resetting stopwatch', { ...info });
       hold(0);
       if (!persistKey) return;
-      removeStopwatchState(persistKey).catch((error) =>
-        log.warn('Failed to clear persisted stopwatch state', { persistKey }, error),
+      removeStopwatchState(persistKey).then(
+        () => {
+          isUnsaved.current = false;
+        },
+        (error) => {
+          isUnsaved.current = true;
+          log.warn('Failed to clear persisted stopwatch state', { persistKey }, error);
+        },
       );
     }),
   };

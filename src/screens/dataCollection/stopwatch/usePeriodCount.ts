@@ -1,5 +1,6 @@
 // The events counted in the running observation period. They stand on the device beside the stopwatch that times them.
-import { useEffect, useRef, useState } from 'react';
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useRef, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { afterStopwatchWrites, saveStopwatchState } from '../../../services/session/stopwatchStorage';
 import { deviceStorage } from '../../../services/storage/deviceStorage';
@@ -18,31 +19,46 @@ export function usePeriodCount(key: string): PeriodCount {
   const current = useRef(0);
   /** Events counted before that are added to what the device holds. */
   const isRead = useRef(false);
+  /** The device refused the last number: only this screen knows it. */
+  const isUnsaved = useRef(false);
 
   const change = useEventCallback((next: number) => {
     current.current = next;
     setCount(next);
     if (!isRead.current) return;
-    // The number on the screen is the one that gets recorded; the stored one only outlives a restart.
-    saveStopwatchState(key, String(next)).catch(() => {});
+    saveStopwatchState(key, String(next)).then(
+      (isSaved) => {
+        isUnsaved.current = !isSaved;
+      },
+      () => {
+        isUnsaved.current = true;
+      },
+    );
   });
 
-  useEffect(() => {
-    let isWanted = true;
-    afterStopwatchWrites(() => deviceStorage.getItem(key))
-      .catch(() => null)
-      .then((text) => {
-        if (!isWanted) return;
-        setIsComplete(true);
-        if (isRead.current) return;
-        isRead.current = true;
-        const stored = Number.parseInt(text ?? '', 10) || 0;
-        if (stored + current.current > 0) change(stored + current.current);
-      });
-    return () => {
-      isWanted = false;
-    };
-  }, [key, change]);
+  // Another screen may go on counting while this one is out of focus.
+  useFocusEffect(
+    useCallback(() => {
+      setIsComplete(isUnsaved.current);
+      if (isUnsaved.current) return undefined;
+      let isWanted = true;
+      isRead.current = false;
+      change(0);
+      afterStopwatchWrites(() => deviceStorage.getItem(key))
+        .catch(() => null)
+        .then((text) => {
+          if (!isWanted) return;
+          setIsComplete(true);
+          if (isRead.current) return;
+          isRead.current = true;
+          const stored = Number.parseInt(text ?? '', 10) || 0;
+          if (stored + current.current > 0) change(stored + current.current);
+        });
+      return () => {
+        isWanted = false;
+      };
+    }, [key, change]),
+  );
 
   return {
     count,
