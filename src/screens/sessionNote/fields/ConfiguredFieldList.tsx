@@ -1,6 +1,8 @@
 // Fields of a configured note under one another, with their answers out of the note's. Without `onAnswer` they only show
 // them.
+import { memo } from 'react';
 import { View } from 'react-native';
+import { shallow } from 'zustand/shallow';
 import {
   detailKey,
   fmtKey,
@@ -9,7 +11,7 @@ import {
 } from '../../../services/session/notes/fields/noteResponses';
 import type { SessionDataSentences } from '../../../services/session/notes/narrative/sessionDataSentences';
 import type { ConfiguredField } from '../../../services/session/notes/template/configuredNoteTemplate';
-import { ConfiguredFieldInput } from './ConfiguredFieldInput';
+import { ConfiguredFieldInput, type FieldInputProps } from './ConfiguredFieldInput';
 import { detailTexts } from './typedAnswers';
 
 /** Gets nothing when the answer was taken back. */
@@ -28,24 +30,46 @@ export interface ConfiguredFieldListProps {
 
 export function ConfiguredFieldList(props: ConfiguredFieldListProps) {
   const { fields, responses, onAnswer, items, singleField, sectionTitle, testID } = props;
-  const answers = (key: string) => onAnswer && ((value?: NoteResponse) => onAnswer(key, value));
   return (
     <View testID={testID}>
       {fields.map((field) => (
-        <ConfiguredFieldInput
+        <ListedField
           key={field.id}
           field={field}
           value={responses[field.id]}
-          onChange={answers(field.id)}
+          onAnswer={onAnswer}
           hideLabel={singleField}
           items={items}
           fmt={responses[fmtKey(field.id)]}
-          onFmtChange={answers(fmtKey(field.id))}
           details={detailTexts(field, responses)}
-          onDetailChange={onAnswer && ((option, text) => onAnswer(detailKey(field.id, option), text))}
           sectionTitle={sectionTitle}
         />
       ))}
     </View>
   );
+}
+
+type ListedFieldProps = Omit<FieldInputProps, 'onChange' | 'onFmtChange' | 'onDetailChange'> &
+  Pick<ConfiguredFieldListProps, 'onAnswer'>;
+
+/** Drawn anew with its own answer only: typing into one field of a long note leaves the others alone. */
+const ListedField = memo(({ onAnswer, ...props }: ListedFieldProps) => {
+  const { id } = props.field;
+  const answers = (key: string) => onAnswer && ((value?: NoteResponse) => onAnswer(key, value));
+  return (
+    <ConfiguredFieldInput
+      {...props}
+      onChange={answers(id)}
+      onFmtChange={answers(fmtKey(id))}
+      onDetailChange={onAnswer && ((option, text) => onAnswer(detailKey(id, option), text))}
+    />
+  );
+}, isSameField);
+
+/** The texts under options are gathered anew each time. */
+function isSameField(
+  { details: detailsBefore, ...before }: ListedFieldProps,
+  { details, ...props }: ListedFieldProps,
+): boolean {
+  return shallow(before, props) && shallow(detailsBefore, details);
 }

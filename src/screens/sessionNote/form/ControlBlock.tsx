@@ -1,6 +1,6 @@
 // A section of the note form around built-in parts of it: of a configured template, with the fields that its section has
 // beside them, or on its own.
-import type { ReactNode } from 'react';
+import { type ReactNode, useCallback } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { LocalFlagMarker } from '../../../components/controls/LocalFlagMarker';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -145,11 +145,14 @@ function AnsweredFields({ section, singleField, testID }: AnsweredFieldsProps) {
 /** Takes the answers of the configured fields in the form. */
 export function useAnswerChange(): AnswerChange {
   const { note } = useShownNote();
-  return (key, value) => {
-    // The field of carried notes is there as long as it has an answer: emptied, it stays for other words.
-    const answer = value ?? (key === CARRIED_NOTES_KEY ? '' : undefined);
-    note.edit(({ responses }) => ({ responses: setResponse(responses, key, answer) }));
-  };
+  return useCallback(
+    (key, value) => {
+      // The field of carried notes is there as long as it has an answer: emptied, it stays for other words.
+      const answer = value ?? (key === CARRIED_NOTES_KEY ? '' : undefined);
+      note.edit(({ responses }) => ({ responses: setResponse(responses, key, answer) }));
+    },
+    [note],
+  );
 }
 
 const styles = StyleSheet.create({

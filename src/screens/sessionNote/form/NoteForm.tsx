@@ -1,5 +1,5 @@
 // The form in which a session note is written, over the button that opens its narrative for review.
-import { useEffect } from 'react';
+import { useEffect, useMemo } from 'react';
 import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
 import { FadingBottomBar } from '../../../components/controls/FadingBottomBar';
@@ -81,10 +81,13 @@ export function NoteForm({ tabBarHeight, onReview, onReviewActionChange }: NoteF
 /** Fields that a direct treatment fills in offer the data behind their text. */
 function useFieldDetails(): FieldDetailsRenderer | null {
   const { state, sections, insights } = useShownNote();
-  if (state.templateType !== 'directTreatment' || !showsInsights(state)) return null;
-  const summaryPrinted = sections.some(({ fields }) => fields.some(fieldPrintsSessionInsights));
-  const details = { ...insights, summaryPrinted };
-  return (field, name) => <SessionDataDetailsButton field={field} name={name} details={details} />;
+  const isOffered = state.templateType === 'directTreatment' && showsInsights(state);
+  return useMemo(() => {
+    if (!isOffered) return null;
+    const summaryPrinted = sections.some(({ fields }) => fields.some(fieldPrintsSessionInsights));
+    const details = { ...insights, summaryPrinted };
+    return (field, name) => <SessionDataDetailsButton field={field} name={name} details={details} />;
+  }, [isOffered, sections, insights]);
 }
 
 function testIdOf(state: NoteState): string {

@@ -32,7 +32,10 @@ export function useShownNoteValue(
   const items = useSessionDataItems(state, collected);
   const loading = collected.loading && showsInsights(state);
   const inProgress = runsHere || session.status === 'in-progress';
-  const insights = { insights: collected.insights, loading, inProgress };
+  const insights = useMemo(
+    () => ({ insights: collected.insights, loading, inProgress }),
+    [collected.insights, loading, inProgress],
+  );
   return { note, state, sections, items, collected, insights };
 }
 
