@@ -10,7 +10,8 @@ import { DrumPicker, type PickerOption } from './DrumPicker';
 
 export interface RateCountPickerProps {
   readonly id: string;
-  readonly count: number;
+  /** Null while none is chosen: then 0 can be chosen, too. */
+  readonly count: number | null;
   readonly ratePeriod: RatePeriod;
   readonly onSelect: (id: string, count: number) => void;
 }

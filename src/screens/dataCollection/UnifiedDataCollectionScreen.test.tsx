@@ -193,6 +193,18 @@ describe('after the session', () => {
     expect(await entries('mia-trials')).toHaveLength(1);
   });
 
+  it('lets an observation period without any event be added', async () => {
+    await open('mia-rate', AFTER_SESSION);
+    fireEvent.click(button('Edit observations'));
+    fireEvent.click(button('Add Occurrence'));
+    fireEvent.click(screen.getByText('Select'));
+    const none = within(screen.getByLabelText('Count')).getByRole('option', { name: '0' });
+    fireEvent.change(screen.getByLabelText('Count'), { target: { value: none.getAttribute('value') } });
+    fireEvent.click(button('Save edits'));
+    await waitFor(() => expect(store().isEditMode).toBe(false));
+    expect(await entries('mia-rate')).toHaveLength(1);
+  });
+
   it('leaves a comment alone that is typed on another screen', async () => {
     await open('mia-trials', AFTER_SESSION);
     await act(() => store().loadTargetDetail(clinical.id('mia-count')));

@@ -65,7 +65,7 @@ export function PeriodRateRow({ target, item, label }: TargetItemRowProps) {
     <PickedItemRow item={item} label={label} value={rate === null ? EMPTY_VALUE : `${rate} ${unit}`}>
       <RateCountPicker
         id={item.id}
-        count={Math.round(rate ?? 0)}
+        count={rate === null ? null : Math.round(rate)}
         ratePeriod={period}
         onSelect={(itemId, count) =>
           useDataCollectionStore.getState().updateEditRateValues(itemId, count, PERIOD_MS[period])
