@@ -8,6 +8,7 @@ import type { Session } from '../../services/session/list/Session';
 import { useDataCollectionStore } from '../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { useSessionTargetList } from './observations/sessionTargetList';
+import { useTargetLoading } from './observations/useTargetLoading';
 import { useNoteTabHost } from './useNoteTabHost';
 import { useSessionRecord } from './useSessionRecord';
 import { useSessionTabs } from './useSessionTabs';
@@ -148,4 +149,15 @@ it('draws nothing while targets are recorded on a screen above it, and catches u
   expect(result.current.listItems).toHaveLength(1);
   record();
   expect(draw).toHaveBeenCalledTimes(2);
+});
+
+it('reads the targets of a canceled session as soon as it is scheduled again', () => {
+  const loadTargetsForSession = vi.fn();
+  useDataCollectionStore.setState({ encounterAssignmentId: null, loadTargetsForSession });
+  const { rerender } = renderHook((status: Session['status']) => useTargetLoading({ ...session, status }), {
+    initialProps: 'canceled',
+  });
+  expect(loadTargetsForSession).not.toHaveBeenCalled();
+  rerender('scheduled');
+  expect(loadTargetsForSession).toHaveBeenCalledExactlyOnceWith('own', 'scheduled');
 });

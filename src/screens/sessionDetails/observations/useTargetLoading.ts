@@ -7,17 +7,18 @@ import { getAppDataWriteEpoch } from '../../../database/appDataWriteEpoch';
 import type { Session } from '../../../services/session/list/Session';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 
-/** Gives what reads the list again. */
+/** Gives what reads the list again. A canceled session has none until it is scheduled anew. */
 export function useTargetLoading({ id, status }: Session): () => void {
+  const isCanceled = status === 'canceled';
   const load = useEventCallback(() => {
-    if (status === 'canceled') return;
     void useDataCollectionStore.getState().loadTargetsForSession(id, status);
   });
   useFocusEffect(
     useCallback(() => {
+      if (isCanceled) return;
       const { encounterAssignmentId, listLoadedAtWriteEpoch } = useDataCollectionStore.getState();
       if (encounterAssignmentId !== id || listLoadedAtWriteEpoch !== getAppDataWriteEpoch()) load();
-    }, [id, load]),
+    }, [id, isCanceled, load]),
   );
   return load;
 }
