@@ -10,6 +10,7 @@ import {
 } from '../../services/session/series/SeriesGenerationTracker';
 import { syncService } from '../../services/sync/syncService';
 import { seriesReadyMessage } from '../../shared/seriesTexts';
+import { useIsOpen } from '../signing/useIsOpen';
 
 const CHECK_INTERVAL_MS = 30_000;
 const STALLED_DURATION_MS = 10_000;
@@ -19,9 +20,9 @@ const log = logger.child('HomeDashboardScreen');
 export function useSeriesResults(): void {
   const isConnected = useConnectivity();
   const { showToast } = useScopedToast();
+  const isOpen = useIsOpen();
   useEffect(() => {
     if (!isConnected) return undefined;
-    let isMounted = true;
     let isChecking = false;
     const check = async () => {
       if (isChecking || AppState.currentState !== 'active') return;
@@ -29,7 +30,8 @@ export function useSeriesResults(): void {
       try {
         const ended = await checkTrackedSeries();
         if (ended.length > 0) await syncService.sync('recurring-series-created');
-        if (isMounted) for (const generation of ended) showToast(resultToast(generation));
+        // The connection may be gone by now, but nobody will tell about these again.
+        if (isOpen()) for (const generation of stalledLast(ended)) showToast(resultToast(generation));
       } catch (error) {
         log.debug('repeating sessions not checked', error);
       } finally {
@@ -38,11 +40,14 @@ export function useSeriesResults(): void {
     };
     void check();
     const timer = setInterval(() => void check(), CHECK_INTERVAL_MS);
-    return () => {
-      isMounted = false;
-      clearInterval(timer);
-    };
-  }, [isConnected, showToast]);
+    return () => clearInterval(timer);
+  }, [isConnected, showToast, isOpen]);
+}
+
+/** A toast replaces the one before it: what needs the user has to stay. */
+function stalledLast(ended: readonly EndedGeneration[]): EndedGeneration[] {
+  const isStalled = ({ state }: EndedGeneration) => Number(state === 'stalled');
+  return ended.toSorted((first, second) => isStalled(first) - isStalled(second));
 }
 
 export function resultToast(generation: EndedGeneration): ToastRequest {
