@@ -63,6 +63,14 @@ test.each<[Partial<SessionFormInput>, string[]]>([
     ],
   ],
   [
+    // It was planned on the last day, and stays there.
+    edited({
+      date: at('2026-03-08', '00:00'),
+      editMetadata: { ...authorized, originalStartDate: at('2026-03-08', '15:00').toISOString() },
+    }),
+    [],
+  ],
+  [
     edited({ date: at('2026-03-01', '00:00') }),
     [
       'Your session can only be rescheduled within the same week. Please contact your agency to edit your session.',

@@ -1,6 +1,7 @@
 // What keeps the scheduling form from being saved, in the words that it shows.
-import { format, isSameWeek, startOfDay } from 'date-fns';
+import { format, isSameDay, isSameWeek, startOfDay } from 'date-fns';
 import { LONG_DATE_FORMAT } from '../../config/constants';
+import { formatDateKey } from '../../shared/calendarDates';
 import { localDayStartMs } from '../../shared/dates';
 import { idsEqual } from '../../shared/measures';
 import { sessionTimesProblem, wholeMinutesBetween } from './sessionTimes';
@@ -85,14 +86,17 @@ function isLongerThanBefore(rules: SessionEditRules | null, start: Date | null, 
 function authorizedDayErrors(rules: SessionEditRules | null, date: Date): string[] {
   if (!rules?.wasScheduledAgainstAuthorization) return [];
   const { originalStartDate, authStartDate, authEndDate } = rules;
+  const originalDay = originalStartDate ? localDayStartMs(originalStartDate) : null;
   const errors: string[] = [];
-  if (originalStartDate && !isSameWeek(date, localDayStartMs(originalStartDate), { weekStartsOn: MONDAY })) {
+  if (originalDay !== null && !isSameWeek(date, originalDay, { weekStartsOn: MONDAY })) {
     errors.push(OTHER_WEEK_ERROR);
   }
-  const day = format(date, 'yyyy-MM-dd');
-  if (authStartDate && authEndDate && (day < calendarDay(authStartDate) || day >= calendarDay(authEndDate))) {
-    errors.push(OUTSIDE_AUTHORIZATION_ERROR);
-  }
+  if (!authStartDate || !authEndDate) return errors;
+  const day = formatDateKey(date);
+  const lastDay = calendarDay(authEndDate);
+  // No session is moved to the last day, but one that was planned on it can be edited.
+  const isAfterPeriod = originalDay !== null && isSameDay(date, originalDay) ? day > lastDay : day >= lastDay;
+  if (day < calendarDay(authStartDate) || isAfterPeriod) errors.push(OUTSIDE_AUTHORIZATION_ERROR);
   return errors;
 }
 
