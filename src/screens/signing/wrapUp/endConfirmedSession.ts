@@ -23,7 +23,8 @@ export async function endConfirmedSession(
       onEndGpsCaptureFailed: onLocationFailure(endingId),
       ...(isConfirmed && { keepScheduledEnd, earlyEndAtIso }),
     });
-    if (isConfirmed) useDataCollectionStore.getState().setSessionStatus('incomplete');
+    const { encounterAssignmentId: loadedId, setSessionStatus } = useDataCollectionStore.getState();
+    if (isConfirmed && loadedId === endingId) setSessionStatus('incomplete');
   }
   if (startSessionAfter) await startNextSession(startSessionAfter);
 }
