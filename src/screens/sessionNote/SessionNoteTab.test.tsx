@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { installHostBridges } from '../../../tests/support/hostBridges';
+import { featureFlagService } from '../../services/flags/featureFlagService';
 import type { Session } from '../../services/session/list/Session';
 import { sessionNotePersister } from '../../services/session/notes/drafts/SessionNotePersister';
 import { syncService } from '../../services/sync/syncService';
@@ -121,6 +122,27 @@ it('finds what was typed over a saved narrative again', async () => {
   cleanup();
   render(tab({ ...session, narrativeText: 'Saved elsewhere.' }, { editNarrativeRef }));
   expect((await openEdit()).value).toBe('Saved elsewhere.');
+});
+
+it('edits a long note, of whose outline only the titles could be stored, part by part', async () => {
+  const isEnabled = featureFlagService.isEnabled.bind(featureFlagService);
+  vi.spyOn(featureFlagService, 'isEnabled').mockImplementation(
+    (flag) => flag === 'enableBrevanNoteTemplates' || isEnabled(flag),
+  );
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
+  if (!session) throw new Error('The session is missing');
+  const narrativeText = 'People:\nAda\n\nSession Summary:\nWent well.\n\nPlan:\nShapes';
+  const titles = ['People', 'Session Summary', 'Plan'];
+  const outline = titles.map((title) => ({ i: title, title, fields: [] }));
+  const editNarrativeRef: { current: (() => void) | null } = { current: null };
+  render(
+    tab({ ...session, narrativeText, narrativeJson: JSON.stringify({ outline }) }, { editNarrativeRef }),
+  );
+  await waitFor(() => expect(editNarrativeRef.current).not.toBeNull());
+  editNarrativeRef.current?.();
+  await screen.findByLabelText('Plan narrative text');
+  const texts = titles.map((title) => screen.getByLabelText<HTMLTextAreaElement>(`${title} narrative text`));
+  expect(texts.map(({ value }) => value)).toEqual(['Ada', 'Went well.', 'Shapes']);
 });
 
 it('turns to another session without taking anything along', async () => {

@@ -3,7 +3,10 @@ import { noteField as field, noteSection } from '../../../../tests/support/noteT
 import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
 import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
 import { outlineForTemplate } from '../../../services/session/notes/outline/NoteOutline';
-import { parseNoteOutline } from '../../../services/session/notes/outline/storedNoteOutline';
+import {
+  parseNoteOutline,
+  parseNoteOutlineLoose,
+} from '../../../services/session/notes/outline/storedNoteOutline';
 import type {
   ConfiguredField,
   ConfiguredSection,
@@ -137,6 +140,35 @@ it('keeps the text of an older note whose section holds a built-in part today', 
     section('Plan', 2, [field('Next', { label: '' })]),
   ]);
   expect(save(prepareEdit({ text, outline, sections, responses: {}, items }, true)).text).toBe(text);
+});
+
+it('keeps the titles of a long note, of whose outline nothing else could be stored', () => {
+  const long = { ...state, responses: { Mood: 'calm', Progress: 'More words. '.repeat(400) } };
+  const prepared = prepareReview(long, sectionsOf(TEMPLATE), items);
+  const text = printNarrative(prepared);
+  let json = savedOutline(prepared, long.responses, 't');
+  for (const _edit of [1, 2]) {
+    const note = {
+      text,
+      outline: parseNoteOutlineLoose(json),
+      sections: sectionsOf(TEMPLATE),
+      responses: {},
+      items,
+    };
+    const edited = prepareEdit(note, true);
+    expect(edited.boxes.map(({ title }) => title)).toEqual(['People', 'Goals']);
+    expect(printNarrative(edited)).toBe(text);
+    json = savedOutline(edited, {}, 't');
+  }
+});
+
+it('adds no heading to an older note that has one', () => {
+  const text = 'People: Ada\n\nSession Summary:\nWent well.';
+  const edited = prepareEdit(
+    { text, outline: null, sections: sectionsOf(TEMPLATE), responses: {}, items },
+    true,
+  );
+  expect(save(edited).text).toBe(text);
 });
 
 it('keeps what was changed by hand as text', () => {

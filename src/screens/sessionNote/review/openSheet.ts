@@ -8,7 +8,7 @@ import { sessionNotePersister } from '../../../services/session/notes/drafts/Ses
 import type { ReviewDraftEntry } from '../../../services/session/notes/drafts/sessionNoteDrafts';
 import { missingRequiredNoteFields } from '../../../services/session/notes/narrative/missingRequiredNoteFields';
 import { outlineForTemplate } from '../../../services/session/notes/outline/NoteOutline';
-import { parseNoteOutline } from '../../../services/session/notes/outline/storedNoteOutline';
+import { parseNoteOutlineLoose } from '../../../services/session/notes/outline/storedNoteOutline';
 import { isConfigurableTemplateType } from '../../../services/session/notes/template/resolveNoteTemplate';
 import { REQUIRED_FIELDS_TITLE, requiredFieldsMessage } from '../fields/requiredFields';
 import type { ShownNote } from '../note/NoteContext';
@@ -44,7 +44,7 @@ export async function openEdit(shown: ShownNote): Promise<void> {
   const { comments, typed } = await readBesideNote(note);
   const { session, state } = note;
   if (state.sheet) return;
-  const outline = parseNoteOutline(session.narrativeJson);
+  const outline = parseNoteOutlineLoose(session.narrativeJson);
   const saved = {
     text: state.narrativeText || (session.narrativeText ?? ''),
     outline: outline && outlineForTemplate(outline, state.template?.templateId),

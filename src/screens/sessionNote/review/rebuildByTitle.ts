@@ -23,7 +23,15 @@ export function rebuildByTitle(
 ): PreparedNarrative {
   // A section with built-in parts prints no answers of its own.
   const candidates = sections.filter((section) => !section.systemKey && isPlainSection(section));
-  const toBox = ({ title, text }: NotePart) => ({ title: title ?? SESSION_SUMMARY_TITLE, text });
+  // Older notes began with the summary, without a heading.
+  const firstTitle = parts.some(({ title }) => title === SESSION_SUMMARY_TITLE)
+    ? null
+    : SESSION_SUMMARY_TITLE;
+  const toBox = ({ title, text }: NotePart) => ({
+    title: title ?? firstTitle,
+    text,
+    stored: outline?.sections.find((section) => section.title === title),
+  });
   const isUnreadable = !outline && hasRealAnswer(ownResponses, candidates);
   if (candidates.length === 0 || isUnreadable) return { boxes: parts.map(toBox) };
 
