@@ -74,9 +74,11 @@ it('opens on the future when nothing is in progress yet', async () => {
   await screen.findByText('There are no targets in progress.');
 });
 
-it('unfolds the group of a goal that it is to show', async () => {
+it.each(['In Progress', 'Past'])('unfolds the group of a goal to show, coming back to %s', async (tab) => {
   open(clinical.id('mia'));
   await press('Communication section, expanded');
+  fireEvent.click(screen.getByRole('tab', { name: `${tab} time frame` }));
+  await screen.findByTestId(/^care-plan-(list|empty-state)$/);
   expect(screen.queryByRole('button', { name: 'Target: Names colors' })).toBeNull();
   fireEvent.click(screen.getByText('Come back'));
   await screen.findByRole('button', { name: 'Target: Names colors' });

@@ -5,6 +5,7 @@ import { type Ref, useCallback, useMemo, useState } from 'react';
 import type { TextInput } from 'react-native';
 import type { StudentsParams } from '../../../navigation/routes';
 import type { CarePlanTimeFrame } from '../../../queries/carePlanTimeFrame';
+import type { CarePlanTreeRow } from '../../../queries/carePlanTree';
 import { useCarePlanRole } from '../../learners/useCarePlanRole';
 import { useAbcReviewEpisode } from './useAbcReviewEpisode';
 import { useCarePlanRows } from './useCarePlanRows';
@@ -60,11 +61,13 @@ export function useCarePlanTab(options: CarePlanTabOptions) {
       return next;
     });
   }, []);
+  const hasReadForGoal = useReadSinceAsked(plan.rows);
   const marksComments = isEditor && !plan.hasFailed;
   const unreadTargets = useMemo(() => (marksComments ? comments : []), [marksComments, comments]);
   return {
     ...options,
     ...plan,
+    hasReadForGoal,
     timeFrame,
     setTimeFrame,
     activeOnly,
@@ -77,6 +80,17 @@ export function useCarePlanTab(options: CarePlanTabOptions) {
     /** The episode whose ABC observations are offered for review, and what the user may do in it. */
     abcReview: abcEpisodeId === null ? null : { episodeOfCareId: abcEpisodeId, role: abcReviewRole },
   };
+}
+
+/**
+ * Whether the rows were read after the route asked for a goal: those from before don't hold it yet. The list itself can't
+ * tell, as it goes away while another time frame loads.
+ */
+function useReadSinceAsked(rows: readonly CarePlanTreeRow[]): boolean {
+  const { scrollToGoalId } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
+  const [asked, setAsked] = useState({ scrollToGoalId, rows });
+  if (asked.scrollToGoalId !== scrollToGoalId) setAsked({ scrollToGoalId, rows });
+  return asked.scrollToGoalId === scrollToGoalId && rows !== asked.rows;
 }
 
 /** Screens that add to the plan come back with the goal to show and the time frame in which it stands. */

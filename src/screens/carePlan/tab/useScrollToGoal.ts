@@ -3,7 +3,6 @@ import { type RefObject, useEffect, useRef } from 'react';
 import type { FlatList } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import type { StudentsParams } from '../../../navigation/routes';
-import type { CarePlanTreeRow } from '../../../queries/carePlanTree';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import type { ShownCarePlanRow } from './shownCarePlanRows';
 import type { CarePlanTabState } from './useCarePlanTab';
@@ -14,11 +13,10 @@ const SCROLL_DELAY_MS = 100;
 export function useScrollToGoal(
   list: RefObject<FlatList<ShownCarePlanRow> | null>,
   shownRows: readonly ShownCarePlanRow[],
-  { rows, isLoading, collapsedGroups, toggleGroup }: CarePlanTabState,
+  { rows, isLoading, hasReadForGoal, collapsedGroups, toggleGroup }: CarePlanTabState,
 ): void {
   const navigation = useNavigation<CarePlanNavigation>();
   const goalId = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params.scrollToGoalId;
-  const rowsBefore = useRef<readonly CarePlanTreeRow[] | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
@@ -32,17 +30,11 @@ export function useScrollToGoal(
   });
 
   useEffect(() => {
-    if (!goalId) {
-      rowsBefore.current = null;
-      return;
-    }
-    // The rows present at first are those from before the goal was added.
-    rowsBefore.current ??= rows;
-    if (isLoading || rows === rowsBefore.current) return;
+    if (!goalId || isLoading || !hasReadForGoal) return;
     const index = shownRows.findIndex(({ row }) => row.type === 'goalHeader' && row.goalId === goalId);
     const goal = rows.find((row) => row.type === 'goalHeader' && row.goalId === goalId);
     const foldedGroup = index < 0 && goal && 'groupId' in goal ? goal.groupId : null;
     if (foldedGroup && collapsedGroups.has(foldedGroup)) toggleGroup(foldedGroup);
     else finish(index);
-  }, [goalId, rows, shownRows, isLoading, collapsedGroups, toggleGroup, finish]);
+  }, [goalId, rows, shownRows, isLoading, hasReadForGoal, collapsedGroups, toggleGroup, finish]);
 }
