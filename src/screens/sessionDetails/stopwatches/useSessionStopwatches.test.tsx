@@ -5,9 +5,11 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
 import { createPlainStack } from '../../../../tests/support/plainStack';
 import { setActiveAccount } from '../../../config/environments';
+import type { Session } from '../../../services/session/list/Session';
 import { removeStopwatchState, saveStopwatchState } from '../../../services/session/stopwatchStorage';
 import { serializeStopwatch, stopwatchKey } from '../../../shared/stopwatchFormat';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { useSessionStopwatches } from './useSessionStopwatches';
 
 const KEY = stopwatchKey('session', 'rate');
@@ -23,6 +25,8 @@ function DataCollection() {
   return null;
 }
 
+const show = (status: Session['status']) =>
+  useSessionsStore.setState({ sessions: [{ id: 'session', status } as Session] });
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 afterEach(() => {
@@ -46,6 +50,7 @@ it('leaves a period to the screen on top, and learns what became of it before it
     listItems: [rate] as never,
     addInlineRateOpObservation,
   });
+  show('in-progress');
   await saveStopwatchState(KEY, serializeStopwatch('running', 0));
   render(
     <NavigationContainer ref={navigation}>
@@ -68,7 +73,11 @@ it('leaves a period to the screen on top, and learns what became of it before it
   await act(async () => navigation.navigate('DataCollection'));
   await saveStopwatchState(KEY, serializeStopwatch('running', 0));
   await pass(60_000);
+  show('submitted');
   await act(async () => navigation.goBack());
+  await pass(1_000);
+  expect(addInlineRateOpObservation).not.toHaveBeenCalled();
+  show('in-progress');
   await pass(1_000);
   expect(addInlineRateOpObservation.mock.calls).toEqual([['rate', 0, 10_000]]);
 });

@@ -4,6 +4,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
 import { isTarget } from '../../../services/dataCollection/TargetListItem';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { SessionStopwatches } from './SessionStopwatches';
 import type { Stopwatch } from './Stopwatch';
 
@@ -50,8 +51,12 @@ export function useSessionStopwatches(sessionId: string): SessionStopwatches {
   return stopwatches;
 }
 
-/** None while the list belongs to another session. */
+/**
+ * None while the list belongs to another session, and none once the session was ended, as on another device: a period that
+ * was left running there must not add to what was perhaps submitted.
+ */
 function listedRateTargets(sessionId: string) {
+  if (useSessionsStore.getState().getSessionById(sessionId)?.status !== 'in-progress') return [];
   const { encounterAssignmentId, listItems } = useDataCollectionStore.getState();
   if (encounterAssignmentId !== null && encounterAssignmentId !== sessionId) return [];
   return listItems
