@@ -41,7 +41,9 @@ function LearnerScreen() {
   );
 }
 const open = (params: Partial<StudentsParams['StudentDetails']> = {}) =>
-  renderRoute('StudentDetails', { patientId: clinical.id('mia'), ...params }, LearnerScreen, []);
+  renderRoute('StudentDetails', { patientId: clinical.id('mia'), ...params }, LearnerScreen, [
+    { name: 'StudentsList' },
+  ]);
 const showTab = async (name: string) => fireEvent.click(await screen.findByRole('tab', { name }));
 const type = (field: string, text: string) =>
   fireEvent.change(screen.getByRole('textbox', { name: field }), { target: { value: text } });
@@ -132,6 +134,17 @@ describe('guidance', () => {
     const [first, second] = post.mock.calls.map(([, body]) => (body as { requestId: string }).requestId);
     expect(second).toBe(first);
     expect(screen.queryByTestId('guidance-form-new')).toBeNull();
+  });
+
+  it('asks before typed text is left behind', async () => {
+    await openGuidance();
+    await press('Add guidance note');
+    type('Guidance text', 'Give a warning before changes.');
+    await press('Go back');
+    expect(screens.alerts.last()?.title).toBe('Discard Changes?');
+    expect(screen.getByDisplayValue('Give a warning before changes.')).toBeTruthy();
+    await screens.alerts.press('Discard');
+    await waitFor(() => expect(screen.queryByTestId('guidance-form-new')).toBeNull());
   });
 
   it('closes the form of a note that was deleted elsewhere', async () => {

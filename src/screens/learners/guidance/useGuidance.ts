@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import type { CareTeamNote } from '../../../queries/careTeamNotes';
 import {
   careTeamNoteErrorMessage,
@@ -13,6 +14,7 @@ import {
   deleteCareTeamNote,
   updateCareTeamNote,
 } from '../../../services/careTeamNotes/careTeamNoteWrites';
+import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { BcbaGuidanceCardProps } from './BcbaGuidanceCard';
 import { canSaveGuidanceDraft, type GuidanceDraft, newGuidanceDraft } from './guidanceDraft';
@@ -29,12 +31,21 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
   const { patientId, notes, canAdd, reload } = options;
   const currentContactId = useAuthStore((state) => state.userId);
   const [draft, setDraft] = useState<GuidanceDraft | null>(null);
+  const [opened, setOpened] = useState<GuidanceDraft | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const isWriting = useRef(false);
   useBusyHold(draft !== null && canAdd);
+  useLeaveGuard(draft !== null && draft !== opened && canAdd, (proceed) =>
+    confirmDiscardChanges('Your changes will not be saved.', proceed),
+  );
 
+  const open = (note?: CareTeamNote) => {
+    const fresh = newGuidanceDraft(note);
+    setOpened(fresh);
+    setDraft(fresh);
+  };
   const close = ({ requestId }: GuidanceDraft) =>
-    setDraft((open) => (open?.requestId === requestId ? null : open));
+    setDraft((current) => (current?.requestId === requestId ? null : current));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the form belongs to one learner
   useEffect(() => () => setDraft(null), [patientId]);
   const editedNoteId = draft?.noteId ?? null;
@@ -94,8 +105,8 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
     currentContactId,
     draft,
     isSaving,
-    onAdd: () => setDraft(newGuidanceDraft()),
-    onEdit: (note) => setDraft(newGuidanceDraft(note)),
+    onAdd: () => open(),
+    onEdit: open,
     onDelete: askToRemove,
     onDraftChange: setDraft,
     onCancel: () => setDraft(null),
