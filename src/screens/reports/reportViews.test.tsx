@@ -58,13 +58,19 @@ it('charts only the data of the person to whom the report is narrowed, with the 
     clinical.id('session-ready'),
   );
   const found = { scope, goals: await fetchActivityReportGoals(scope) };
-  const { result } = renderHook(() => useChartHistories(found, true));
+  const { result, rerender } = renderHook((report) => useChartHistories(report, true), {
+    initialProps: found,
+  });
   await waitFor(() => expect(result.current.isLoading).toBe(false));
   const history = result.current.historyOf(target ?? '');
   expect(history.filter(({ type }) => type === 'dtt').map(({ performerId }) => performerId)).toEqual([
     clinician,
   ]);
   expect(history.some(({ type }) => type === 'phaseChange')).toBe(true);
+  // Until the data of the next person are read there are none.
+  rerender({ ...found, scope: { ...scope, providerId: supervisor } });
+  expect([result.current.isLoading, result.current.historyOf(target ?? '')]).toEqual([true, []]);
+  await waitFor(() => expect(result.current.isLoading).toBe(false));
   await clinical.reset();
 });
 

@@ -50,9 +50,11 @@ export function useChartHistories(found: FoundGoals, displayGraphs: boolean): Ch
   const changeRange = useEventCallback((targetId: string, rangeIdx: number) =>
     setRanges((latest) => new Map(latest).set(targetId, rangeIdx)),
   );
+  // Those of the question before would show other days, or another person's data.
+  const { histories } = loaded.found === found ? loaded : NOTHING;
   return {
     isLoading: isWanted && loaded.found !== found,
-    historyOf: (targetId) => loaded.histories.get(targetId) ?? NO_ITEMS,
+    historyOf: (targetId) => histories.get(targetId) ?? NO_ITEMS,
     rangeIdxOf: (targetId) => ranges.get(targetId) ?? INITIAL_CHART_RANGE_INDEX,
     changeRange,
   };
