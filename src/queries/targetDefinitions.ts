@@ -5,7 +5,7 @@ import type { SqlRow } from '../database/types';
 import { isoToSqlDateTime } from '../shared/dates';
 import { generateIdFromValue } from '../shared/ids';
 import { sqlLowerNotIn } from '../shared/sqlText';
-import { formOfMeasureConceptSql, isPlanIntentSql } from './clinicalSql';
+import { carePlanScopeParams, carePlanScopeSql, formOfMeasureConceptSql } from './clinicalSql';
 import { changeAndSend, insertRow, type RowFields, updateRow } from './queuedWrites';
 
 const DEFINITION = 'msemr_plandefinitiongoal';
@@ -106,11 +106,15 @@ export async function listLibraryTargetDefinitions(
   }));
 }
 
-/** The learner's targets made from a definition of the goal, or from the definition itself. */
+/**
+ * The learner's targets made from a definition of the goal, or from the definition itself. Those of another episode of care
+ * than the given one don't count: the care plan doesn't show them, and they may be taught anew.
+ */
 export function listPatientTargetsForDefinition(
   learnerId: string,
   goalConceptId: string,
   definitionId: string,
+  episodeOfCareId?: string | null,
 ): Promise<PatientTarget[]> {
   return databaseService.executeSql<PatientTarget>(
     `SELECT DISTINCT g.id AS goalId, NULLIF(g.kvt_Instantiatescanonical_id, '') AS planDefGoalId,
@@ -119,10 +123,10 @@ export function listPatientTargetsForDefinition(
      JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
      JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
      LEFT JOIN ${DEFINITION} definition ON definition.id = g.kvt_Instantiatescanonical_id
-     WHERE cp.msemr_patientidentifier_id = ? AND ${isPlanIntentSql('cp')}
+     WHERE ${carePlanScopeSql(episodeOfCareId)}
        AND (definition.kvt_careplandefinitionconcept_id = ? OR g.kvt_Instantiatescanonical_id = ?)
      ORDER BY description, g.id`,
-    [learnerId, goalConceptId, definitionId],
+    [...carePlanScopeParams(learnerId, episodeOfCareId), goalConceptId, definitionId],
   );
 }
 

@@ -48,7 +48,7 @@ export function useTargetLibrary(params: Params) {
   const load = useCallback(async (): Promise<readonly LibraryTargetItem[]> => {
     const [definitions, learnerTargets, copies] = await Promise.all([
       listLibraryTargetDefinitions(goalDefinitionId, SYSTEM_CONTACT_ID),
-      listPatientTargetsForDefinition(learnerId, goalDefinitionId, goalDefinitionId),
+      listPatientTargetsForDefinition(learnerId, goalDefinitionId, goalDefinitionId, episodeOfCareId),
       listUserCopiesOfSystemDefinitions(goalDefinitionId, userId),
     ]);
     if (definitions.length === 0) log.warn('Target library empty', { goalDefinitionId });
@@ -62,7 +62,7 @@ export function useTargetLibrary(params: Params) {
       name: description ?? '',
       ...takenState(taken.has(definition.id)),
     }));
-  }, [goalDefinitionId, learnerId, userId, unusedCopies]);
+  }, [goalDefinitionId, learnerId, episodeOfCareId, userId, unusedCopies]);
   const library = useFilteredLibrary({
     load,
     matchesFilter: targetLibraryMatches,

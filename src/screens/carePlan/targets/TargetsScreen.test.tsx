@@ -72,6 +72,21 @@ it("adds the chosen targets to the learner's goal once, even when the first atte
   ]);
 });
 
+it('offers a target of an earlier episode of care for the new one', async () => {
+  const targetId = clinical.id('mia-trials');
+  await clinical.rows(
+    `UPDATE msemr_goal SET kvt_Instantiatescanonical_id = 'Names rooms', msemr_name = 'Names rooms' WHERE id = ?`,
+    targetId,
+  );
+  open({ episodeOfCareId: 'next episode' });
+  await choose('Names rooms');
+  await press('Add');
+  await screen.findByText(/^StudentDetails .*"scrollToGoalId"/);
+  const goals = (await plannedTargets()).map(({ goal }) => goal);
+  expect(goals).toEqual([clinical.id('mia-communication'), expect.any(String)]);
+  expect(goals[1]).not.toBe(goals[0]);
+});
+
 it('creates a target of the own library under a new name only, and chooses it', async () => {
   open({ comingFrom: 'GoalDetails' });
   const addButton = () => screen.getByRole('button', { name: 'Add' });

@@ -29,7 +29,8 @@ const log = logger.child('TargetsScreen');
 export type TargetList = ReturnType<typeof useTargetList>;
 
 export function useTargetList() {
-  const { goalId, goalDefinitionId, carePlanId } = useRoute<RouteProp<StudentsParams, 'Targets'>>().params;
+  const { goalId, goalDefinitionId, carePlanId, episodeOfCareId } =
+    useRoute<RouteProp<StudentsParams, 'Targets'>>().params;
   const userId = useAuthStore((state) => state.userId) ?? '';
   const [loaded, setLoaded] = useState(NOTHING);
   const startRun = useNewestRun();
@@ -40,7 +41,7 @@ export function useTargetList() {
     try {
       const [ownTargets, learnerTargets, hasLibrary] = await Promise.all([
         fetchTargetsForGoal(lookupId, userId),
-        listPatientTargetsForDefinition(carePlanId, lookupId, lookupId),
+        listPatientTargetsForDefinition(carePlanId, lookupId, lookupId, episodeOfCareId),
         goalDefinitionId ? hasSystemTargets(goalDefinitionId) : false,
       ]);
       log.info('fetchTargetsForGoal returned', { lookupId, goalId, count: ownTargets.length });
@@ -50,7 +51,7 @@ export function useTargetList() {
       log.error('fetchTargetsForGoal failed', { error });
       if (isNewest()) setLoaded({ ...NOTHING, error: errorMessage(error) });
     }
-  }, [goalId, goalDefinitionId, carePlanId, userId, startRun]);
+  }, [goalId, goalDefinitionId, carePlanId, episodeOfCareId, userId, startRun]);
   const { isLoading } = useReloadableQuery(load);
   useFocusReturn(() => void load());
 
