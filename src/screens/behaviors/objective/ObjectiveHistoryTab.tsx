@@ -48,7 +48,7 @@ function LoadedHistory({
 }: ObjectiveHistoryTabProps & { readonly objective: NonNullable<ObjectiveScreen['objective']> }) {
   const { configuration, history, status } = screen;
   const { params } = useRoute<RouteProp<StudentsParams, 'ObjectiveDetails'>>();
-  const { patientId, canEditCarePlan, scrollToAbcObservations } = params;
+  const { patientId, canEditCarePlan = false, scrollToAbcObservations } = params;
   const palette = usePalette();
   const hidesAddActions = useIsDesktop();
   const names = useMemo(() => performerNames(history.items), [history.items]);
