@@ -26,10 +26,10 @@ import { StudentSessionsTab } from './StudentSessionsTab';
 import { useCarePlanSearch } from './useCarePlanSearch';
 import { useCarePlanViews } from './useCarePlanViews';
 import { useFocusCount } from './useFocusCount';
-import { useProfile } from './useProfile';
+import { type ProfileOptions, useProfile } from './useProfile';
 import { useReportMenu } from './useReportMenu';
 
-export interface LearnerDetailsProps {
+export interface LearnerDetailsProps extends Pick<ProfileOptions, 'onUnsavedText'> {
   /** Of the shown learner; null until it is read. */
   readonly patient: StudentRecord | null;
   readonly reloadPatient: () => void;
@@ -39,7 +39,8 @@ export interface LearnerDetailsProps {
 
 const NO_DAYS: readonly Date[] = [];
 
-export function LearnerDetails({ patient, reloadPatient, tab, showTab }: LearnerDetailsProps) {
+export function LearnerDetails(props: LearnerDetailsProps) {
+  const { patient, reloadPatient, tab, showTab, onUnsavedText } = props;
   useFeatureFlagRevision();
   const { params } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>();
   const navigation = useNavigation<StackNavigationProp<StudentsParams>>();
@@ -62,7 +63,7 @@ export function LearnerDetails({ patient, reloadPatient, tab, showTab }: Learner
   });
   const sessions = useSessionsView(episodeOfCareId, tab === 'sessions');
   const profile = useProfile({
-    ...{ patientId, patient, servedFields, isEditor, reloadPatient },
+    ...{ patientId, patient, servedFields, isEditor, reloadPatient, onUnsavedText },
     learnerName: name,
     isShown: tab === 'profile',
   });

@@ -143,8 +143,11 @@ describe('guidance', () => {
     await press('Go back');
     expect(screens.alerts.last()?.title).toBe('Discard Changes?');
     expect(screen.getByDisplayValue('Give a warning before changes.')).toBeTruthy();
+    setWindowWidth(1600);
+    await press('Leo Park');
+    expect(screen.queryByRole('heading', { name: 'Leo Park' })).toBeNull();
     await screens.alerts.press('Discard');
-    await waitFor(() => expect(screen.queryByTestId('guidance-form-new')).toBeNull());
+    await screen.findByRole('heading', { name: 'Leo Park' });
   });
 
   it('closes the form of a note that was deleted elsewhere', async () => {

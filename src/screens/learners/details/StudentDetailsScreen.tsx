@@ -2,11 +2,13 @@
 // is open in it.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/controls/Spinner';
 import { useIsWideDesktop } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import type { StudentsParams } from '../../../navigation/routes';
+import { askToDropGuidance } from '../guidance/useGuidance';
 import { LearnerListPane } from '../LearnerListPane';
 import { useStudent } from '../useStudent';
 import { LearnerDetails } from './LearnerDetails';
@@ -20,6 +22,7 @@ export function StudentDetailsScreen() {
   const isWideDesktop = useIsWideDesktop();
   const { tab, showTab } = useDetailsTab();
   const { patient, isLoading, reload } = useStudent(patientId);
+  const [hasUnsavedText, setHasUnsavedText] = useState(false);
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       {isWideDesktop ? (
@@ -29,11 +32,14 @@ export function StudentDetailsScreen() {
           onSelectTab={showTab}
           onSelect={(id, episodeOfCareId) => {
             if (id === patientId) return;
-            navigation.setParams({
-              patientId: id,
-              episodeOfCareId: episodeOfCareId ?? undefined,
-              scrollToGoalId: undefined,
-            });
+            const select = () =>
+              navigation.setParams({
+                patientId: id,
+                episodeOfCareId: episodeOfCareId ?? undefined,
+                scrollToGoalId: undefined,
+              });
+            if (hasUnsavedText) askToDropGuidance(select);
+            else select();
           }}
         />
       ) : null}
@@ -47,6 +53,7 @@ export function StudentDetailsScreen() {
           <LearnerDetails
             patient={patient?.id === patientId ? patient : null}
             reloadPatient={reload}
+            onUnsavedText={setHasUnsavedText}
             {...{ tab, showTab }}
           />
         </View>

@@ -5,13 +5,13 @@ import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { formatBirthDate } from '../../../shared/formatDates';
 import type { StudentRecord } from '../../../stores/useStudentsStore';
-import { useGuidance } from '../guidance/useGuidance';
+import { type GuidanceOptions, useGuidance } from '../guidance/useGuidance';
 import type { ProfileDetails } from '../profile/ClientProfileOverview';
 import type { ClientProfileTabProps } from '../profile/ClientProfileTab';
 import type { ServedProfileFields } from '../profile/servedProfile';
 import { useProfileData } from '../profile/useProfileData';
 
-export interface ProfileOptions {
+export interface ProfileOptions extends Pick<GuidanceOptions, 'onUnsavedText'> {
   readonly patientId: string;
   /** Of this learner; null until it is read. */
   readonly patient: StudentRecord | null;
@@ -37,6 +37,7 @@ export function useProfile(options: ProfileOptions): ClientProfileTabProps {
     knownAs: patient?.nickname || patient?.firstName || 'This learner',
     canAdd: featureFlagService.isEnabled('enableCareTeamNoteComposer') && isEditor && patient !== null,
     reload,
+    onUnsavedText: options.onUnsavedText,
   });
   return { ...data, details: detailsOf(patient, options.learnerName), servedFields, guidance };
 }

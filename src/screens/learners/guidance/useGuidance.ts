@@ -23,21 +23,26 @@ export interface GuidanceOptions extends Pick<BcbaGuidanceCardProps, 'notes' | '
   readonly patientId: string;
   /** Reads the notes again. */
   readonly reload: () => void;
+  /** Told whether there is typed text that would be lost with the learner's screen, or with a change of the learner. */
+  readonly onUnsavedText: (hasUnsavedText: boolean) => void;
 }
 
 const NOT_SAVED = 'Guidance not saved';
 
+export const askToDropGuidance = (drop: () => void): void =>
+  confirmDiscardChanges('Your changes will not be saved.', drop);
+
 export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
-  const { patientId, notes, canAdd, reload } = options;
+  const { patientId, notes, canAdd, reload, onUnsavedText } = options;
   const currentContactId = useAuthStore((state) => state.userId);
   const [draft, setDraft] = useState<GuidanceDraft | null>(null);
   const [opened, setOpened] = useState<GuidanceDraft | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const isWriting = useRef(false);
   useBusyHold(draft !== null && canAdd);
-  useLeaveGuard(draft !== null && draft !== opened && canAdd, (proceed) =>
-    confirmDiscardChanges('Your changes will not be saved.', proceed),
-  );
+  const hasUnsavedText = draft !== null && draft !== opened && canAdd;
+  useLeaveGuard(hasUnsavedText, askToDropGuidance);
+  useEffect(() => onUnsavedText(hasUnsavedText), [onUnsavedText, hasUnsavedText]);
 
   const open = (note?: CareTeamNote) => {
     const fresh = newGuidanceDraft(note);
