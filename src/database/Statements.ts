@@ -93,10 +93,9 @@ export class Statements {
   /** The list takes effect whole or not at all. */
   async executeBatch(commands: SqlCommand[]): Promise<void> {
     if (commands.length === 0) return;
-    bumpAppDataWriteEpoch();
     const { workerDb } = this.connection;
     if (workerDb) {
-      await this.lock.withCurrentConnection(() => workerDb.sqlBatch(commands));
+      await this.writeInBulk(() => workerDb.sqlBatch(commands));
     } else if (this.connection.db) {
       await this.transaction(async (tx) => {
         for (const [sql, params] of commands) await tx.executeSql(sql, params);
@@ -107,10 +106,9 @@ export class Statements {
   /** INSERT OR REPLACE of every row; each row lists its values in the order of the columns. */
   async writeColumnarRows(table: string, columns: string[], rows: SqlValue[][]): Promise<void> {
     if (rows.length === 0 || columns.length === 0) return;
-    bumpAppDataWriteEpoch();
     const { workerDb } = this.connection;
     if (workerDb) {
-      await this.lock.withCurrentConnection(() => workerDb.writeColumnarRows(table, columns, rows));
+      await this.writeInBulk(() => workerDb.writeColumnarRows(table, columns, rows));
       return;
     }
     const names = columns.map(quoteIdentifier).join(', ');
@@ -118,6 +116,14 @@ export class Statements {
     const sql = `INSERT OR REPLACE INTO ${quoteIdentifier(table)} (${names}) VALUES (${marks})`;
     await this.transaction(async (tx) => {
       for (const row of rows) await tx.executeSql(sql, row);
+    });
+  }
+
+  private writeInBulk(write: () => Promise<void>): Promise<void> {
+    return this.lock.withCurrentConnection(() => {
+      // Counted before it waits for the lock, the write would pass for known to whoever reads meanwhile.
+      bumpAppDataWriteEpoch();
+      return write();
     });
   }
 

@@ -104,6 +104,20 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
     ]);
   });
 
+  it('tells who read while a bulk write waited that the data has changed since', async () => {
+    const { getAppDataWriteEpoch } = await import('./appDataWriteEpoch');
+    const release = await db.acquireWriteLock();
+    const writing = [
+      db.executeBatch([["INSERT INTO note (id) VALUES ('n1')", []]]),
+      db.writeColumnarRows('note', ['id'], [['n2']]),
+    ];
+    const readAt = getAppDataWriteEpoch();
+    expect(await ids()).toEqual([]);
+    release();
+    await Promise.all(writing);
+    expect(getAppDataWriteEpoch()).toBe(readAt + 2);
+  });
+
   it('refuses data writes, and nothing else, while the account closes', async () => {
     const { runRefusingDataWrites } = await import('../services/platform/commandGate');
     await runRefusingDataWrites(async () => {
