@@ -2,7 +2,9 @@
 // and behaviours without data are confirmed on a screen of their own, which then ends the session.
 import { ask } from '../../../services/accounts/signIn/ask';
 import { logger } from '../../../services/logger/logger';
+import type { Session } from '../../../services/session/list/Session';
 import { isDirectTreatmentClass } from '../../../services/session/status/sessionStatusRules';
+import { toAssignmentStatusName } from '../../../shared/optionLabels';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { readSessionTargetList } from '../observations/sessionTargetList';
@@ -39,15 +41,25 @@ export class SessionEndFlow {
   private async passGates(dropsTimers: boolean): Promise<void> {
     // The end may be asked for on a target's own screen, whose stopwatch still runs.
     await this.screen.stopwatches.restore(() => false);
-    const session = this.screen.getSession();
-    if (!session || !this.screen.isHere()) return;
+    const session = this.runningSession();
+    if (!session) return;
     const running = this.runningStopwatches();
     if (isDirectTreatmentClass(session.class) && !dropsTimers && running.length > 0) {
       await this.stopForTimers(running);
       return;
     }
-    if (!(await this.passesAbcGate(session.id, session.class)) || !this.screen.isHere()) return;
-    await this.confirm(dropsTimers);
+    if ((await this.passesAbcGate(session.id, session.class)) && this.runningSession()) {
+      await this.confirm(dropsTimers);
+    }
+  }
+
+  /** Null once the screen was left, and when a sync tells that the session has ended on another device: that end stays. */
+  private runningSession(): Session | null {
+    const session = this.screen.getSession();
+    if (!session || !this.screen.isHere()) return null;
+    const isRunning =
+      session.status === 'in-progress' || toAssignmentStatusName(session.assignmentStatus) === 'InProgress';
+    return isRunning ? session : null;
   }
 
   /** One check at a time: a second attempt to end waits for no second alert. */
@@ -77,15 +89,16 @@ export class SessionEndFlow {
       return;
     }
     const decision = await askEarlyEnd(sessionId, { isAbandoned: () => !this.screen.isHere() });
-    const session = this.screen.getSession();
-    if (decision.kind === 'cancel' || !session || !this.screen.isHere()) return;
+    const session = this.runningSession();
+    if (decision.kind === 'cancel' || !session) return;
     const params = earlyEndParams(decision);
     if (isDirectTreatmentClass(session.class) && readSessionTargetList(sessionId).needsZeroCheck) {
       const endsSession = { encounterAssignmentId: sessionId, endsSession: true };
       navigation.navigate('ConfirmZeroBehaviors', { ...endsSession, ...params });
       return;
     }
-    if (decision.kind !== 'notEarly' || (await askToEnd())) this.endNow(params, dropsTimers);
+    const isAgreed = decision.kind !== 'notEarly' || (await askToEnd());
+    if (isAgreed && this.runningSession()) this.endNow(params, dropsTimers);
   }
 
   private endNow(params: EarlyEndParams, dropsTimers: boolean): void {

@@ -131,6 +131,15 @@ describe('the end of a session', () => {
     expect(endSession).not.toHaveBeenCalled();
   });
 
+  it('leaves a session alone that was submitted on another device meanwhile', async () => {
+    const end = ends.end();
+    await vi.waitUntil(() => alerts.last());
+    session = sessionOf('own', { status: 'submitted' });
+    await alerts.press('End Session');
+    await end;
+    expect(endSession).not.toHaveBeenCalled();
+  });
+
   it('ends nothing once the screen was left', async () => {
     const end = ends.end();
     isHere = false;
