@@ -6,6 +6,7 @@ import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalS
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { type ToastApi, ToastContext, type ToastRequest } from '../../../components/toasts/toastContext';
 import * as brevanApi from '../../../config/brevanApi';
+import { databaseService } from '../../../database/databaseService';
 import type { StudentsParams } from '../../../navigation/routes';
 import { apiClient } from '../../../services/api/apiClient';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
@@ -148,6 +149,22 @@ describe('guidance', () => {
     expect(screen.queryByRole('heading', { name: 'Leo Park' })).toBeNull();
     await screens.alerts.press('Discard');
     await screen.findByRole('heading', { name: 'Leo Park' });
+  });
+
+  it('keeps what was typed in view when the notes can not be read again', async () => {
+    await openGuidance();
+    await press('More options for Before a session');
+    fireEvent.click(await screen.findByText('Edit'));
+    type('Guidance text', 'Offer two choices.');
+    await showTab('CARE PLAN tab');
+    const read = databaseService.executeSql;
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+      sql.includes('annotation') ? Promise.reject(new Error('timed out')) : (read(sql, params) as never),
+    );
+    await showTab('PROFILE tab');
+    await showTab('BCBA Guidance tab');
+    await screen.findByText('Guidance couldn’t be loaded.');
+    expect(screen.getByDisplayValue('Offer two choices.')).toBeTruthy();
   });
 
   it('closes the form of a note that was deleted elsewhere', async () => {

@@ -43,6 +43,7 @@ export function BcbaGuidanceCard(props: BcbaGuidanceCardProps) {
     />
   ) : null;
   const isNew = draft?.noteId === null;
+  // The form of a listed note takes its place; any other stands first, also while the notes can't be read.
   return (
     <ProfileSectionCard
       staysOpen
@@ -58,7 +59,7 @@ export function BcbaGuidanceCard(props: BcbaGuidanceCardProps) {
         <Text style={[typography.body, { color: palette.textSecondary }]}>Guidance couldn’t be loaded.</Text>
       ) : null}
       {notes?.length === 0 && !isNew ? <NoGuidance {...props} /> : null}
-      {isNew ? form : null}
+      {notes?.some(({ id }) => id === draft?.noteId) ? null : form}
       {notes?.map((note) =>
         note.id === draft?.noteId ? (
           form
