@@ -20,6 +20,7 @@ import {
 } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 import { copiedFields } from './targetDefinitions';
+import { loadTargetDataState } from './targetHistory';
 import { listTargetProviderIds } from './targetProviders';
 
 export interface TargetFromLibrary {
@@ -146,6 +147,13 @@ export function renameTarget(targetId: string, name: string): Promise<void> {
     if (await updateRow(tx, 'msemr_goal', targetId, { msemr_name: name })) return;
     throw new Error(`renameTarget: no msemr_goal ${targetId}`);
   });
+}
+
+/** For a target that must not have been taught: what colleagues recorded since the caller looked stays. */
+export async function deleteUntaughtTarget(targetId: string): Promise<void> {
+  const { hasActiveData } = await loadTargetDataState(targetId);
+  if (hasActiveData) throw new Error(`The target ${targetId} has data from being taught`);
+  await deleteTarget(targetId);
 }
 
 export function deleteTarget(targetId: string): Promise<void> {

@@ -3,6 +3,7 @@ import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/renderRoute';
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import {
   GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,
   GOALTARGET_MEASURE_MAXIMUM_COUNT,
@@ -104,6 +105,17 @@ it('removes an objective without data, and returns past its details', async () =
   fireEvent.change(instructions, { target: { value: 'Stay calm.' } });
   await press('Cancel');
   expect(screens.alerts.last()).toMatchObject({ title: 'Discard Changes?' });
+  const recordedMeanwhile = {
+    id: 'new',
+    kvt_target_id: id,
+    msemr_code_id: OBSERVATION_CODE_IDS.AbcObservation,
+  };
+  await clinical.put('msemr_observation', { ...recordedMeanwhile, statecode: 'Active' });
+  await press('Remove objective');
+  await screens.alerts.press('Remove');
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to remove objective/));
+
+  await clinical.rows('DELETE FROM msemr_observation');
   await press('Remove objective');
   await screens.alerts.press('Remove');
   await waitFor(() => expect(screen.queryByText(/^ObjectiveDetails/)).toBeNull());

@@ -6,7 +6,7 @@ import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { saveObjectiveSettings } from '../../../queries/objectiveSettings';
 import { changeTargetPhase } from '../../../queries/targetPhases';
 import { updateTargetAssignedProviders } from '../../../queries/targetProviders';
-import { deleteTarget } from '../../../queries/targets';
+import { deleteUntaughtTarget } from '../../../queries/targets';
 import { logger } from '../../../services/logger/logger';
 import { runCarePlanCommand } from '../../../services/platform/commandGate';
 import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
@@ -68,7 +68,7 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
   };
   const remove = async () => {
     try {
-      await deleteTarget(objectiveId);
+      await deleteUntaughtTarget(objectiveId);
       setIsRemoved(true);
     } catch (error) {
       log.error('Failed to delete behavior objective', error);

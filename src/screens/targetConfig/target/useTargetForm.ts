@@ -5,7 +5,7 @@ import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { summarizeHistoryItems } from '../../../queries/targetHistory';
-import { deleteTarget } from '../../../queries/targets';
+import { deleteUntaughtTarget } from '../../../queries/targets';
 import { logger } from '../../../services/logger/logger';
 import type { PhaseProgressionConfig } from '../../../services/phaseProgression/phaseRules';
 import type { StepRules } from '../../../services/phaseProgression/stepRules';
@@ -74,11 +74,12 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
   };
   const remove = async () => {
     try {
-      await runCarePlanCommand(() => deleteTarget(form.id));
+      await runCarePlanCommand(() => deleteUntaughtTarget(form.id));
       setIsRemoved(true);
     } catch (error) {
       log.error('Failed to delete the target', error);
       Alert.alert('Error', 'Failed to remove target. Please try again.');
+      await reload();
     }
   };
   return {
