@@ -182,8 +182,13 @@ describe('the services of a learner', () => {
     const onDay = async (day: Date) => (await offered(format(day, 'yyyy-MM-dd')))[0]?.usedMinutesToday;
     // The sessions of today end a week; next week's session stands alone.
     expect([await onDay(new Date()), await onDay(tomorrow)]).toEqual([300, 60]);
-    await set('organization', clinical.id('org'), 'weekstartdaycode', '7');
-    expect(await getWeekStartDay()).toBe(1);
+    for (const [code, day] of [
+      ['0.0', 0],
+      ['7', 1],
+    ] as const) {
+      await set('organization', clinical.id('org'), 'weekstartdaycode', code);
+      expect(await getWeekStartDay()).toBe(day);
+    }
   });
 });
 

@@ -12,7 +12,8 @@ export async function getWeekStartDay(): Promise<Day> {
       'SELECT weekstartdaycode AS code FROM organization LIMIT 1',
     );
     const code = String(organization?.code ?? '').trim();
-    return /^[0-6]$/.test(code) ? (Number(code) as Day) : MONDAY;
+    // A code stored as a real number reads back with ".0".
+    return /^[0-6](\.0)?$/.test(code) ? (Number(code) as Day) : MONDAY;
   } catch (error) {
     logger.child('weekStartDay').warn('getWeekStartDay failed', error);
     return MONDAY;
