@@ -50,6 +50,19 @@ it('builds a file on which no migration ever runs, with indexes and statistics a
   await db.close();
 });
 
+it('leaves a file that was there before with the migrations that it still needs', async () => {
+  const db = window.databaseService;
+  await build();
+  await db.executeSql('DELETE FROM _migrations WHERE version >= 57');
+  await db.close();
+  await build();
+  await db.close();
+  await db.initializeFromDownload();
+  expect(window.owedRepulls).toContainEqual({ table: 'msemr_encounter', awaitedColumn: 'kvt_utcoffset' });
+  expect(await db.executeSql('SELECT MAX(version) AS last FROM _migrations')).toEqual([{ last: 67 }]);
+  await db.close();
+});
+
 it('refuses to build beside a write-ahead log without its database', async () => {
   fs.mkdirSync(worker.dbDir, { recursive: true });
   fs.writeFileSync(fileOf('-wal'), 'pages');

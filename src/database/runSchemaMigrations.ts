@@ -58,18 +58,19 @@ export async function applyMigrations(connection: ResultSetConnection, fromVersi
   }
 }
 
-/** For a database that is built from nothing in its current shape: no migration ever runs on it. */
+/**
+ * For a database that is built from nothing in its current shape: no migration ever runs on it. One that was there before
+ * keeps its own history, and is migrated when it opens next.
+ */
 export function migrationHistoryCommands(): SqlCommand[] {
-  const appliedAt = new Date().toISOString();
   const versions = Array.from({ length: DB_SCHEMA_VERSION }, (_, index) => index + 1);
   return [
     [CREATE_HISTORY, []],
-    ...versions.map(
-      (version): SqlCommand => [
-        'INSERT OR IGNORE INTO _migrations (version, appliedAt) VALUES (?, ?)',
-        [version, appliedAt],
-      ],
-    ),
+    [
+      `INSERT INTO _migrations (version, appliedAt) SELECT value, ? FROM json_each(?)
+       WHERE NOT EXISTS (SELECT 1 FROM _migrations)`,
+      [new Date().toISOString(), JSON.stringify(versions)],
+    ],
   ];
 }
 

@@ -48,6 +48,7 @@ export async function openDatabaseWindow(options: WindowOptions = {}) {
   return {
     databaseService,
     keptReasons,
+    owedRepulls: owed,
     registerDatabaseCollaborator,
     setActiveAccount: environments.setActiveAccount,
     generations: await import('../../src/database/connectionGeneration'),

@@ -216,6 +216,8 @@ async function markBuilt(watermark: string): Promise<void> {
 /** The next sync sends its changes and pulls what it lacks: everything, when no pull ever completed. */
 async function keepWhatIsThere(): Promise<void> {
   log.warn('the account already has a database worth keeping — not built again; a sync completes it');
+  // It may come from an older version: this brings its schema up to date, as at any open.
+  await databaseService.initializeFromDownload();
   await databaseService.finalizeBulkLoad();
   await clearClientBuildUnfinished();
   await preferencesStorage.setStringAsync(envKey(STORAGE_KEYS.HAS_COMPLETED_INITIAL_SYNC), 'true');
