@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { afterEach, describe, expect, it, test, vi } from 'vitest';
 import { listedSession } from '../../../tests/support/listedSession';
 import type { Session } from '../../services/session/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useSyncStore } from '../../stores/useSyncStore';
 import { SessionCard } from './calendar/SessionCard';
+import { useIsPeriodLoaded } from './calendar/useIsPeriodLoaded';
 import { type FilterChoices, SessionFiltersModal } from './filters/SessionFiltersModal';
 import { UnsyncedSessionsSyncButton } from './UnsyncedSessionsSyncButton';
 
@@ -33,6 +34,24 @@ test.each<[string, Partial<Session>]>([
   const session = listedSession({ startDate: local(9), endDate: local(10), ...fields });
   render(<SessionCard session={session} onPress={() => {}} />);
   expect(screen.getByRole('button').getAttribute('aria-label')).toBe(label);
+});
+
+it('a period stays loaded while it is read anew, until its sessions are taken away', () => {
+  const { result, rerender } = renderHook(
+    ({ period, isLoading, isEmpty }) => useIsPeriodLoaded(period, { isLoading, isEmpty, hasFailed: false }),
+    { initialProps: { period: 'May', isLoading: true, isEmpty: true } },
+  );
+  const isLoaded = (period: string, isLoading: boolean, isEmpty: boolean) => {
+    rerender({ period, isLoading, isEmpty });
+    return result.current;
+  };
+  expect(result.current).toBe(false);
+  expect(isLoaded('May', false, false)).toBe(true);
+  expect(isLoaded('May', true, false)).toBe(true);
+  expect(isLoaded('May', true, true)).toBe(false);
+  expect(isLoaded('May', false, true)).toBe(true);
+  expect(isLoaded('May', true, true)).toBe(true);
+  expect(isLoaded('June', true, false)).toBe(false);
 });
 
 describe('the filters', () => {

@@ -5,6 +5,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import type { Session } from '../../../services/session/list/Session';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { useIsPeriodLoaded } from '../calendar/useIsPeriodLoaded';
 import type { BillableHoursCardProps, BillableReport } from './BillableHoursCard';
 import { type BillablePart, summarizeBillable } from './billableSummary';
 import type { ReportPeriodPickerProps } from './ReportPeriodPicker';
@@ -40,12 +41,18 @@ export function useBillableHours(options: BillableHoursOptions): BillableHours {
   const { days, weekStartsOn } = options;
   const { sessions, filters, isLoading, filtersCount } = useSessionsStore();
   const isOn = featureFlagService.isEnabled('enableBillableHoursSummary');
-  const isShown = isOn && filters.viewMode !== 'agenda' && !isLoading && !options.hasNotice;
   const [expanded, toggleExpanded] = useBillableCardExpanded(isOn);
   const [isPickerOpen, setIsPickerOpen] = useState(false);
 
   const calendarPeriod = periodOfDays(days[0] ?? filters.date, days.at(-1) ?? filters.date);
   const periodKey = isOn ? `${filters.viewMode}:${format(calendarPeriod.start, 'yyyy-MM-dd')}` : 'off';
+  // A sync has the sessions read anew: the card must not go meanwhile, nor the calendar move below the pointer.
+  const isLoaded = useIsPeriodLoaded(periodKey, {
+    isLoading,
+    hasFailed: options.hasNotice,
+    isEmpty: sessions.length === 0,
+  });
+  const isShown = isOn && filters.viewMode !== 'agenda' && isLoaded && !options.hasNotice;
   const [selection, setSelection] = useState<{ part: BillablePart | null; periodKey: string } | null>(null);
   const [chosenPeriod, setChosenPeriod] = useState<ReportPeriod | null>(null);
   useEffect(() => {

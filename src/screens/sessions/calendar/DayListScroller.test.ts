@@ -28,11 +28,11 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-function show(date = NOW, viewMode: SessionsViewMode = 'week', sessions = SESSIONS) {
+function show(date = NOW, viewMode: SessionsViewMode = 'week', sessions = SESSIONS, isLoading = false) {
   const sections = agendaSections(sessions, date, viewMode);
   const holdsToday = sections.some((section) => section.date === formatDateKey(NOW));
   const periodKey = `${viewMode}-${formatDateKey(date)}`;
-  scroller.show({ periodKey, viewMode, sections, isListShown: true, holdsToday });
+  scroller.show({ periodKey, viewMode, sections, isListShown: true, holdsToday, isLoading });
 }
 const followToday = () => scroller.followToday(settled);
 
@@ -93,9 +93,14 @@ it('another week opens at its top, once; a day never scrolls by itself', () => {
   expect(scrolls).toHaveLength(1);
 });
 
-it('goes to a day that was asked for, and not to today', () => {
+it('goes to a day that was asked for, and not to today, once its week is loaded', () => {
   show(addDays(NOW, -7));
   scroller.scrollToDate('2026-03-12');
+  show(NOW, 'week', [], true);
+  scroller.followDay();
+  followToday();
+  vi.advanceTimersByTime(500);
+  expect(scrolls).toEqual([]);
   show();
   scroller.followDay();
   followToday();

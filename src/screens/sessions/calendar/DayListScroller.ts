@@ -19,6 +19,8 @@ export interface ShownDays {
   /** The day list is the body of the calendar. */
   readonly isListShown: boolean;
   readonly holdsToday: boolean;
+  /** The days have not got their sessions yet: nothing lies where it will. */
+  readonly isLoading: boolean;
 }
 
 type Cancel = (() => void) | undefined;
@@ -111,7 +113,7 @@ export class DayListScroller {
 
   followDay(): void {
     const { days, pendingDay } = this;
-    if (!days?.isListShown || !this.view || pendingDay === null) return;
+    if (!days?.isListShown || days.isLoading || !this.view || pendingDay === null) return;
     this.pendingDay = null;
     if (days.viewMode === 'day' || !this.findDay(pendingDay)) return;
     this.closeGate(days.periodKey);
@@ -145,7 +147,7 @@ export class DayListScroller {
 
   followToday(onSettled: () => void): Cancel {
     const { days } = this;
-    if (!days?.isListShown || days.viewMode === 'day') return undefined;
+    if (!days?.isListShown || days.isLoading || days.viewMode === 'day') return undefined;
     const { periodKey, holdsToday } = days;
     const isRepeat = this.gateKey === periodKey && this.doneKey === periodKey;
     if (isRepeat && !(this.isAtToday && holdsToday && this.userScrollKey !== periodKey)) return undefined;

@@ -1,7 +1,7 @@
 // The calendar of sessions: controls, notices, and one body for each view. It owns no data; its caller hands it the sessions of
 // the shown period and is told of every wish for another one.
 import { isToday } from 'date-fns';
-import { type ReactNode, type Ref, useImperativeHandle, useMemo, useState } from 'react';
+import { type ReactNode, type Ref, useImperativeHandle, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { FloatingAddButton } from '../../../components/controls/FloatingAddButton';
 import type { WeekDay } from '../../../components/controls/MonthCalendar';
@@ -21,6 +21,7 @@ import { calendarColorScheme, isMonthGridView } from './calendarScheme';
 import type { NameMode } from './sessionDisplayName';
 import { useAddSessionShortcut } from './useAddSessionShortcut';
 import { useDayListScroller } from './useDayListScroller';
+import { useIsPeriodLoaded } from './useIsPeriodLoaded';
 import { useMonthGridDay } from './useMonthGridDay';
 import { useSessionPress } from './useSessionPress';
 
@@ -108,7 +109,11 @@ export function SessionListView(props: SessionListViewProps) {
     onScrollToIdConsumed,
   });
   const { scroller } = scrolling;
-  const isPeriodLoaded = useIsPeriodLoaded(`${viewMode}-${sections[0]?.date}`, !isLoading && !props.error);
+  const isPeriodLoaded = useIsPeriodLoaded(`${viewMode}-${sections[0]?.date}`, {
+    isLoading,
+    hasFailed: Boolean(props.error),
+    isEmpty: sessions.length === 0,
+  });
   const gridDay = useMonthGridDay({ isMonthGrid, date, sessions, scrollToId, onScrollToIdConsumed });
 
   useImperativeHandle(
@@ -165,13 +170,6 @@ export function SessionListView(props: SessionListViewProps) {
       ) : null}
     </View>
   );
-}
-
-/** Stays true while the period is loaded anew. Until it has been loaded, its days only seem to be free. */
-function useIsPeriodLoaded(period: string, isLoaded: boolean): boolean {
-  const [loaded, setLoaded] = useState('');
-  if (isLoaded && loaded !== period) setLoaded(period);
-  return loaded === period;
 }
 
 const styles = StyleSheet.create({ view: { flex: 1 } });

@@ -13,7 +13,6 @@ export interface DayListScrolling {
 }
 
 export interface DayListScrollingOptions extends ShownDays {
-  readonly isLoading: boolean;
   readonly scrollToId?: string;
   readonly onScrollToIdConsumed?: () => void;
 }
@@ -25,12 +24,12 @@ export function useDayListScroller(options: DayListScrollingOptions): DayListScr
   const [heightsRevision, setHeightsRevision] = useState(0);
 
   useLayoutEffect(() => {
-    scroller.show({ periodKey, viewMode, sections, isListShown, holdsToday });
-  }, [scroller, periodKey, viewMode, sections, isListShown, holdsToday]);
+    scroller.show({ periodKey, viewMode, sections, isListShown, holdsToday, isLoading });
+  }, [scroller, periodKey, viewMode, sections, isListShown, holdsToday, isLoading]);
 
   // The order counts: a day or a session asked for keeps the list from going to today.
   // biome-ignore lint/correctness/useExhaustiveDependencies: new sections and another view may hold the day
-  useEffect(() => scroller.followDay(), [scroller, sections, viewMode, isListShown]);
+  useEffect(() => scroller.followDay(), [scroller, sections, viewMode, isListShown, isLoading]);
 
   const noteShown = useEventCallback(() => {
     setSettledPeriod(periodKey);
@@ -42,11 +41,10 @@ export function useDayListScroller(options: DayListScrollingOptions): DayListScr
     [scroller, scrollToId, noteShown, sections, isListShown],
   );
 
-  const mayFollowToday = !scrollToId && !isLoading;
   // biome-ignore lint/correctness/useExhaustiveDependencies: new rows move today's
   useEffect(
-    () => (mayFollowToday ? scroller.followToday(() => setSettledPeriod(periodKey)) : undefined),
-    [scroller, mayFollowToday, sections, periodKey, holdsToday, isListShown, heightsRevision],
+    () => (scrollToId ? undefined : scroller.followToday(() => setSettledPeriod(periodKey))),
+    [scroller, scrollToId, isLoading, sections, periodKey, holdsToday, isListShown, heightsRevision],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: after new rows
