@@ -42,6 +42,8 @@ const OVERWRITE_WITH_NULL_COLUMNS: Readonly<Record<string, ReadonlySet<string>>>
     'msemr_valuerationumeratorvalue',
     'msemr_valueratiodenominatorvalue',
     'msemr_valuestring',
+    'kvtemr_valueinteger',
+    'msemr_valuecodeableconcept_id',
   ]),
   kvt_sessionnotetemplate: new Set(['kvt_publishedon', 'kvt_signaturerequirements']),
   kvt_templateassignment: new Set(['kvt_payer_id']),

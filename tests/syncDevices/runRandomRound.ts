@@ -37,6 +37,8 @@ interface Subject {
 const OPEN_SESSION = `kvt_encounterservice_id IN
   (SELECT id FROM kvt_encounterassignment WHERE statuscode NOT IN ('Submitted', 'Canceled', 'Inactive'))`;
 
+const WHOLE_NUMBER = 'kvtemr_valueinteger';
+
 const SUBJECTS: readonly Subject[] = [
   {
     table: 'msemr_goal',
@@ -47,11 +49,11 @@ const SUBJECTS: readonly Subject[] = [
   { table: 'kvtemr_goaltarget', columns: ['kvtemr_detailtext'], isCreatable: true, isDeletable: true },
   {
     table: 'msemr_observation',
-    columns: ['msemr_comment', 'msemr_valuestring'],
+    columns: ['msemr_comment', 'msemr_valuestring', WHOLE_NUMBER],
     where: OPEN_SESSION,
     isCreatable: true,
     isDeletable: true,
-    emptied: ['msemr_valuestring'],
+    emptied: ['msemr_valuestring', WHOLE_NUMBER],
   },
   {
     table: 'msemr_observationcomponent',
@@ -172,7 +174,7 @@ class RandomRound {
     const id = random.pick(this.ids.get(table) ?? []);
     const column = random.pick(columns);
     const isEmptied = emptied?.includes(column) && random.chance(0.3);
-    const values = { [column]: isEmptied ? null : this.nextValue(writer) };
+    const values = { [column]: isEmptied ? null : this.nextValue(writer, column) };
     if (isCreatable && random.chance(0.2))
       return { kind: 'insert', table, id: randomUUID(), from: id, values };
     if (isDeletable && random.chance(0.08)) return { kind: 'delete', table, id };
@@ -199,9 +201,9 @@ class RandomRound {
     ];
   }
 
-  private nextValue(writer: string): string {
+  private nextValue(writer: string, column?: string): string | number {
     this.lastValue += 1;
-    return `${writer} ${this.lastValue}`;
+    return column === WHOLE_NUMBER ? this.lastValue : `${writer} ${this.lastValue}`;
   }
 
   private sync(device: SyncDevice): void {
@@ -243,10 +245,11 @@ class RandomRound {
 
   private changeOnServer(): void {
     const { table, columns } = this.random.pick(SUBJECTS);
+    const column = this.random.pick(columns);
     const id = this.random.pick(this.ids.get(table) ?? []);
     const row = this.server.control.row(ORGANISATION, table, id);
     if (!row || row.deleted) return;
-    const values = { [this.random.pick(columns)]: this.nextValue('server') };
+    const values = { [column]: this.nextValue('server', column) };
     this.server.control.changeRow(ORGANISATION, table, id, values);
     this.history.noteWrite('server', `${table}/${id}`, values);
     this.report.edits += 1;
