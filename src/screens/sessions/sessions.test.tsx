@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
+import type { GestureResponderEvent } from 'react-native';
 import { afterEach, describe, expect, it, test, vi } from 'vitest';
 import { listedSession } from '../../../tests/support/listedSession';
 import type { Session } from '../../services/session/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useSyncStore } from '../../stores/useSyncStore';
+import { useDragToCreate } from './agenda/useDragToCreate';
 import { SessionCard } from './calendar/SessionCard';
 import { useIsPeriodLoaded } from './calendar/useIsPeriodLoaded';
 import { type FilterChoices, SessionFiltersModal } from './filters/SessionFiltersModal';
@@ -52,6 +54,19 @@ it('a period stays loaded while it is read anew, until its sessions are taken aw
   expect(isLoaded('May', false, true)).toBe(true);
   expect(isLoaded('May', true, true)).toBe(true);
   expect(isLoaded('June', true, false)).toBe(false);
+});
+
+it('a day that goes away in the middle of a drag ends the drag and creates nothing', () => {
+  vi.useFakeTimers();
+  const told = { onCreate: vi.fn(), onDragStart: vi.fn(), onDragEnd: vi.fn() };
+  const { result, unmount } = renderHook(() => useDragToCreate(told));
+  const press = { nativeEvent: { locationY: 540, pageX: 0, pageY: 0 } } as GestureResponderEvent;
+  act(() => {
+    result.current.responder.onResponderGrant?.(press);
+    vi.advanceTimersByTime(400);
+  });
+  unmount();
+  expect(Object.values(told).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1]);
 });
 
 describe('the filters', () => {

@@ -67,7 +67,8 @@ export function useDragToCreate(options: DragToCreateOptions) {
     if (chosen) options.onCreate(chosen.startMin, chosen.endMin);
     options.onDragEnd();
   });
-  useEffect(() => () => clearTimeout(hold.current), []);
+  // A day that goes away in the middle of a drag gives scrolling and paging back.
+  useEffect(() => () => end(null), [end]);
 
   const move = ({ nativeEvent }: GestureResponderEvent) => {
     if (!press.current) return;
