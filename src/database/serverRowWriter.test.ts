@@ -77,7 +77,11 @@ it('keeps a stored value over a null, except where a null means that the value i
     kvtemr_valueinteger: 60,
     msemr_comment: 'c',
   });
-  const row = await write('msemr_observation', { id: '1', kvtemr_valuetext: null, kvtemr_valueinteger: null });
+  const row = await write('msemr_observation', {
+    id: '1',
+    kvtemr_valuetext: null,
+    kvtemr_valueinteger: null,
+  });
   expect(row).toMatchObject({ kvtemr_valuetext: 'note', kvtemr_valueinteger: null, msemr_comment: 'c' });
   expect(await write('msemr_observation', { id: '1' })).toEqual(row);
 });

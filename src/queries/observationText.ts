@@ -3,12 +3,14 @@ import type { SqlRow } from '../database/types';
 import {
   appendExclusionEvents,
   applyIncludeInNarrative,
+  markSeenBy,
   mergeSeenByText,
   parseObservationNote,
   VALUE_TEXT_COLUMN,
   withSeenByMarkers,
 } from '../shared/observationNotes';
 import { changeObservation } from './changeObservation';
+import { signedInUserId } from './signedInUser';
 
 /** Whether the note goes into the session narrative. */
 export async function setObservationIncludeInNarrative(
@@ -20,6 +22,14 @@ export async function setObservationIncludeInNarrative(
     const note = appendExclusionEvents(applyIncludeInNarrative(text, include), events);
     return { [VALUE_TEXT_COLUMN]: withSeenByMarkers(note, seenBy) || null };
   });
+}
+
+/**
+ * What is stored once the text has replaced the stored one. Other devices keep a note that comes back as null, and the
+ * next of them to mark it as read would bring it back here: an emptied one leaves the read mark of who emptied it.
+ */
+export function replacingValueText(text: string, stored: unknown): string | null {
+  return text === '' && stored ? markSeenBy(null, signedInUserId()) : text || null;
 }
 
 export function isValueTextOnlyObservationChange(

@@ -280,6 +280,18 @@ describe('the comment on a target', () => {
     });
   });
 
+  it('leaves a mark when it is emptied, by which other devices learn of it', async () => {
+    await open('mia-trials');
+    store().setCurrentNoteDraft('About another learner.');
+    await store().saveCurrentTargetNote();
+    for (let i = 0; i < 2; i++) {
+      expect(await store().saveTargetCommentEdit(' ')).toBe(true);
+      expect((await session.summary('mia-trials'))?.kvtemr_valuetext).toMatch(/^\[seen-by:[^\n]+\]$/);
+    }
+    await open('mia-trials');
+    expect(store().savedNoteText).toBe('');
+  });
+
   it('is not flagged when that can not be stored', async () => {
     await open('mia-trials');
     vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));

@@ -3,6 +3,7 @@ import { startOfDay } from 'date-fns';
 import { deleteObservationData, deleteObservationEntries } from '../../../queries/deleteObservationData';
 import { findTargetLearnerId } from '../../../queries/findTargetLearnerId';
 import { requirePerformerId } from '../../../queries/observations';
+import { replacingValueText } from '../../../queries/observationText';
 import {
   insertRow,
   inTransaction,
@@ -98,7 +99,7 @@ async function rewriteObservation(
   const isSameNote = observationNoteText(stored.text).trim() === note.trim();
   const text = isSameNote
     ? {}
-    : { [VALUE_TEXT_COLUMN]: replaceObservationNoteText(stored.text, note) || null };
+    : { [VALUE_TEXT_COLUMN]: replacingValueText(replaceObservationNoteText(stored.text, note), stored.text) };
   await updateRow(tx, 'msemr_observation', id, { ...fields, ...text });
   await deleteObservationEntries(tx, id);
   return id;

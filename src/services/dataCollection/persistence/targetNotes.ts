@@ -1,7 +1,8 @@
 // The clinician's comment on a target in a session. It stands in the same row as the target's data, and makes that row
 // when there are none yet.
+import type { SqlRow } from '../../../database/types';
 import { changeObservation } from '../../../queries/changeObservation';
-import { setObservationIncludeInNarrative } from '../../../queries/observationText';
+import { replacingValueText, setObservationIncludeInNarrative } from '../../../queries/observationText';
 import { inTransaction } from '../../../queries/queuedWrites';
 import { combineGuids } from '../../../shared/ids';
 import {
@@ -30,7 +31,7 @@ export async function saveTargetNote(
   const note = applyIncludeInNarrative(text.trim(), includeInNarrative);
   const isChanged = await changeObservation(combineGuids(target.id, owner.sessionId), (stored) => {
     const { events } = parseExclusionEvents(stored[VALUE_TEXT_COLUMN]);
-    return noteFields(appendExclusionEvents(note, events));
+    return noteFields(appendExclusionEvents(note, events), stored);
   });
   if (!isChanged && !(await insertNote(owner, target, note))) return false;
   syncService.pushAfterMutation();
@@ -45,7 +46,7 @@ export async function saveTargetObservationNoteEdit(
 ): Promise<boolean> {
   if (!sessionId) return false;
   const isChanged = await changeObservation(combineGuids(targetId, sessionId), (stored) =>
-    noteFields(replaceObservationNoteText(stored[VALUE_TEXT_COLUMN], text)),
+    noteFields(replaceObservationNoteText(stored[VALUE_TEXT_COLUMN], text), stored),
   );
   if (isChanged) syncService.pushAfterMutation();
   return isChanged;
@@ -79,7 +80,7 @@ async function insertNote(owner: DataOwner, target: MeasuredTarget, note: string
   return true;
 }
 
-const noteFields = (note: string) => ({
-  [VALUE_TEXT_COLUMN]: note || null,
+const noteFields = (note: string, stored: SqlRow = {}) => ({
+  [VALUE_TEXT_COLUMN]: replacingValueText(note, stored[VALUE_TEXT_COLUMN]),
   UpdatedAt: new Date().toISOString(),
 });
