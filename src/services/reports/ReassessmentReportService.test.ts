@@ -75,6 +75,17 @@ it.each([
   expect(downloads).toEqual([]);
 });
 
+it('ends without a word when the caller gives up while the server works', async () => {
+  const request = new AbortController();
+  server.mockImplementation(async () => building({ Location: '/api/reports/7' }));
+  const report = generate({ signal: request.signal });
+  await vi.advanceTimersByTimeAsync(1);
+  request.abort();
+  await vi.advanceTimersByTimeAsync(10_000);
+  await report;
+  expect([server.mock.calls.length, downloads]).toEqual([1, []]);
+});
+
 it('needs an episode of care', async () => {
   const report = ReassessmentReportService.generateReport(START, END, null);
   await expect(report).rejects.toThrow('Could not find an episode of care');

@@ -38,14 +38,27 @@ const DEFAULT_POLL_PAUSE_MS = 10_000;
 
 const log = logger.child('ReassessmentReportService');
 
-export const ReassessmentReportService = { generateReport };
+export const ReassessmentReportService = {
+  /** Ends when the document was handed over or the caller gave up; rejects on failure. */
+  async generateReport(
+    start: Date,
+    end: Date,
+    episodeOfCareId: string | null | undefined,
+    options: ReassessmentReportOptions = {},
+  ): Promise<void> {
+    try {
+      await fetchAndSave(start, end, episodeOfCareId, options);
+    } catch (error) {
+      if (!options.signal?.aborted) throw error;
+    }
+  },
+};
 
-/** Ends when the document was handed over or the caller gave up; rejects on failure. */
-async function generateReport(
+async function fetchAndSave(
   start: Date,
   end: Date,
   episodeOfCareId: string | null | undefined,
-  options: ReassessmentReportOptions = {},
+  options: ReassessmentReportOptions,
 ): Promise<void> {
   const { serviceType = null, forceGraphsReport = false, signal, onReady } = options;
   if (!(await secureStorage.get(STORAGE_KEYS.AUTH_TOKEN))) {
