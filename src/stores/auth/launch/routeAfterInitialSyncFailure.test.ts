@@ -60,6 +60,19 @@ it('leads to the screen that can help', async () => {
   }
 });
 
+it('offers a way out of a damaged database once a security recovery has not helped', async () => {
+  const start = state();
+  await fail(new Error('DATABASE_OPEN_FAILED: no'));
+  expect(state().needsSecurityRecovery).toBe(true);
+  window.auth.setState(start);
+  await fail(new Error('DATABASE_OPEN_FAILED: no'));
+  expect(state()).toMatchObject({
+    isAuthenticated: false,
+    needsSecurityRecovery: false,
+    error: "Couldn't open your local data. Please try again — nothing has been deleted.",
+  });
+});
+
 it('waits longer after each token failure, up to half a minute', async () => {
   const { Auth0TransientError } = await import('../../../services/auth/identityErrors');
   vi.spyOn(Math, 'random').mockReturnValue(0.5);

@@ -1,5 +1,6 @@
 // Where the user lands when the database could be neither opened nor built. A database that was kept, a full device and a
 // slow open never lead to a repair of the key; whatever else goes wrong here ends on the sign-in screen with a message.
+import type { AccountKey } from '../../../config/environmentKeys';
 import { getConfig, getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
@@ -53,6 +54,8 @@ export const NO_SYNC_PROGRESS = {
 } as const satisfies Partial<AuthState>;
 
 const log = logger.child('AuthStore');
+/** Led to a security recovery in this run. That doesn't mend a damaged file: a second one would go round in circles. */
+let recoveredAccount: AccountKey | null = null;
 
 export async function routeAfterInitialSyncFailure(
   store: AuthStore,
@@ -77,7 +80,11 @@ export async function routeAfterInitialSyncFailure(
   const kept = explainKeptDatabase(store, account, error);
   if (kept) {
     toSignIn(kept);
+  } else if ((failure.isDbOpenFailed || failure.isDbOpenTimeout) && recoveredAccount === account.accountKey) {
+    log.warn('performInitialSync: the database does not open after a security recovery either — kept');
+    toSignIn(DB_UNOPENABLE_KEPT_MESSAGE);
   } else if (failure.isDbOpenFailed || failure.isDbOpenTimeout) {
+    recoveredAccount = account.accountKey;
     log.warn('performInitialSync: DB unopenable after forced rebuild — routing to security recovery');
     store.setState({
       ...NO_SYNC_PROGRESS,
