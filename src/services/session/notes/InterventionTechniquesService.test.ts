@@ -61,6 +61,14 @@ test('finds saved techniques that only the other discipline knows', async () => 
   });
   await clinical.rows('UPDATE kvtemr_authorization SET owningbusinessunit_id = ?', DIR_BUSINESS_UNIT_ID);
   expect((await techniques.loadForEpisodeOfCare(episodeId)).map(({ name }) => name)).toEqual(['Wooing']);
+
+  const other = { kvtemr_codesystem_id: 'dir', kvtemr_name: 'Modeling' };
+  await clinical.put('kvtemr_codesystemconcept', { ...other, id: 'no id of its own' });
+  await clinical.put('kvtemr_codesystemconcept', {
+    ...other,
+    id: 'shared',
+    kvt_codeableconcept_id: clinical.id('Modeling'),
+  });
   expect(await names('ALL')).toEqual(['Modeling', 'Reinforcement', 'Wooing']);
 });
 

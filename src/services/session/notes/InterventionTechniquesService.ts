@@ -135,7 +135,8 @@ async function readCatalog(urls: string[]): Promise<InterventionTechnique[]> {
     `SELECT concept.kvt_codeableconcept_id AS id, concept.kvtemr_name AS name,
        concept.kvtemr_display AS description, concept.kvtemr_code AS code
      FROM kvtemr_codesystemconcept concept JOIN kvtemr_codesystem system ON system.id = concept.kvtemr_codesystem_id
-     WHERE system.kvtemr_url IN (${urls.map(() => '?').join(', ')})
+     WHERE system.kvtemr_url IN (${urls.map(() => '?').join(', ')}) AND concept.kvt_codeableconcept_id IS NOT NULL
+     GROUP BY lower(concept.kvt_codeableconcept_id)
      ORDER BY concept.kvtemr_name COLLATE NOCASE, concept.kvt_codeableconcept_id`,
     urls,
   );
