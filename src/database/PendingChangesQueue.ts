@@ -21,10 +21,12 @@ import {
   type BeforeWrite,
   type Claim,
   type ClaimedChange,
+  type ClaimedChanges,
   claimRows,
   countFailedAttempt,
   recordSentValues,
   type Sending,
+  type SettledChanges,
   type Settlement,
   type SettleOptions,
   settleRows,
@@ -38,9 +40,9 @@ type PendingRecord = Pick<PendingChange, 'id' | 'tableName' | 'recordId' | 'oper
 
 /** What pushes ask of the queue while they wait for the write lock. */
 interface PushTurn {
-  readonly claims: GatheredCall<Claim, ClaimedChange | null>[];
+  readonly claims: GatheredCall<Claim, ClaimedChanges>[];
   readonly sendings: GatheredCall<Sending, void>[];
-  readonly settlements: GatheredCall<Settlement, void>[];
+  readonly settlements: GatheredCall<SettledChanges, void>[];
 }
 
 export class PendingChangesQueue {
@@ -139,11 +141,20 @@ export class PendingChangesQueue {
   }
 
   /** Marks the row as on the wire; the push sends exactly what this gives. Null when the row is gone. */
-  claimPendingChange(
+  async claimPendingChange(
     { id, tableName }: Pick<PendingChange, 'id' | 'tableName'>,
     beforeWrite?: BeforeWrite,
   ): Promise<ClaimedChange | null> {
-    return gatherInto(this.joinPushTurn().claims, { id, tableName, beforeWrite });
+    return (await this.claimPendingChanges(tableName, [id], beforeWrite)).get(id) ?? null;
+  }
+
+  /** As `claimPendingChange`, for many changes of one table. */
+  claimPendingChanges(
+    tableName: string,
+    ids: readonly string[],
+    beforeWrite?: BeforeWrite,
+  ): Promise<ClaimedChanges> {
+    return gatherInto(this.joinPushTurn().claims, { tableName, ids, beforeWrite });
   }
 
   /** To be called before each request of a claimed change, with the row that it carries; gives the new record. */
@@ -153,12 +164,22 @@ export class PendingChangesQueue {
     beforeWrite?: BeforeWrite,
   ): Promise<string> {
     const sentValues = addSentValues(change, record);
-    await gatherInto(this.joinPushTurn().sendings, { id: change.id, sentValues, beforeWrite });
+    await this.recordSentValues(new Map([[change.id, sentValues]]), beforeWrite);
     return sentValues;
   }
 
-  removePendingChange(id: string, options?: SettleOptions): Promise<void> {
-    return gatherInto(this.joinPushTurn().settlements, { ...options, id });
+  /** As `recordSentRow`, for the records of many changes, by the changes' ids. */
+  recordSentValues(sentValues: ReadonlyMap<string, string>, beforeWrite?: BeforeWrite): Promise<void> {
+    return gatherInto(this.joinPushTurn().sendings, { sentValues, beforeWrite });
+  }
+
+  removePendingChange(id: string, { beforeWrite, ...options }: SettleOptions = {}): Promise<void> {
+    return this.removePendingChanges([{ ...options, id }], beforeWrite);
+  }
+
+  /** As `removePendingChange`, for many changes of one table. */
+  removePendingChanges(settlements: readonly Settlement[], beforeWrite?: BeforeWrite): Promise<void> {
+    return gatherInto(this.joinPushTurn().settlements, { settlements, beforeWrite });
   }
 
   async incrementPendingAttempt(

@@ -186,8 +186,11 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly getPendingChangeCount = bound(this.queue, 'getPendingChangeCount');
   readonly getPendingChangeStats = bound(this.queue, 'getPendingChangeStats');
   readonly claimPendingChange = bound(this.queue, 'claimPendingChange');
+  readonly claimPendingChanges = bound(this.queue, 'claimPendingChanges');
   readonly recordSentRow = bound(this.queue, 'recordSentRow');
+  readonly recordSentValues = bound(this.queue, 'recordSentValues');
   readonly removePendingChange = bound(this.queue, 'removePendingChange');
+  readonly removePendingChanges = bound(this.queue, 'removePendingChanges');
   readonly incrementPendingAttempt = bound(this.queue, 'incrementPendingAttempt');
   readonly getDirtyFields = bound(this.queue, 'getDirtyFields');
   readonly getDirtyFieldsMap = bound(this.queue, 'getDirtyFieldsMap');

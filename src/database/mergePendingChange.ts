@@ -17,7 +17,10 @@ export interface NewChange {
   baseValues?: string | null;
 }
 
-type QueuedChange = Pick<PendingChange, 'id' | 'operation' | 'dirtyFields' | 'inFlightRevision'>;
+type QueuedChange = Pick<
+  PendingChange,
+  'id' | 'operation' | 'dirtyFields' | 'inFlightRevision' | 'sentValues'
+>;
 
 /** Runs on a connection whose write lock is held. A delete must be queued before its row goes. */
 export async function mergePendingChange(db: SqlRunner, change: NewChange): Promise<void> {
@@ -25,11 +28,12 @@ export async function mergePendingChange(db: SqlRunner, change: NewChange): Prom
   const rules = databaseCollaborator('clinicalData');
   await rules.reportObservationDataChange(db, tableName, recordId, operation);
   const [queued] = await db.executeSql<QueuedChange>(
-    `SELECT id, operation, dirtyFields, attempts, inFlightRevision FROM __pending_changes
+    `SELECT id, operation, dirtyFields, attempts, inFlightRevision, sentValues FROM __pending_changes
      WHERE tableName = ? AND recordId = ?`,
     [tableName, recordId],
   );
-  const isUnsentInsert = queued?.operation === 'insert' && queued.inFlightRevision === null;
+  const isUnsentInsert =
+    queued?.operation === 'insert' && queued.inFlightRevision === null && !queued.sentValues;
   if (operation === 'delete' && isUnsentInsert && !(await isOnServer(db, tableName, recordId))) {
     await db.executeSql('DELETE FROM __pending_changes WHERE id = ?', [queued.id]);
     return;

@@ -20,9 +20,15 @@ export interface ClaimedChange
   record: SqlRow | null;
 }
 
-export interface Claim extends Pick<PendingChange, 'id' | 'tableName'> {
+/** Changes of one table, by their ids. */
+export interface Claim {
+  tableName: string;
+  ids: readonly string[];
   beforeWrite?: BeforeWrite;
 }
+
+/** By the changes' ids; those that are gone are absent. */
+export type ClaimedChanges = ReadonlyMap<string, ClaimedChange>;
 
 export interface SettleOptions {
   /** The revision that the server acknowledged; else the one in flight. */
@@ -36,8 +42,13 @@ export interface SettleOptions {
   beforeWrite?: BeforeWrite;
 }
 
-export interface Settlement extends SettleOptions {
+export interface Settlement extends Omit<SettleOptions, 'beforeWrite'> {
   id: string;
+}
+
+/** Changes of one table. */
+export interface SettledChanges extends Pick<SettleOptions, 'beforeWrite'> {
+  settlements: readonly Settlement[];
 }
 
 type QueuedRecord = Pick<PendingChange, 'tableName' | 'recordId'>;
@@ -48,13 +59,13 @@ const QUEUE_ROW = 'id, tableName, recordId, operation, dirtyFields, revision, in
 /** Every statement goes out at once: nothing else writes meanwhile. */
 export async function claimRows(
   db: SqlRunner,
-  claims: readonly GatheredCall<Claim, ClaimedChange | null>[],
+  claims: readonly GatheredCall<Claim, ClaimedChanges>[],
 ): Promise<void> {
   const admitted = claims.filter((call) => isAdmitted(call, call.item.beforeWrite));
   if (admitted.length === 0) return;
   const claiming = db.executeSql<QueueRow>(
     `UPDATE __pending_changes SET inFlightRevision = revision WHERE id ${IN_ID_LIST} RETURNING ${QUEUE_ROW}`,
-    [idList(admitted.map(({ item }) => item.id))],
+    [idList(admitted.flatMap(({ item }) => item.ids))],
   );
   await settleByGroup(
     admitted,
@@ -63,9 +74,14 @@ export async function claimRows(
       const [claimed, records] = await Promise.all([claiming, readRecords(db, table, calls)]);
       const rows = new Map(claimed.map((row) => [row.id, row]));
       for (const { item, resolve } of calls) {
-        const row = rows.get(item.id);
-        const record = row && row.operation !== 'delete' ? records.get(row.recordId) : null;
-        resolve(row ? { ...claimOf(row), record: record ?? null } : null);
+        const changes = new Map<string, ClaimedChange>();
+        for (const id of item.ids) {
+          const row = rows.get(id);
+          if (!row) continue;
+          const record = row.operation === 'delete' ? undefined : records.get(row.recordId);
+          changes.set(id, { ...claimOf(row), record: record ?? null });
+        }
+        resolve(changes);
       }
     },
   );
@@ -86,15 +102,14 @@ async function readRecords(
   const records = await db.executeSql<SqlRow & { id: string }>(
     `SELECT * FROM ${quoteIdentifier(table)}
      WHERE id IN (SELECT recordId FROM __pending_changes WHERE id ${IN_ID_LIST})`,
-    [idList(calls.map(({ item }) => item.id))],
+    [idList(calls.flatMap(({ item }) => item.ids))],
   );
   return new Map(records.map((record) => [record.id, record]));
 }
 
 export interface Sending {
-  id: string;
-  /** From `addSentValues`. */
-  sentValues: string;
+  /** By the changes' ids, from `addSentValues`. */
+  sentValues: ReadonlyMap<string, string>;
   beforeWrite?: BeforeWrite;
 }
 
@@ -104,7 +119,7 @@ export async function recordSentValues(
 ): Promise<void> {
   const admitted = calls.filter((call) => isAdmitted(call, call.item.beforeWrite));
   if (admitted.length === 0) return;
-  const byId = admitted.map(({ item }) => [item.id, item.sentValues]);
+  const byId = admitted.flatMap(({ item }) => [...item.sentValues]);
   await db.executeSql(
     `UPDATE __pending_changes SET sentValues = sent.value ->> 1
      FROM json_each(?) AS sent WHERE __pending_changes.id = sent.value ->> 0`,
@@ -150,25 +165,31 @@ export function parseSentValues(stored: string | null | undefined): SqlRow[] {
 /** Versions come first: a crash in between leaves a change that is sent again, and none that seems to conflict. */
 export async function settleRows(
   db: SqlRunner,
-  calls: readonly GatheredCall<Settlement, void>[],
+  calls: readonly GatheredCall<SettledChanges, void>[],
 ): Promise<void> {
   const admitted = calls.filter((call) => isAdmitted(call, call.item.beforeWrite));
   const [, removed] = await Promise.all([writeNewVersions(db, admitted), removeUnchanged(db, admitted)]);
   for (const { item, resolve } of admitted) {
-    const record = removed.get(item.id) ?? (await settleChanged(db, item));
-    if (record && item.delivered) noteDelivery(record.tableName, record.recordId);
+    for (const settlement of item.settlements) {
+      const record = removed.get(settlement.id) ?? (await settleChanged(db, settlement));
+      if (record && settlement.delivered) noteDelivery(record.tableName, record.recordId);
+    }
     resolve();
   }
 }
 
 /** Only for records whose change is still queued. Never rejects: a table that fails does so for its own calls alone. */
-const writeNewVersions = (db: SqlRunner, calls: readonly GatheredCall<Settlement, void>[]): Promise<void> =>
+const writeNewVersions = (
+  db: SqlRunner,
+  calls: readonly GatheredCall<SettledChanges, void>[],
+): Promise<void> =>
   settleByGroup(
-    calls.filter(({ item }) => item.rebase?.version),
-    ({ rebase }) => rebase?.table ?? '',
+    calls.filter(({ item }) => versionedIn(item).length > 0),
+    (item) => versionedIn(item)[0]?.rebase?.table ?? '',
     async (tableName, members) => {
       const table = quoteIdentifier(tableName);
-      const versions = members.map(({ item }) => [item.id, item.rebase?.version]);
+      const settlements = members.flatMap(({ item }) => versionedIn(item));
+      const versions = settlements.map(({ id, rebase }) => [id, rebase?.version]);
       await db.executeSql(
         `UPDATE ${table} SET version = given.version
          FROM (SELECT (SELECT recordId FROM __pending_changes WHERE id = value ->> 0) AS recordId,
@@ -179,14 +200,17 @@ const writeNewVersions = (db: SqlRunner, calls: readonly GatheredCall<Settlement
     },
   );
 
+const versionedIn = ({ settlements }: SettledChanges): readonly Settlement[] =>
+  settlements.filter(({ rebase }) => rebase?.version);
+
 /** The ordinary end of a push: no newer change came to the row. Gives the records by the ids of their changes. */
 async function removeUnchanged(
   db: SqlRunner,
-  calls: readonly GatheredCall<Settlement, void>[],
+  calls: readonly GatheredCall<SettledChanges, void>[],
 ): Promise<Map<string, QueuedRecord>> {
-  const revisions = calls.flatMap(({ item: { id, revision } }) =>
-    revision === undefined ? [] : [[id, revision]],
-  );
+  const revisions = calls
+    .flatMap(({ item }) => item.settlements)
+    .flatMap(({ id, revision }) => (revision === undefined ? [] : [[id, revision]]));
   if (revisions.length === 0) return new Map();
   const rows = await db.executeSql<QueuedRecord & { id: string }>(
     `DELETE FROM __pending_changes WHERE (id, revision) IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))

@@ -28,7 +28,7 @@ export class RowAttempt implements RowPush {
   /** The local row that is sent. */
   content: SqlRow | null = null;
   /** What the request carries, for the support report. */
-  body: object | null = null;
+  body: Record<string, unknown> | null = null;
   /** A request has started. */
   isSent = false;
   /** The server's answer came back. */

@@ -6,14 +6,14 @@ import type { PendingChange } from '../../../database/types';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { emitSyncPhase } from '../cycle/syncPhases';
-import { closePushWave, createPushWave, joinPushWave, type PushWave } from './brevanPushBatches';
+import { closePushWave, createPushWave, type PushWave } from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import { HeldTrials } from './HeldTrials';
 import type { PushContext } from './PushContext';
 import type { PushPlan } from './planPush';
-import { haveAllArrived, pushInParts } from './pushInParts';
+import { pushInParts } from './pushInParts';
 import { type PushLanes, scheduleNextParkedRetry } from './pushLanes';
-import { pushRow } from './pushRow';
+import { pushPart } from './pushPart';
 import { type PushRun, wakePushWaiters } from './pushRuns';
 import {
   dependentTablesToDefer,
@@ -153,12 +153,11 @@ export class TierPush {
         sent.push({ priority: tier.priority, rows, settled });
         return;
       }
-      const seats = rows.map(() => (staysInWave ? joinPushWave(wave) : null));
-      const pushes = rows.map((change, index) => pushRow(change, this.context, seats[index] ?? null));
+      const { areInWave, outcomes } = pushPart(rows, this.context, staysInWave ? wave : null);
       this.noteDispatched(rows);
-      sent.push({ priority: tier.priority, rows, settled: Promise.allSettled(pushes) });
+      sent.push({ priority: tier.priority, rows, settled: outcomes });
       for (const change of rows) if (change.operation !== 'update') stackedTables.add(change.tableName);
-      if (!staysInWave || !(await haveAllArrived(seats, pushes))) return;
+      if (!staysInWave || !(await areInWave)) return;
     }
   }
 

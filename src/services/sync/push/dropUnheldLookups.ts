@@ -86,6 +86,21 @@ export async function dropUnheldLookups<T extends Row>(
   return without(record, dropped);
 }
 
+/** Those of a table's records that refer only to rows of this device: nothing has to be left out of them. */
+export async function recordsWithHeldLookups<T extends Row>(
+  table: string,
+  records: readonly T[],
+): Promise<ReadonlySet<T>> {
+  const references = new Map(records.map((record) => [record, referencesOf(table, record)]));
+  try {
+    const held = await openDatabaseScope().readHeldKeys([...references.values()].flat());
+    return new Set(records.filter((record) => references.get(record)?.every(({ key }) => held.has(key))));
+  } catch {
+    // The check of the single record reads again, and counts and reports what fails.
+    return new Set();
+  }
+}
+
 /** Null when it can't be told. */
 export async function isReferencedRowHeld(table: string, id: string): Promise<boolean | null> {
   if (!isGuid(id)) return true;

@@ -5,7 +5,7 @@ import { rethrowIfCancelled } from '../../api/requestErrors';
 import { cycleVerifiedSubject } from '../../auth/cycleSubject';
 import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
 import type { VersionConflictError } from '../status/VersionConflictError';
-import { enqueueBrevanPushChange } from './brevanPushBatches';
+import { enqueueBrevanPushChange, type WaveSeat } from './brevanPushBatches';
 import { BrevanPushRowError } from './brevanPushErrors';
 import { rowVersionFromEtag } from './brevanPushRoute';
 import { markPushHoldSent, type PushHold } from './pushHolds';
@@ -19,40 +19,54 @@ interface RowRequest {
   orgId: string;
   signal: AbortSignal;
   hold?: PushHold;
+  /** The seat of several rows; else the one that the hold was given. */
+  seat?: WaveSeat | null;
 }
 
 /** The row's id and new version; null when the answer names no version. */
 export async function upsertThroughPlatform(
   table: string,
-  { id, version, ...row }: Row,
+  body: Row,
   request: RowRequest,
 ): Promise<Row | null> {
-  const change = {
-    t: table,
-    op: 'upsert',
-    id: String(id),
-    base: rowVersionFromEtag(version),
-    row,
-  } as const;
-  const result = await send(change, request);
+  return readUpsertAnswer(body, table, await sendToPlatform(upsertOf(table, body), request));
+}
+
+export async function deleteThroughPlatform(table: string, id: string, request: RowRequest): Promise<void> {
+  const result = await sendToPlatform({ t: table, op: 'delete', id }, request);
+  if (!isApplied(result)) throw refusalOf(result);
+}
+
+export const upsertOf = (table: string, { id, version, ...row }: Row): PushChange => ({
+  t: table,
+  op: 'upsert',
+  id: String(id),
+  base: rowVersionFromEtag(version),
+  row,
+});
+
+/** As `upsertThroughPlatform`, for an answer that came back. */
+export async function readUpsertAnswer(
+  { id }: Row,
+  table: string,
+  result: PushResult | null,
+): Promise<Row | null> {
   if (isApplied(result)) return result?.version ? { id, version: result.version } : null;
   if (result?.conflict) throw await platformConflict(table, result.row);
   throw refusalOf(result);
 }
 
-export async function deleteThroughPlatform(table: string, id: string, request: RowRequest): Promise<void> {
-  const result = await send({ t: table, op: 'delete', id }, request);
-  if (!isApplied(result)) throw refusalOf(result);
-}
-
-async function send(change: PushChange, { orgId, signal, hold }: RowRequest): Promise<PushResult | null> {
+export async function sendToPlatform(
+  change: PushChange,
+  { orgId, signal, hold, seat }: RowRequest,
+): Promise<PushResult | null> {
   try {
     return await enqueueBrevanPushChange(change, {
       orgId,
       signal,
       expectSubject: cycleVerifiedSubject(signal),
       stillHeld: hold && (() => markPushHoldSent(hold)),
-      wave: takeWave(hold),
+      wave: seat ?? takeWave(hold),
     });
   } catch (error) {
     rethrowIfCancelled(error, signal);

@@ -2,21 +2,14 @@
 // becomes when that fails is decided by `classifyPushFailure`.
 
 import { databaseService } from '../../../database/databaseService';
-import type { SettleOptions } from '../../../database/settlePendingChange';
-import { SESSION_DATA_TABLES } from '../../../database/syncedTables';
 import type { SqlRow } from '../../../database/types';
-import { updateRecordVersion } from '../../../queries/records';
-import { isUsableEtag } from '../../../shared/entityTags';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { featureFlagService } from '../../flags/featureFlagService';
 import { dataTrace } from '../../logger/dataTrace';
-import { isLevelLogged, logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { logger } from '../../logger/logger';
 import { syncCallbacks } from '../syncCallbacks';
-import { NO_ACTIVE_PROMPT, oweActivePrompt, withoutNewActivePrompt } from './activePrompt';
+import { NO_ACTIVE_PROMPT, withoutNewActivePrompt } from './activePrompt';
 import { assertNotOnServer, mayBeOnServer } from './assertNotOnServer';
-import { assignedVersionOf } from './assignedVersionOf';
-import { attestationOutcome, signatureUploads } from './attestationOutcome';
+import { attestationOutcome } from './attestationOutcome';
 import { buildPushBody } from './buildPushBody';
 import { classifyPushFailure } from './classifyPushFailure';
 import type { PushMethod } from './cleanRecordForPush';
@@ -26,11 +19,10 @@ import { pushDelete } from './pushDelete';
 import type { PostPushCallback, RowPushResult } from './pushTypes';
 import { claimQueueRow } from './queueRows';
 import { RowAttempt } from './RowAttempt';
-import { rebaseFor } from './rebaseFor';
 import { dirtyColumnsOf } from './rowChanges';
 import { sendRowToServer } from './sendRowToServer';
-
-type Row = Record<string, unknown>;
+import { settle, settleAnswer } from './settleAnswer';
+import { tracePush } from './tracePush';
 
 /** A pushed change of one of them makes the server validate the session again. */
 const ASSIGNMENT_SCHEDULE_COLUMNS: readonly string[] = [
@@ -121,7 +113,7 @@ async function pushSignature(attempt: RowAttempt, row: SqlRow): Promise<RowPushR
 
 async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushResult> {
   const { change, context, hold } = attempt;
-  const { tableName: table, recordId, operation } = change;
+  const { tableName: table, operation } = change;
   const callbacks = table === 'kvt_encounterassignment' ? validationPolling(attempt, row) : [];
   const method: PushMethod = operation === 'insert' ? 'POST' : 'PATCH';
   const sent = await withoutNewActivePrompt(table, row);
@@ -141,52 +133,7 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   attempt.isAnswered = true;
   context.beforeWrite();
 
-  const hadVersion = isUsableEtag(row.version);
-  const version = assignedVersionOf(answer, body.version);
-  if (!hadVersion && version) await stampFirstVersion(attempt, version);
-  const isAnswerEmpty = !answer || Object.keys(answer).length === 0;
-  const isSessionInsert = operation === 'insert' && SESSION_DATA_TABLES.includes(table);
-  if (isSessionInsert && !hadVersion && !version && !isAnswerEmpty) return keepUnacknowledged(attempt);
-  const delivered = sent === row ? row : await oweActivePrompt(recordId, row);
-  return settle(attempt, callbacks, rebaseFor(table, delivered, version));
-
-  async function stampFirstVersion({ context: { beforeWrite } }: RowAttempt, first: string): Promise<void> {
-    try {
-      await updateRecordVersion(table, recordId, first, beforeWrite);
-    } catch (error) {
-      if (error instanceof SyncCancelledError) throw error;
-      log.debug(`[sync] first-round-trip version stamp failed for ${table}/${recordId}:`, error);
-    }
-  }
-}
-
-/** The server took the row but gave it no version: whether it really holds it shows with the next push. */
-async function keepUnacknowledged({ change, context }: RowAttempt): Promise<RowPushResult> {
-  const { id, tableName: table, recordId, operation, revision } = change;
-  const attempts = change.attempts + 1;
-  await databaseService.incrementPendingAttempt(id, revision, context.beforeWrite);
-  log.warn(
-    `[sync] push NOT acknowledged for ${table}/${recordId} (attempt ${attempts}): 2xx with no server-assigned version — keeping the queued row`,
-    BREADCRUMB_ONLY,
-  );
-  dataTrace.lossEvent('write_unacknowledged', { table, record_id: recordId, op: operation, attempts });
-  return { pushed: false };
-}
-
-async function settle(
-  { change, context }: RowAttempt,
-  callbacks: PostPushCallback[],
-  rebase?: Pick<SettleOptions, 'rebase'>,
-): Promise<RowPushResult> {
-  const { id, tableName, revision, operation } = change;
-  await databaseService.removePendingChange(id, {
-    revision,
-    delivered: operation,
-    ...rebase,
-    beforeWrite: context.beforeWrite,
-  });
-  const postPushCallbacks = tableName === 'kvt_attestation' ? [...callbacks, signatureUploads] : callbacks;
-  return { pushed: true, postPushCallbacks };
+  return settleAnswer(attempt, { row, answer, callbacks, lacksActivePrompt: sent !== row });
 }
 
 function validationPolling({ change }: RowAttempt, row: SqlRow): PostPushCallback[] {
@@ -200,19 +147,4 @@ function validationPolling({ change }: RowAttempt, row: SqlRow): PostPushCallbac
     operation === 'update' && (!dirty || ASSIGNMENT_SCHEDULE_COLUMNS.some((column) => dirty.has(column)));
   if (row.kvt_validationstatus !== 'Pending' && !changesSchedule) return [];
   return [{ kind: 'validationPolling', run: () => syncCallbacks.enqueueValidationPolling(recordId) }];
-}
-
-function tracePush({ change }: RowAttempt, method: PushMethod, body: Row): void {
-  const { tableName: table, recordId } = change;
-  const names = Object.keys(body);
-  if (isLevelLogged('info'))
-    log.info(`${method} ${table}/${recordId} (${names.length} cols: ${names.join(', ')})`);
-  const dirty = method === 'PATCH' ? dirtyColumnsOf(change.dirtyFields) : null;
-  const fields: Row = {};
-  for (const name of names) {
-    if (body[name] === null) continue;
-    const column = name.toLowerCase();
-    if (!dirty || dirty.has(column) || column === 'version' || column === 'id') fields[name] = body[name];
-  }
-  dataTrace.captureRecord('push', { table, recordId, op: method, fields });
 }

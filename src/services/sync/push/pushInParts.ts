@@ -5,19 +5,12 @@
 import type { PendingChange } from '../../../database/types';
 import { chunked } from '../../../shared/chunked';
 import { SyncCancelledBeforeSendError } from '../status/SyncCancelledBeforeSendError';
-import {
-  closePushWave,
-  createPushWave,
-  joinPushWave,
-  type PushWave,
-  type WaveSeat,
-} from './brevanPushBatches';
+import { closePushWave, createPushWave, type PushWave } from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import type { PushContext } from './PushContext';
-import { pushRow } from './pushRow';
-import type { RowPushResult } from './pushTypes';
-
-type Outcome = PromiseSettledResult<RowPushResult>;
+import { pushPart } from './pushPart';
+import { SettleTurns } from './SettleTurns';
+import type { RowOutcome } from './TablePush';
 
 export interface PartListener {
   onDispatch: (rows: readonly PendingChange[]) => void;
@@ -25,21 +18,26 @@ export interface PartListener {
 }
 
 /** The first of them is on the wire: while the database settles the rows before it, this thread makes more ready. */
-const UNANSWERED_PARTS = 2;
+const UNANSWERED_PARTS = 3;
 /** Conflicts may keep a part long after its answer. */
-const UNSETTLED_PARTS = 4;
-const LEFT: Outcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
+const UNSETTLED_PARTS = 8;
+const LEFT: RowOutcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
 
 /** One outcome for each row, in order; none for the rows that were not tried after a failure that ends the push. */
 export async function pushInParts(
   rows: readonly PendingChange[],
   context: PushContext,
   { onDispatch, onPushed }: PartListener,
-): Promise<Outcome[]> {
+): Promise<RowOutcome[]> {
   const { signal, beforeWrite } = context;
-  const parts: Promise<Outcome[]>[] = [];
+  const parts: Promise<RowOutcome[]>[] = [];
+  const settleTurns = new SettleTurns();
   /** For each part, whether every request so far got its answer. */
   const answers: Promise<boolean>[] = [];
+  const tellPushed = (part: readonly PendingChange[], outcomes: RowOutcome[]) => {
+    onPushed(part.filter((_, index) => isPushed(outcomes[index])));
+    return outcomes;
+  };
   for (const part of chunked(rows, BREVAN_PUSH_CHUNK_SIZE)) {
     const earlier = await parts.at(-UNSETTLED_PARTS);
     const areAnswered = await answers.at(-UNANSWERED_PARTS);
@@ -49,11 +47,10 @@ export async function pushInParts(
       break;
     }
     const wave = createPushWave(beforeWrite);
-    const seats = part.map(() => joinPushWave(wave));
-    const pushes = part.map((change, index) => pushRow(change, context, seats[index]));
+    const { areInWave, outcomes } = pushPart(part, context, wave, settleTurns);
     onDispatch(part);
-    parts.push(settle(part, pushes, onPushed));
-    answers.push(sendInTurn(wave, haveAllArrived(seats, pushes), answers.at(-1), signal));
+    parts.push(outcomes.then((found) => tellPushed(part, found)));
+    answers.push(sendInTurn(wave, areInWave, answers.at(-1), signal));
   }
   const isComplete = (await answers.at(-1)) ?? true;
   const outcomes = (await Promise.all(parts)).flat();
@@ -77,42 +74,8 @@ async function sendInTurn(
   return isSent && !wave.hasFailed;
 }
 
-const wasNotSent = (outcome: Outcome): boolean =>
+const isPushed = (outcome: RowOutcome | undefined): boolean =>
+  outcome?.status === 'fulfilled' && outcome.value.pushed;
+
+const wasNotSent = (outcome: RowOutcome): boolean =>
   outcome.status === 'rejected' && outcome.reason instanceof SyncCancelledBeforeSendError;
-
-async function settle(
-  part: readonly PendingChange[],
-  pushes: readonly Promise<RowPushResult>[],
-  onPushed: PartListener['onPushed'],
-): Promise<Outcome[]> {
-  const outcomes = await Promise.allSettled(pushes);
-  onPushed(
-    part.filter((_, index) => {
-      const outcome = outcomes[index];
-      return outcome?.status === 'fulfilled' && outcome.value.pushed;
-    }),
-  );
-  return outcomes;
-}
-
-/** Ends once each row waits in the wave or is through; false when some didn't come to the wave. */
-export function haveAllArrived(
-  seats: readonly (WaveSeat | null)[],
-  pushes: readonly Promise<RowPushResult>[],
-): Promise<boolean> {
-  return new Promise((resolve) => {
-    const expected = new Set(pushes);
-    let areAllInWave = true;
-    const settle = (push: Promise<RowPushResult>, isInWave: boolean) => {
-      if (!expected.delete(push)) return;
-      areAllInWave &&= isInWave;
-      if (expected.size === 0) resolve(areAllInWave);
-    };
-    for (const [index, push] of pushes.entries()) {
-      const leave = () => settle(push, false);
-      push.then(leave, leave);
-      seats[index]?.onArrival(() => settle(push, true));
-    }
-    if (expected.size === 0) resolve(true);
-  });
-}

@@ -4,9 +4,9 @@ import type { PendingChange } from '../../../database/types';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import type { WaveSeat } from './brevanPushBatches';
-import type { PushContext } from './PushContext';
+import type { PushContext, RowPush } from './PushContext';
 import { pushClaimedRow } from './pushClaimedRow';
-import { acquirePushHold, releasePushHold } from './pushHolds';
+import { acquirePushHold, type PushHold, releasePushHold } from './pushHolds';
 import type { RowPushResult } from './pushTypes';
 import { assignWave } from './waveSeats';
 
@@ -17,7 +17,15 @@ export async function pushRow(
   context: PushContext,
   seat: WaveSeat | null = null,
 ): Promise<RowPushResult> {
-  const { tableName, recordId } = change;
+  const hold = holdRow(change, context);
+  return hold ? pushHeldRow({ context, change, hold }, seat) : LEFT_TO_OTHER;
+}
+
+/** What becomes of a row that another push has on the wire. */
+export const LEFT_TO_OTHER: RowPushResult = { pushed: false, transient: true };
+
+/** Null while another push has the row on the wire. */
+export function holdRow({ tableName, recordId }: PendingChange, context: PushContext): PushHold | null {
   const hold = acquirePushHold(tableName, recordId, {
     since: context.startedAt,
     generation: context.generation,
@@ -32,12 +40,16 @@ export async function pushRow(
       ...BREADCRUMB_ONLY,
       table: tableName,
     });
-    return { pushed: false, transient: true };
   }
-  if (seat) assignWave(hold, seat);
+  return hold;
+}
+
+/** Releases the hold at the end. */
+export async function pushHeldRow(push: RowPush, seat?: WaveSeat | null): Promise<RowPushResult> {
+  if (seat) assignWave(push.hold, seat);
   try {
-    return await pushClaimedRow({ context, change, hold });
+    return await pushClaimedRow(push);
   } finally {
-    releasePushHold(hold);
+    releasePushHold(push.hold);
   }
 }

@@ -5,10 +5,21 @@ import { NON_PUSHED_COLUMNS } from '../../../database/pushColumns';
 import type { PendingChange, SqlRow } from '../../../database/types';
 import { isComparableColumn } from '../conflict/compareValues';
 
-/** Names in lower case; null when the whole row changed or the stored list can't be read. */
+let lastParsed: { stored: string | null; columns: ReadonlySet<string> | null } = {
+  stored: null,
+  columns: null,
+};
+
+/**
+ * Names in lower case; null when the whole row changed or the stored list can't be read. The rows of a long push are
+ * mostly about the same columns.
+ */
 export function dirtyColumnsOf(stored: string | null): ReadonlySet<string> | null {
-  const names = parseDirtyFields(stored);
-  return names && new Set(names.map((name) => name.toLowerCase()));
+  if (stored !== lastParsed.stored) {
+    const names = parseDirtyFields(stored);
+    lastParsed = { stored, columns: names && new Set(names.map((name) => name.toLowerCase())) };
+  }
+  return lastParsed.columns;
 }
 
 /** The change's own columns when they are known, else every column that it sends. */

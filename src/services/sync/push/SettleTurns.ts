@@ -1,0 +1,30 @@
+// Lets the rows of several requests be settled in one go: the queue's index takes almost the same time to write for two
+// hundred rows as for eight hundred.
+
+const ROWS_TOGETHER = 800;
+/** Nobody else waits this long after the last one that joined. */
+const QUIET_MS = 25;
+
+export class SettleTurns {
+  private waiting: (() => void)[] = [];
+  private rowCount = 0;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  /** Ends when it is time to settle these rows. */
+  join(rowCount: number): Promise<void> {
+    return new Promise((resolve) => {
+      this.waiting.push(resolve);
+      this.rowCount += rowCount;
+      clearTimeout(this.timer);
+      if (this.rowCount >= ROWS_TOGETHER) this.begin();
+      else this.timer = setTimeout(() => this.begin(), QUIET_MS);
+    });
+  }
+
+  private begin(): void {
+    const waiting = this.waiting;
+    this.waiting = [];
+    this.rowCount = 0;
+    for (const resolve of waiting) resolve();
+  }
+}

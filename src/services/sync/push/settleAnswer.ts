@@ -1,0 +1,86 @@
+// What follows once the server took a row: it gets its new version and leaves the queue, unless the answer leaves open
+// whether the server really holds it.
+
+import { databaseService } from '../../../database/databaseService';
+import type { SettleOptions } from '../../../database/settlePendingChange';
+import { SESSION_DATA_TABLES } from '../../../database/syncedTables';
+import type { SqlRow } from '../../../database/types';
+import { updateRecordVersion } from '../../../queries/records';
+import { isUsableEtag } from '../../../shared/entityTags';
+import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { dataTrace } from '../../logger/dataTrace';
+import { logger } from '../../logger/logger';
+import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { oweActivePrompt } from './activePrompt';
+import { assignedVersionOf } from './assignedVersionOf';
+import { signatureUploads } from './attestationOutcome';
+import type { PostPushCallback, RowPushResult } from './pushTypes';
+import type { RowAttempt } from './RowAttempt';
+import { rebaseFor } from './rebaseFor';
+
+type Row = Record<string, unknown>;
+
+interface TakenRow {
+  /** The local row as it was read for the push. */
+  row: SqlRow;
+  answer: Row | null;
+  callbacks: PostPushCallback[];
+  /** It went without its prompt level. */
+  lacksActivePrompt: boolean;
+}
+
+const log = logger.child('Sync');
+
+export async function settleAnswer(
+  attempt: RowAttempt,
+  { row, answer, callbacks, lacksActivePrompt }: TakenRow,
+): Promise<RowPushResult> {
+  const { tableName: table, recordId, operation } = attempt.change;
+  const hadVersion = isUsableEtag(row.version);
+  const version = assignedVersionOf(answer, attempt.body?.version);
+  if (!hadVersion && version) await stampFirstVersion(attempt, version);
+  const isAnswerEmpty = !answer || Object.keys(answer).length === 0;
+  const isSessionInsert = operation === 'insert' && SESSION_DATA_TABLES.includes(table);
+  if (isSessionInsert && !hadVersion && !version && !isAnswerEmpty) return keepUnacknowledged(attempt);
+  const delivered = lacksActivePrompt ? await oweActivePrompt(recordId, row) : row;
+  return settle(attempt, callbacks, rebaseFor(table, delivered, version));
+}
+
+async function stampFirstVersion({ change, context }: RowAttempt, version: string): Promise<void> {
+  const { tableName: table, recordId } = change;
+  try {
+    await updateRecordVersion(table, recordId, version, context.beforeWrite);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.debug(`[sync] first-round-trip version stamp failed for ${table}/${recordId}:`, error);
+  }
+}
+
+/** The server took the row but gave it no version: whether it really holds it shows with the next push. */
+async function keepUnacknowledged({ change, context }: RowAttempt): Promise<RowPushResult> {
+  const { id, tableName: table, recordId, operation, revision } = change;
+  const attempts = change.attempts + 1;
+  await databaseService.incrementPendingAttempt(id, revision, context.beforeWrite);
+  log.warn(
+    `[sync] push NOT acknowledged for ${table}/${recordId} (attempt ${attempts}): 2xx with no server-assigned version — keeping the queued row`,
+    BREADCRUMB_ONLY,
+  );
+  dataTrace.lossEvent('write_unacknowledged', { table, record_id: recordId, op: operation, attempts });
+  return { pushed: false };
+}
+
+export async function settle(
+  { change, context }: RowAttempt,
+  callbacks: PostPushCallback[],
+  rebase?: Pick<SettleOptions, 'rebase'>,
+): Promise<RowPushResult> {
+  const { id, tableName, revision, operation } = change;
+  await databaseService.removePendingChange(id, {
+    revision,
+    delivered: operation,
+    ...rebase,
+    beforeWrite: context.beforeWrite,
+  });
+  const postPushCallbacks = tableName === 'kvt_attestation' ? [...callbacks, signatureUploads] : callbacks;
+  return { pushed: true, postPushCallbacks };
+}

@@ -1,0 +1,25 @@
+import { dataTrace } from '../../logger/dataTrace';
+import { isLevelLogged, logger } from '../../logger/logger';
+import type { PushMethod } from './cleanRecordForPush';
+import type { RowAttempt } from './RowAttempt';
+import { dirtyColumnsOf } from './rowChanges';
+
+type Row = Record<string, unknown>;
+
+const log = logger.child('Sync');
+
+/** Tells which fields a push sends, never what they hold. */
+export function tracePush({ change }: RowAttempt, method: PushMethod, body: Row): void {
+  const { tableName: table, recordId } = change;
+  const names = Object.keys(body);
+  if (isLevelLogged('info'))
+    log.info(`${method} ${table}/${recordId} (${names.length} cols: ${names.join(', ')})`);
+  const dirty = method === 'PATCH' ? dirtyColumnsOf(change.dirtyFields) : null;
+  const fields: Row = {};
+  for (const name of names) {
+    if (body[name] === null) continue;
+    const column = name.toLowerCase();
+    if (!dirty || dirty.has(column) || column === 'version' || column === 'id') fields[name] = body[name];
+  }
+  dataTrace.captureRecord('push', { table, recordId, op: method, fields });
+}
