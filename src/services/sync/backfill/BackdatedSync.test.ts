@@ -26,8 +26,8 @@ const pullQueries = () =>
     .filter(({ path }) => path === PULL.path)
     .map(({ query }) => query);
 
-const syncByHand = (signal = new AbortController().signal) =>
-  syncService.syncBackdated('2024-01-01T00:00:00.000Z', {}, () => undefined, signal);
+const syncByHand = (signal = new AbortController().signal, since = '2024-01-01T00:00:00.000Z') =>
+  syncService.syncBackdated(since, {}, () => undefined, signal);
 
 it('downloads what is owed, once', async () => {
   await scheduleHistoryBackfill(6, {
@@ -76,6 +76,12 @@ it('keeps what reaches further back than the run, however often that failed befo
   for (let failure = 0; failure < 2; failure++) await expect(syncByHand()).rejects.toThrow();
   await syncByHand();
   expect(checkpoint()).toMatchObject({ monthsOfData: 120 });
+});
+
+it('still owes the first half year after a run by hand for this month', async () => {
+  await scheduleHistoryBackfill();
+  await syncByHand(undefined, `${new Date().toISOString().slice(0, 'YYYY-MM'.length)}-01T00:00:00.000Z`);
+  expect(checkpoint()).toMatchObject({ monthsOfData: 6, monthsUpTo: 1 });
 });
 
 it('knows how far the history reaches also when a run by hand was finished in the background', async () => {

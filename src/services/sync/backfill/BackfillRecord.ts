@@ -7,12 +7,11 @@ import { preferencesStorage } from '../../storage/preferencesStorage';
 import { UNREADABLE_LINE_MESSAGE } from '../pull/createPullLineReader';
 import { PULL_WATERMARK_FLOOR } from '../pull/globalWatermark';
 import { oweFullRepullIfNotOwed } from '../pull/owedRepulls';
-import { noteHistorySince, syncMonthsFor } from '../pull/pullScope';
+import { monthsSince, noteHistorySince } from '../pull/pullScope';
 import type { BackdatedPullResult } from '../pull/runBackdatedPull';
 import {
   type BackdatedCheckpoint,
   backdatedSyncCheckpointKey,
-  HISTORY_BACKFILL_MONTHS,
   readBackfillCheckpoint,
 } from './backfillCheckpoint';
 
@@ -112,5 +111,6 @@ export class BackfillRecord {
   }
 }
 
+/** A run by hand names only its first month, and the server then leaves out what changed before that. */
 const monthsBack = ({ monthsOfData, fromDateIso }: BackdatedCheckpoint): number =>
-  monthsOfData ?? syncMonthsFor(fromDateIso) ?? HISTORY_BACKFILL_MONTHS;
+  monthsOfData ?? monthsSince(fromDateIso);

@@ -27,6 +27,10 @@ export async function noteHistorySince(since: string, accountKey: string): Promi
   if (!stored || month < stored) await preferencesStorage.setStringAsync(key, month);
 }
 
+/** How many calendar months ago the ISO date was; 0 for this month. */
+export const monthsSince = (date: string, now: Date = new Date()): number =>
+  (monthIndexOf(now) ?? 0) - (monthIndexOf(new Date(date)) ?? 0);
+
 /** The months window that reaches back to the date and to the fetched history; null when the default does. */
 export function syncMonthsFor(since: string | null, now: Date = new Date()): number | null {
   const months = [since === null ? null : monthIndexOf(new Date(since)), historicalSyncFloorMonth()];
