@@ -113,7 +113,7 @@ export function SessionsListScreen() {
           date={date}
           weekStartsOn={weekStartsOn}
           hideControlsBar={isWideToolbar}
-          onGoToToday={store.goToToday}
+          onGoToToday={moves.goToToday}
           canAddSession={canCreate}
           addSessionBlockedReason={reason}
           monthGrid={monthGrid}

@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
+import { NavigationContainer } from '@react-navigation/native';
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import type { GestureResponderEvent } from 'react-native';
 import { afterEach, describe, expect, it, test, vi } from 'vitest';
 import { listedSession } from '../../../tests/support/listedSession';
+import { createPlainStack } from '../../../tests/support/plainStack';
 import type { Session } from '../../services/session/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useSyncStore } from '../../stores/useSyncStore';
@@ -12,6 +14,7 @@ import { SessionCard } from './calendar/SessionCard';
 import { useIsPeriodLoaded } from './calendar/useIsPeriodLoaded';
 import { type FilterChoices, SessionFiltersModal } from './filters/SessionFiltersModal';
 import { UnsyncedSessionsSyncButton } from './UnsyncedSessionsSyncButton';
+import { useCalendarMoves } from './useCalendarMoves';
 
 afterEach(() => {
   cleanup();
@@ -67,6 +70,28 @@ it('a day that goes away in the middle of a drag ends the drag and creates nothi
   });
   unmount();
   expect(Object.values(told).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1]);
+});
+
+let moves: ReturnType<typeof useCalendarMoves> | undefined;
+function Calendar() {
+  moves = useCalendarMoves({ current: null });
+  return null;
+}
+
+it('going to today gives up a session that never came into view', () => {
+  const Stack = createPlainStack();
+  render(
+    <NavigationContainer
+      initialState={{ routes: [{ name: 'SessionsList', params: { scrollToId: 'hidden' } }] }}
+    >
+      <Stack.Navigator>
+        <Stack.Screen name="SessionsList" component={Calendar} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
+  expect(moves?.scrollToId).toBe('hidden');
+  act(() => moves?.goToToday());
+  expect(moves?.scrollToId).toBeUndefined();
 });
 
 describe('the filters', () => {

@@ -13,7 +13,13 @@ export function useCalendarMoves(calendar: RefObject<SessionListHandle | null>) 
   const navigation = useNavigation<NavigationProp<SessionsParams>>();
   const { params } = useRoute<RouteProp<SessionsParams, 'SessionsList'>>();
 
+  const forgetScrollToId = () => navigation.setParams({ scrollToId: undefined });
+  /** A session that the filters hide is waited for no longer once the user goes elsewhere. */
+  const giveUpScrollToId = () => {
+    if (params?.scrollToId) forgetScrollToId();
+  };
   const goToDay = (day: Date) => {
+    giveUpScrollToId();
     calendar.current?.scrollToDate(formatDateKey(day));
     void store().setDate(day);
   };
@@ -21,6 +27,7 @@ export function useCalendarMoves(calendar: RefObject<SessionListHandle | null>) 
   return {
     goToDay,
     goToToday() {
+      giveUpScrollToId();
       calendar.current?.clearScrollGate();
       void store().goToToday();
     },
@@ -34,7 +41,7 @@ export function useCalendarMoves(calendar: RefObject<SessionListHandle | null>) 
     },
 
     scrollToId: params?.scrollToId,
-    forgetScrollToId: () => navigation.setParams({ scrollToId: undefined }),
+    forgetScrollToId,
 
     openSession: ({ id }: Session, scrollToIdOnBack?: string) =>
       navigation.navigate('SessionDetails', { encounterAssignmentId: id, scrollToIdOnBack }),
