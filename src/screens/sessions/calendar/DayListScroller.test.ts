@@ -108,6 +108,17 @@ it('goes to a day that was asked for, and not to today, once its week is loaded'
   expect(scrolls).toEqual([[WEDNESDAY + 114, true]]);
 });
 
+it('goes to today when that was asked for last, also if the days come into view only later', () => {
+  scroller.scrollToDate('2026-03-12');
+  show(NOW, 'agenda');
+  scroller.clearScrollGate();
+  show();
+  scroller.followDay();
+  followToday();
+  vi.advanceTimersByTime(500);
+  expect(scrolls).toEqual([[WEDNESDAY, true]]);
+});
+
 it('brings a session into view as soon as it is there, and names it as the way back', () => {
   const shown = vi.fn();
   show(NOW, 'week', SESSIONS.slice(0, 2));

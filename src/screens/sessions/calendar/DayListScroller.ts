@@ -78,7 +78,7 @@ export class DayListScroller {
       this.offset = 0;
     }
     if (previous?.periodKey === days.periodKey) return;
-    this.clearScrollGate();
+    this.openGate();
     this.doneKey = null;
     this.returnTarget = null;
     this.isAtToday = false;
@@ -93,11 +93,10 @@ export class DayListScroller {
     return true;
   }
 
-  /** The next change of the data scrolls to today again. */
+  /** The next change of the data scrolls to today again, and not to a day that was asked for before. */
   clearScrollGate(): void {
-    this.gateKey = null;
-    this.userScrollKey = null;
-    this.pin = null;
+    this.pendingDay = null;
+    this.openGate();
   }
 
   /** The list scrolls to the day as soon as it shows it. */
@@ -225,6 +224,12 @@ export class DayListScroller {
 
   private hasFloatingHeadings(): boolean {
     return this.days?.viewMode === 'week' || this.days?.viewMode === 'month';
+  }
+
+  private openGate(): void {
+    this.gateKey = null;
+    this.userScrollKey = null;
+    this.pin = null;
   }
 
   private closeGate(periodKey: string): void {
