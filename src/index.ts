@@ -10,6 +10,7 @@ import './queries/queryMixin';
 import { startPhaseProgressionTriggers } from './services/phaseProgression/phaseProgressionTriggers';
 import './services/session/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
+import { ignoreStrayPresses } from './startup/ignoreStrayPresses';
 import { initErrorReporting } from './startup/initErrorReporting';
 import { givenLaunchProperties } from './startup/launchProperties';
 import { measureQuickly } from './startup/measureQuickly';
@@ -25,6 +26,7 @@ Alert.alert = queueAlert as typeof Alert.alert;
 measureQuickly();
 registerIconFont();
 keepFocusRingInSight();
+ignoreStrayPresses();
 connectHost();
 
 AppRegistry.registerComponent(APP_KEY, () => App);

@@ -20,6 +20,8 @@ export interface StackDefinition {
   readonly screenOptions: StackNavigationOptions;
 }
 
+/** Tells one screen from another (see ignoreStrayPresses). */
+const SCENE = { scene: 'true' };
 const NO_ANIMATION: StackNavigationOptions = { animation: 'none' };
 
 /** Called once for each stack, as its module loads. */
@@ -73,7 +75,7 @@ function SceneColumn({ width, children }: { readonly width: RouteWidth; readonly
     // A screen under another one, or on another tab, stays as it is, out of the keyboard's reach.
     <View
       inert={!isFocused}
-      dataSet={isColumn ? COLUMN_FRAME : undefined}
+      dataSet={isColumn ? { ...SCENE, ...COLUMN_FRAME } : SCENE}
       style={[styles.scene, { backgroundColor: palette.background }]}
     >
       <View style={[styles.scene, isColumn && styles.column]}>

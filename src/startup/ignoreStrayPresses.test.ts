@@ -1,0 +1,29 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from 'vitest';
+import { ignoreStrayPresses } from './ignoreStrayPresses';
+
+it('drops the second press of a double click that began on another screen or dialog, and no other press', () => {
+  document.body.innerHTML = `<div data-scene><i id="row"></i><i id="other"></i></div>
+    <div data-scene><i id="record"></i></div><div aria-modal="true"><i id="confirm"></i></div>`;
+  const onPress = vi.fn();
+  document.body.addEventListener('click', ({ target }) => onPress((target as Element).id));
+  ignoreStrayPresses();
+  const press = (id: string, detail: number) => {
+    const options = { detail, bubbles: true, cancelable: true };
+    for (const type of ['mousedown', 'click']) {
+      document.getElementById(id)?.dispatchEvent(new MouseEvent(type, options));
+    }
+    const presses = onPress.mock.calls.flat();
+    onPress.mockClear();
+    return presses;
+  };
+  expect(press('row', 1)).toEqual(['row']);
+  expect(press('record', 2)).toEqual([]);
+  expect(press('record', 3)).toEqual(['record']);
+
+  expect(press('row', 1)).toEqual(['row']);
+  expect(press('other', 2)).toEqual(['other']);
+  expect(press('confirm', 2)).toEqual([]);
+  // The keyboard's.
+  expect(press('confirm', 0)).toEqual(['confirm']);
+});
