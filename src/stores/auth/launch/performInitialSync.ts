@@ -42,7 +42,13 @@ export function performInitialSync(store: AuthStore): Promise<void> {
         'performInitialSync: the account was removed from this device; not building it',
         BREADCRUMB_ONLY,
       );
-      store.setState({ ...NO_SYNC_PROGRESS, error: REMOVED_ACCESS });
+      // The Loading route shows no errors, and would wait for a database that never comes.
+      const isOpen = account.accountKey === getAccountKey();
+      store.setState({
+        ...NO_SYNC_PROGRESS,
+        error: REMOVED_ACCESS,
+        ...(isOpen && { isAuthenticated: false, needsInitialSync: false }),
+      });
       return;
     }
     store.setState({ initialSyncWaitingForConnection: false });

@@ -97,7 +97,10 @@ async function discover({ store }: Launch): Promise<boolean> {
   } catch (error) {
     log.warn('initialize: resuming the session of the identity provider failed', error, BREADCRUMB_ONLY);
     const verifyEmailFor = verifyEmailTargetOf(error, credentials?.idToken, false);
-    if (verifyEmailFor) store.setState({ error: verifyEmailMessage(verifyEmailFor), verifyEmailFor });
+    store.setState({
+      discoveringEnvs: false,
+      ...(verifyEmailFor && { error: verifyEmailMessage(verifyEmailFor), verifyEmailFor }),
+    });
     return false;
   }
 }

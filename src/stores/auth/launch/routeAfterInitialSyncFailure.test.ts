@@ -73,6 +73,18 @@ it('offers a way out of a damaged database once a security recovery has not help
   });
 });
 
+it('says so, instead of waiting for ever, when the account was taken away before its database was built', async () => {
+  const { markAccountRemoved } = await import('../../../services/accounts/markAccountRemoved');
+  const { getAccountKey } = await import('../../../config/environments');
+  await markAccountRemoved(getAccountKey());
+  await state().performInitialSync();
+  expect(state()).toMatchObject({
+    isAuthenticated: false,
+    needsInitialSync: false,
+    error: expect.stringContaining('has removed your Vima access'),
+  });
+});
+
 it('waits longer after each token failure, up to half a minute', async () => {
   const { Auth0TransientError } = await import('../../../services/auth/identityErrors');
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
