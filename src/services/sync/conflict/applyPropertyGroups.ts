@@ -33,11 +33,11 @@ export function applyPropertyGroups(
     const decision = groupDecision(groupName, members);
     for (const member of members) decide([member], isMeasuredHere(member) ? 'local' : decision);
   }
+  // Columns outside the groups have nothing to do with each other.
   const isGrouped = isIn(groups.flatMap(({ propertyNames }) => propertyNames));
-  const ungrouped = open.filter((conflict) => !isGrouped(conflict));
-  if (groups.length > 0) decide(ungrouped, serverUnlessUnchanged(ungrouped));
-  // Columns of other tables have nothing to do with each other: each is decided by itself.
-  else for (const conflict of ungrouped) decide([conflict], serverUnlessUnchanged([conflict]));
+  for (const conflict of open) {
+    if (!isGrouped(conflict)) decide([conflict], serverUnlessUnchanged([conflict]));
+  }
 }
 
 /** Labels of the session status. */

@@ -63,6 +63,22 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     });
   });
 
+  it.each(['pull', 'push'] as const)(
+    'keeps the mileage that was entered while the office says why a session is denied, in a %s',
+    async (next) => {
+      const id = window.id('session-today-1500');
+      window.changeElsewhere('kvt_encounterassignment', id, { kvt_form_reasondenied: 'No mileage' });
+      await window.pull();
+      await change('kvt_encounterassignment', id, { kvt_mileage: 12.5 });
+      window.changeElsewhere('kvt_encounterassignment', id, { kvt_form_reasondenied: 'Mileage is missing' });
+      await window[next]();
+      expect(await window.local('kvt_encounterassignment', id)).toMatchObject({
+        kvt_mileage: 12.5,
+        kvt_form_reasondenied: 'Mileage is missing',
+      });
+    },
+  );
+
   it('adds an exclusion to the comment that the server has by now', async () => {
     const [{ id = '' } = {}] = await window.rows<{ id: string }>(
       `SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL LIMIT 1`,
