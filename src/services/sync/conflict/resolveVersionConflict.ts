@@ -12,6 +12,7 @@ import { errorMessage } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
+import { oweActivePrompt, withoutNewActivePrompt } from '../push/activePrompt';
 import { assignedVersionOf } from '../push/assignedVersionOf';
 import { buildPushBody } from '../push/buildPushBody';
 import type { RowAttempt } from '../push/RowAttempt';
@@ -203,15 +204,17 @@ async function resendWithServerVersion(
     log.warn(`[sync] version conflict: could not update local version for ${table}/${recordId}:`, error);
   }
   const row = { ...local, version };
-  const body = await buildPushBody(change, row, 'PATCH', context);
+  const sent = await withoutNewActivePrompt(table, row);
+  const body = await buildPushBody(change, sent, 'PATCH', context);
   log.info(`[sync] version conflict: retrying PATCH for ${table}/${recordId} with version=${version}`);
   const outcome = await sendAgain(attempt, body, row, async (answer) => {
     const next = assignedVersionOf(answer, version) ?? version;
+    const delivered = sent === row ? row : await oweActivePrompt(recordId, row);
     await databaseService.removePendingChange(id, {
       revision,
       delivered: deliveredOperation(change),
       beforeWrite,
-      ...rebaseFor(table, { ...row, version: next }, next),
+      ...rebaseFor(table, { ...delivered, version: next }, next),
     });
     log.info(`version conflict: retry succeeded for ${table}/${recordId}`);
     const comparableColumns = new Set((await getColumnMap(table)).keys());

@@ -131,6 +131,15 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
       kvt_activeprompt_id: last,
       msemr_name: 'Theirs again',
     });
+
+    const latest = await window.clone('kvt_promptlevel', last, { kvt_name: 'Point' });
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_activeprompt_id: latest });
+    // A change of an earlier version of the app.
+    await window.rows('UPDATE __pending_changes SET baseValues = NULL');
+    window.changeElsewhere('msemr_goal', goal, { msemr_name: 'Theirs once more' });
+    await window.push();
+    await window.push();
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: latest });
     expect(await window.queued()).toEqual([]);
     expect(server.control.problems()).toEqual([]);
   });
