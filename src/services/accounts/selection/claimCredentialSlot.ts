@@ -9,7 +9,7 @@ import { readSlotIdentity, slotHolderEmail } from '../../auth/slotIdentity';
 import { logger } from '../../logger/logger';
 import { loadStoredAccounts } from '../signIn/storedAccounts';
 import { isSupportSessionServer } from '../supportSession';
-import { refreshOutgoingStash } from './credentialSlot';
+import { dropForeignBearer, refreshOutgoingStash } from './credentialSlot';
 import type { Selection } from './Selection';
 
 const log = logger.child('AuthStore');
@@ -31,6 +31,7 @@ export async function claimCredentialSlot({ accountKey, ownerEmail, env }: Selec
       ownerEmail,
     );
   }
+  if (!holder) await dropForeignBearer(accountKey);
   if (!holder && !stash) {
     log.info('no stored creds and no readable slot identity — proceeding; the next renew asks for sign-in');
   }

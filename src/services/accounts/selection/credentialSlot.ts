@@ -4,10 +4,12 @@ import type { AccountKey } from '../../../config/environmentKeys';
 import { loadAccountCredentials } from '../../auth/accountCredentials';
 import { auth0Service } from '../../auth/auth0Service';
 import { publishCredentialToStashes } from '../../auth/credentialStashSync';
+import { reconcileStoredBearer } from '../../auth/reconcileStoredBearer';
 import { slotHolderEmail } from '../../auth/slotIdentity';
 import { logger } from '../../logger/logger';
 import { accountKeyOfEntry, CorruptAccountListError, type DiscoveredAccount } from '../accountLists';
 import { loadStoredAccountsStrict } from '../signIn/storedAccounts';
+import { supportSessionId } from '../supportSession';
 
 const log = logger.child('AuthStore');
 
@@ -46,8 +48,20 @@ export async function restoreCredentialSlot(
   } catch (error) {
     log.warn('restoreCredentialSlot: re-injecting the stash failed', error);
   }
-  if (holder) await auth0Service.clearCredentials();
+  if (holder) {
+    await auth0Service.clearCredentials();
+    if (accountKey) await dropForeignBearer(accountKey);
+  }
   return false;
+}
+
+/**
+ * For an account whose owner does not hold the slot: requests must not go on in the name of whoever signed in last. A
+ * support session's bearer stays, since the session is ended with it.
+ */
+export async function dropForeignBearer(accountKey: AccountKey): Promise<void> {
+  if (supportSessionId()) return;
+  await reconcileStoredBearer({ kind: 'foreign', slotIdentity: '', canRepoint: false }, accountKey);
 }
 
 /** Keeps the credential of whoever holds the slot in that person's stashes. Never rejects. */

@@ -11,6 +11,7 @@ import { slotHolderEmail } from '../../auth/slotIdentity';
 import { analyticsService } from '../../logger/analyticsService';
 import { logger } from '../../logger/logger';
 import { preferencesStorage } from '../../storage/preferencesStorage';
+import { secureStorage } from '../../storage/secureStorage';
 import { accountStore } from '../accountStores';
 import { reloadSessions } from '../signIn/followingStores';
 import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';
@@ -20,7 +21,7 @@ import { syncAfterLanding } from './backgroundSessionRefresh';
 import { accountRowIdentity, restoreCredentialSlot } from './credentialSlot';
 import { leaveTrail, type PreviousAccount, type Selection, showRowProgress } from './Selection';
 
-const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
+const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT, USER_EMAIL } = STORAGE_KEYS;
 const NO_PROGRESS = { syncProgressMessage: '', syncProgressFraction: undefined } as const;
 
 const log = logger.child('AuthStore');
@@ -88,6 +89,7 @@ async function reopenPreviousAccount(
       [ACTIVE_ACCOUNT_KEY, accountKey],
       ...(discoveredEnv ? [[DISCOVERED_ENV, discoveredEnv] as const] : []),
     ]);
+    if (userEmail) await secureStorage.set(USER_EMAIL, userEmail);
     const isSlotBack = await restoreSlot(previous);
     if (previousGate) await databaseKeyService.restoreUnscopedGate(previousGate);
     await databaseService.close();

@@ -21,7 +21,7 @@ import { accountKeyOfEntry, type DiscoveredAccount } from '../accountLists';
 import { currentWipeGeneration, wipedSince } from '../accountMarks';
 import { accountStore } from '../accountStores';
 import { REMOVED_ACCESS } from '../removedAccess';
-import { refreshOutgoingStash } from '../selection/credentialSlot';
+import { dropForeignBearer, refreshOutgoingStash } from '../selection/credentialSlot';
 import { selectDiscoveredEnv } from '../selection/selectDiscoveredEnv';
 import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';
 import { isUserCancelled } from '../signIn/signInFailures';
@@ -234,6 +234,7 @@ async function releaseSlotFor({ accountKey, email }: OpenAccount): Promise<void>
     const stash = await loadAccountCredentials(accountKey);
     if (stash && (await auth0Service.injectCredentials(stash))) return;
     await auth0Service.clearCredentials();
+    await dropForeignBearer(accountKey);
   } catch (error) {
     log.warn('switchDiscoveredEnv: the credential slot could not be handed back', error);
   }
