@@ -65,6 +65,29 @@ describe('switching', () => {
   });
 });
 
+it.each([
+  ['of another environment', TRAVELER, 1],
+  ['of the same environment', SUPERVISOR, 0],
+])(
+  'goes on in nobody else’s name after that person’s account %s did not open',
+  async (_case, other, index) => {
+    const others = await signInAs(other);
+    const [own] = await signInAs(CLINICIAN);
+    await window.open(own);
+    signIn.as = other;
+    const build = vi.spyOn(window.databaseService, 'initializeFreshForClientSync');
+    build.mockRejectedValueOnce(new Error('no room'));
+    await window.state().switchDiscoveredEnv(others[index] ?? '');
+    expect(window.state().error).toContain("We couldn't finish setting up this environment.");
+
+    if (!window.state().isAuthenticated) await window.open(own);
+    expect(window.getAccountKey()).toBe(own);
+    expect(await window.secureStorage.get('user_email')).toBe(CLINICIAN);
+    // Every request would carry it.
+    expect(await window.secureStorage.get('auth_token')).toBeNull();
+  },
+);
+
 it('counts a change that was still being saved when its account was left', async () => {
   const [north, south = ''] = await signInAs(TRAVELER);
   await window.open(north);
@@ -87,6 +110,19 @@ it('builds an account in a database of its own, also when another one was left o
   await window.open(south);
   expect(window.state()).toMatchObject({ isAuthenticated: true, error: null });
   expect(databaseFiles(host).filter((name) => name.endsWith('.db'))).toHaveLength(2);
+});
+
+it('lists the accounts again when a database that would not open was kept', async () => {
+  const [own] = await signInAs(CLINICIAN);
+  await window.open(own);
+  window.state().signInWithPasswordFromLock();
+  await window.state().loginWithAuth0();
+  window.preferencesStorage.setString('db_open_timeout_streak', '1');
+  const open = vi.spyOn(window.databaseService, 'initializeFromDownload');
+  open.mockRejectedValue(new Error('DATABASE_OPEN_TIMEOUT'));
+  await expect(window.open(own)).rejects.toThrow('nothing has been deleted');
+  const { accountStore } = await import('./accountStores');
+  expect(accountStore('envPicker').getState().discoveredEnvs).toHaveLength(1);
 });
 
 it('downloads an account again when the app ended before its first download had begun', async () => {

@@ -1,5 +1,6 @@
 // Opens the selected account's database and signs its owner in. A database that will not open leads through a full sign-in.
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
 import { isFullLengthKey } from '../../auth/databaseKeyParts';
 import { databaseKeyService } from '../../auth/databaseKeyService';
@@ -125,8 +126,12 @@ async function landThroughSignIn({ env, accountKey, ownerEmail }: Selection): Pr
   showSelectionProgress('Signing in…');
   const auth = accountStore('auth');
   await auth.getState().login({ silent: true, userEmail: ownerEmail, lifecycleHeld: true });
-  const openKey = await databaseKeyService.getOpenKey();
   const { userId, isAuthenticated, needsInitialSync } = auth.getState();
+  // The sign-in ends without a failure when it keeps a database that would not open.
+  if (!isAuthenticated || !(needsInitialSync || databaseService.isReady())) {
+    throw new Error(DB_UNOPENABLE_KEPT_MESSAGE);
+  }
+  const openKey = await databaseKeyService.getOpenKey();
   const keepInBackground = (key: string, value: string | null) => {
     if (!value) return;
     secureStorage
