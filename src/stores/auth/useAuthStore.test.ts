@@ -233,6 +233,18 @@ it('goes on syncing when a sign-out stops before anything is deleted', async () 
   expect([state().isAuthenticated, window.syncService.paused]).toEqual([true, false]);
 });
 
+it('has the person sign in again after a sign-out that stopped half-way, and builds what was deleted', async () => {
+  await window.signInFirst('pin', PIN);
+  const { initialSyncService } = await import('../../services/sync/initial/initialSyncService');
+  vi.spyOn(initialSyncService, 'reset').mockRejectedValueOnce(new Error('the disk failed'));
+  await expect(state().logout()).rejects.toThrow('the disk failed');
+  expect(state()).toMatchObject({ isAuthenticated: false, error: 'the disk failed' });
+  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  await window.openFirstAccount();
+  expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, error: null });
+  expect(await window.count('contact')).toBeGreaterThan(0);
+});
+
 it('keeps work that an account recorded after it was left and opened again', async () => {
   signIn.as = TRAVELER;
   await state().loginWithAuth0({ freshLogin: true });

@@ -18,6 +18,7 @@ import { withAccountLifecycle } from '../../../services/accounts/accountLifecycl
 import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
 import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import type { ParkedCount } from '../../../services/accounts/parkedPendingCounts';
+import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../../services/accounts/signIn/statePatches';
 import {
   keysOutsideTeardownProof,
   provenByParkedRead,
@@ -124,6 +125,8 @@ async function tearDown(
     for (const list of lists) await restoreSignOutAccountList(list, () => true);
     await keySlots.restoreCompletion();
     if (!listsCorrupt) await finishOwedBiometricClear();
+    // The session is gone, and the database may be: the account opens, or is built again, after a sign-in.
+    store.setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error: errorMessage(error) });
     throw error;
   }
   const oldCopyState = keepUnprovenData ? 'none' : await recordOldCopyOwed(accountKey, oldCopy);
