@@ -26,6 +26,10 @@ test('a session runs, takes data and ends', async () => {
   await press('Start Session');
   await status('In progress');
 
+  // Its second press, which hits what starts a timer, must not hold up the end of the session.
+  await page.getByRole('button', { name: 'Stays at the table', exact: true }).last().dblclick({ delay: 100 });
+  await page.getByText('00:00').waitFor();
+  await press('Go back');
   await press('Names colors');
   await press('Record correct trial');
   await press('Open Asks questions');
