@@ -4,6 +4,7 @@ import { renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ToastContext, type ToastRequest } from '../../components/toasts/toastContext';
+import { resetAllStores } from '../../services/platform/StoreResetRegistry';
 import { SubmitConfirmation } from '../../services/session/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
 import { postSyncNotice } from '../../services/sync/status/syncNotices';
@@ -35,6 +36,19 @@ test('what the server refused shows one notice after another, also those posted 
   vi.advanceTimersByTime(8_600);
   expect(shown.map(({ variant }) => variant)).toEqual(['warning', 'error']);
   unmount();
+});
+
+test('a notice that was not shown when the tabs went waits for them, unless the account goes too', () => {
+  shown.length = 0;
+  const showTabs = () => renderHook(useMainTabsWork, { wrapper }).unmount;
+  const hideTabs = showTabs();
+  for (const text of ['First.', 'Second.', 'Third.']) postSyncNotice(text);
+  hideTabs();
+  showTabs()();
+  expect(shown.map(({ message }) => message)).toEqual(['First.', 'Second.']);
+  resetAllStores();
+  showTabs()();
+  expect(shown).toHaveLength(2);
 });
 
 test('runs the sync and the checks of submitted sessions for as long as the tabs are there', () => {

@@ -6,6 +6,7 @@ import { type ToastApi, useToast } from '../../components/toasts/toastContext';
 import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { renewAgingSessionWhenOnline } from '../../services/auth/renewAgingSessionWhenOnline';
 import { logger } from '../../services/logger/logger';
+import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
 import { shellCollaborator } from '../../services/platform/shellCollaborators';
 import { SubmitConfirmation } from '../../services/session/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
@@ -20,6 +21,12 @@ const NOTICE_SPACING_MS = 8600;
 const SYNC_ENDS: ReadonlySet<string> = new Set(['completed', 'error', 'pendingRetry']);
 
 const log = logger.child('Index');
+
+/** Notices that wait for the one before them. They outlast the tabs, but not the account. */
+const waitingNotices: string[] = [];
+registerStoreReset('waitingNotices', () => {
+  waitingNotices.length = 0;
+});
 
 export function useMainTabsWork(): void {
   const toast = useToast();
@@ -90,20 +97,20 @@ function showStepChanges({ showToast, hideToast }: ToastApi): (() => void) | und
 
 /** What the server refused. Several notices at once wait for each other: a toast replaces the one before it. */
 function showSyncNotices({ showToast }: ToastApi): () => void {
-  const waiting: string[] = [];
   let pause: ReturnType<typeof setTimeout> | undefined;
   const showNext = () => {
     pause = undefined;
-    const message = waiting.shift();
+    const message = waitingNotices.shift();
     if (message === undefined) return;
     const variant = deliveryNoticeVariant(message) ?? 'warning';
     showToast({ message, variant, duration: NOTICE_DURATION_MS, numberOfLines: 0 });
     pause = setTimeout(showNext, NOTICE_SPACING_MS);
   };
   const unsubscribe = subscribeSyncNotices((message) => {
-    waiting.push(message);
+    waitingNotices.push(message);
     if (pause === undefined) showNext();
   });
+  if (pause === undefined) showNext();
   return () => {
     clearTimeout(pause);
     unsubscribe();
