@@ -104,6 +104,15 @@ describe('a sync', () => {
   });
 });
 
+it('tells the age of the data as soon as an account is open, also while the server can’t be reached', async () => {
+  await syncService.sync();
+  engine.runSyncCycle.mockReturnValue(new Promise(() => undefined));
+  const ages: boolean[] = [];
+  syncService.onStaleChange((isStale) => ages.push(isStale));
+  syncService.startPeriodicSync();
+  expect(ages).toEqual([false]);
+});
+
 describe('a push after a local write', () => {
   it('is followed by one more for all the writes meanwhile', async () => {
     let finish: (isComplete: boolean) => void = () => undefined;

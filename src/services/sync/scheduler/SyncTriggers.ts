@@ -34,6 +34,8 @@ export class SyncTriggers {
   start(): void {
     this.syncInterval = setInterval(() => void this.syncThenResume('periodic', 'periodic'), SYNC_INTERVAL_MS);
     this.staleInterval = setInterval(() => this.feed.checkStale(), SYNC_STALE_CHECK_INTERVAL_MS);
+    // What screens know is from before the account was open.
+    this.feed.checkStale();
     void this.syncThenResume('startup', 'initial periodic');
   }
 
