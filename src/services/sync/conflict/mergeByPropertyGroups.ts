@@ -16,13 +16,13 @@ import { buildPushBody } from '../push/buildPushBody';
 import type { RowAttempt } from '../push/RowAttempt';
 import { rebaseFor } from '../push/rebaseFor';
 import { settleSubmittedRetryRefusal } from '../push/refusals/settleSubmittedRefusal';
-import { dirtyColumnsOf } from '../push/rowChanges';
+import { changedColumnsOf, dirtyColumnsOf } from '../push/rowChanges';
 import { isSubmittedSessionRefusal } from '../push/versionConflicts';
 import { type ConflictFlagsSource, conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { failureKindOf } from '../status/failureKinds';
 import type { VersionConflictError } from '../status/VersionConflictError';
 import { collectPropertyConflicts } from './collectPropertyConflicts';
-import { hasComparableColumn, type ValueEquals } from './compareValues';
+import { hasAllComparableColumns, hasComparableColumn, type ValueEquals } from './compareValues';
 import { propertyGroupsConflictHandler } from './conflictHandlers';
 import { serverRowToLocal } from './localForm';
 import { localFormEquals } from './localFormEquals';
@@ -109,7 +109,10 @@ export async function mergeByPropertyGroups(
   }
   const flagsSource = base ? 'base' : dirty ? 'dirtyFields' : 'none';
   const merge: Merge = { attempt, serverItem, localValues, base, conflicts, equals, flagsSource };
-  return conflicts.length === 0 ? settleWithoutPush(merge) : resolveAndSend(merge, mergedValues);
+  // The answer may hold a part of the row: it says nothing about the columns that it leaves out.
+  const changed = changedColumnsOf(attempt.change, localValues);
+  const isSame = conflicts.length === 0 && hasAllComparableColumns(serverItem, changed, only);
+  return isSame ? settleWithoutPush(merge) : resolveAndSend(merge, mergedValues);
 }
 
 /** The server's row as this device last knew it: when the local change began, or from what it has sent since. */

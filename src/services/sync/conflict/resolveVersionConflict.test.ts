@@ -79,6 +79,18 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     },
   );
 
+  it('still sends what the refusal says nothing about', async () => {
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: 'Wave first' });
+    window.changeElsewhere('msemr_goal', id, {});
+    const { version, msemr_name } = window.remote('msemr_goal', id) ?? {};
+    const row = { id, version, msemr_name };
+    const refusal = path === 'platform' ? { result: { conflict: true, row } } : { status: 412, body: row };
+    server.control.addRule({ match: { table: 'msemr_goal' }, times: 1, do: refusal });
+    await window.push();
+    expect(window.remote('msemr_goal', id)).toMatchObject({ kvt_instructions: 'Wave first' });
+  });
+
   it('adds an exclusion to the comment that the server has by now', async () => {
     const [{ id = '' } = {}] = await window.rows<{ id: string }>(
       `SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL LIMIT 1`,
