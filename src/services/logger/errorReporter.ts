@@ -147,6 +147,7 @@ class ErrorReporter {
 
   /** Unlike events, lines pass no filter for addresses on their way out. */
   captureLog(level: LogLevel, message: string, attributes?: Fields): void {
+    if (!Sentry.isInitialized()) return;
     Sentry.logger[level](scrubText(message), scrubValue(attributes));
   }
 

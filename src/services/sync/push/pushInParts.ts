@@ -18,7 +18,7 @@ export interface PartListener {
 }
 
 /** The first of them is on the wire: while the database settles the rows before it, this thread makes more ready. */
-const UNANSWERED_PARTS = 3;
+const UNANSWERED_PARTS = 5;
 /** Conflicts may keep a part long after its answer. */
 const UNSETTLED_PARTS = 8;
 const LEFT: RowOutcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
