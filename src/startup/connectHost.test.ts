@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { installBrowserGlobals } from '../../tests/support/browserGlobals';
 import { installHostBridges } from '../../tests/support/hostBridges';
+import { sleep } from '../shared/waiting';
 
 installBrowserGlobals();
 const host = installHostBridges({ database: false });
@@ -59,4 +60,30 @@ test('reports a process that died, and saves the open database before the window
   await host.flushBeforeQuit();
   expect(awaitPendingWrites).toHaveBeenCalledOnce();
   expect(persist).toHaveBeenCalledOnce();
+});
+
+test('a closing window waits for running commands and for writes that wait their turn, but not for ever', async () => {
+  const { databaseService } = await connect();
+  const { runCarePlanCommand } = await import('../services/platform/commandGate');
+  vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
+  const done: string[] = [];
+  vi.spyOn(databaseService, 'persistNow').mockImplementation(async () => done.push('persisted') > 0);
+
+  void runCarePlanCommand(async () => {
+    await sleep(20);
+    done.push('command');
+  });
+  const releaseSync = await databaseService.acquireWriteLock();
+  void databaseService.readUnderWriteLock(async () => done.push('write'));
+  setTimeout(releaseSync, 60);
+  await host.flushBeforeQuit();
+  expect(done).toEqual(['command', 'write', 'persisted']);
+
+  vi.useFakeTimers();
+  void runCarePlanCommand(() => new Promise(() => {}));
+  const flushed = host.flushBeforeQuit();
+  await vi.advanceTimersByTimeAsync(1_500);
+  await flushed;
+  vi.useRealTimers();
+  expect(done).toHaveLength(4);
 });

@@ -5,8 +5,10 @@ import { databaseService } from '../database/databaseService';
 import { startUnattendedUpdateInstaller } from '../services/desktopUpdate/startUnattendedUpdateInstaller';
 import { errorReporter } from '../services/logger/errorReporter';
 import { logger } from '../services/logger/logger';
+import { drainCommands } from '../services/platform/commandGate';
 import { hostBridge } from '../services/platform/hostBridge';
 import { shellCollaborator } from '../services/platform/shellCollaborators';
+import { settleWithin } from '../shared/waiting';
 
 /** These say something by themselves; the others only tell that an earlier error is over. */
 const ALWAYS_TAGGED: ReadonlySet<string> = new Set<DesktopUpdateEventName>([
@@ -19,6 +21,9 @@ const TAGGED_AFTER_AN_ERROR: ReadonlySet<string> = new Set<DesktopUpdateEventNam
   'available',
   'not-available',
 ]);
+
+/** Leaves the rest of the host's two seconds to the save itself. */
+const WRITES_WAIT_MS = 1_500;
 
 const quitLog = logger.child('DesktopQuitFlush');
 let updateState: string | null = null;
@@ -76,8 +81,14 @@ async function flushDatabase(): Promise<void> {
     quitLog.info('no database open at close; nothing to flush');
     return;
   }
-  // A data point that was just recorded may still be on its way to the database.
-  await shellCollaborator('dataCollection')?.awaitPendingWrites();
+  await settleWithin(awaitWrites(), WRITES_WAIT_MS);
   if (await databaseService.persistNow()) quitLog.info('flushed the database for a pending close');
   else quitLog.warn('could not write the database before closing — see the persist failures above');
+}
+
+/** What was just recorded or saved may still be on its way to the database, behind a sync for instance. */
+async function awaitWrites(): Promise<void> {
+  await shellCollaborator('dataCollection')?.awaitPendingWrites();
+  await drainCommands();
+  await databaseService.readUnderWriteLock(async () => undefined);
 }
