@@ -1,6 +1,7 @@
 // Takes in the lines of one pull: collects each table's rows in batches, writes the batches one after another, and
 // keeps account of what completed and what failed. A table's failure never touches the others.
 
+import { databaseService } from '../../../database/databaseService';
 import type { DeliveryWatch } from '../../../database/deliveryWatch';
 import { errorText } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
@@ -234,10 +235,23 @@ export class PullIntake {
         return;
       }
     }
+    if (applied > 0 && !(await this.isStored(table))) return;
     this.completed.add(table);
     this.rows.set(table, applied);
     if (scopeRevision !== undefined) this.scopeRevisions.set(table, scopeRevision);
     await this.options.onTableDone?.(table, applied);
+  }
+
+  /**
+   * A browser's database lies in memory and is stored a moment later. Were the window gone by then, nothing would ask for
+   * rows again that count as pulled.
+   */
+  private async isStored(table: string): Promise<boolean> {
+    if (await databaseService.persistNow()) return true;
+    this.assertCurrentDatabase();
+    this.fail(table, 'the pulled rows could not be stored on this device');
+    log.warn(`storing ${table} failed — table held for next sync`, BREADCRUMB_ONLY);
+    return false;
   }
 
   private async replaceWholeTable(table: string, deliveredIds: ReadonlySet<string>): Promise<void> {

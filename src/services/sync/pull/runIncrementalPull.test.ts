@@ -40,6 +40,15 @@ it('brings every table whole', async () => {
   expect(server.control.problems()).toEqual([]);
 });
 
+it('holds a table whose rows would be gone with the window', async () => {
+  const persist = vi.spyOn(window.databaseService, 'persistNow').mockResolvedValue(false);
+  const held = await pull({ tables: ['msemr_goal'] });
+  expect(held).toMatchObject({ allComplete: false, completed: new Set() });
+  expect([...held.failures.keys()]).toEqual(['msemr_goal']);
+  persist.mockRestore();
+  expect(await pull({ tables: ['msemr_goal'] })).toMatchObject({ allComplete: true });
+});
+
 describe('a record with a queued change', () => {
   const north = (name: string, values: Record<string, unknown> | null) =>
     server.control.changeRow('north', 'msemr_goal', window.id(name), values);
