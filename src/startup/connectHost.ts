@@ -9,6 +9,7 @@ import { drainCommands } from '../services/platform/commandGate';
 import { hostBridge } from '../services/platform/hostBridge';
 import { shellCollaborator } from '../services/platform/shellCollaborators';
 import { settleWithin } from '../shared/waiting';
+import { saveBeforeReload } from './saveBeforeReload';
 
 /** These say something by themselves; the others only tell that an earlier error is over. */
 const ALWAYS_TAGGED: ReadonlySet<string> = new Set<DesktopUpdateEventName>([
@@ -36,7 +37,10 @@ export function connectHost(): void {
   });
   startUnattendedUpdateInstaller();
   hostBridge('__desktopProcessGone')?.subscribe?.(reportDeadProcess);
-  hostBridge('__appLifecycle')?.onFlushBeforeQuit?.(flushBeforeQuit);
+  const lifecycle = hostBridge('__appLifecycle');
+  if (!lifecycle) return;
+  lifecycle.onFlushBeforeQuit?.(flushBeforeQuit);
+  saveBeforeReload(flushBeforeQuit);
 }
 
 function tagUpdateState(name: DesktopUpdateEventName): void {
