@@ -19,6 +19,7 @@ import { devicePinService, type SecurityMethod } from '../../services/auth/devic
 import { logger } from '../../services/logger/logger';
 import { preferencesStorage } from '../../services/storage/preferencesStorage';
 import type { AuthState, AuthStore } from './AuthState';
+import { leaveAccountOfAnother } from './leaveAccountOfAnother';
 import { provisionDatabaseKey } from './provisionDatabaseKey';
 
 export const PIN_REQUIRED_MESSAGE = 'A 4-digit PIN is required.';
@@ -49,16 +50,18 @@ async function chooseBeforeAccount(
   pin: string | undefined,
   isGone: boolean,
 ): Promise<void> {
-  if (method === 'pin') {
-    await devicePinService.setDevicePin(requirePin(pin));
-  } else if (method === 'biometric') {
-    const email = requireEmail(store);
-    if (isGone) await preferencesStorage.setStringAsync(STORAGE_KEYS.BIOMETRIC_ENABLED, 'true');
+  const chosenPin = method === 'pin' ? requirePin(pin) : null;
+  const email = method === 'biometric' ? requireEmail(store) : null;
+  const hasNoAccount = (await leaveAccountOfAnother(store.getState().userEmail)) || isGone;
+  if (chosenPin) {
+    await devicePinService.setDevicePin(chosenPin);
+  } else if (email) {
+    if (hasNoAccount) await preferencesStorage.setStringAsync(STORAGE_KEYS.BIOMETRIC_ENABLED, 'true');
     else await authService.enableBiometric(email);
   }
   await recordMethod(method);
   const flags = await readDeviceGateFlags();
-  const isGuarded = method === 'pin' || (method === 'biometric' && !isGone);
+  const isGuarded = method === 'pin' || (method === 'biometric' && !hasNoAccount);
   store.setState({
     needsSecuritySetup: false,
     isAuthenticated: false,

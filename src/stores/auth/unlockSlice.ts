@@ -22,6 +22,7 @@ import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
 import { preferencesStorage } from '../../services/storage/preferencesStorage';
 import { secureStorage } from '../../services/storage/secureStorage';
 import type { AuthStore, UnlockActions } from './AuthState';
+import { leaveAccountOfAnother } from './leaveAccountOfAnother';
 import { leaveLock } from './leaveLock';
 import { PIN_REQUIRED_MESSAGE, setupSecurityChoice } from './setupSecurityChoice';
 import { unlockWithBiometric, unlockWithPin } from './unlockSession';
@@ -104,7 +105,10 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
       const { userEmail, pendingAccountSelection, isAuthenticated } = getState();
       if (!userEmail) return;
       const hasNoOpenAccount = pendingAccountSelection || !isAuthenticated;
-      if (hasNoOpenAccount && isAccountRemoved(getAccountKey())) {
+      if (
+        hasNoOpenAccount &&
+        ((await leaveAccountOfAnother(userEmail)) || isAccountRemoved(getAccountKey()))
+      ) {
         await preferencesStorage.setStringAsync(BIOMETRIC_ENABLED, 'true');
       } else {
         await authService.enableBiometric(userEmail);

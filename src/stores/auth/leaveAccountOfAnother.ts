@@ -1,0 +1,28 @@
+import { getAccountKey, isAccountKeyResolved } from '../../config/environments';
+import { STORAGE_KEYS } from '../../config/storageKeys';
+import { findAccountOwnedByOther } from '../../services/auth/accountOwners';
+import { logger } from '../../services/logger/logger';
+import { preferencesStorage } from '../../services/storage/preferencesStorage';
+
+const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
+
+const log = logger.child('AuthStore');
+
+/**
+ * For somebody who chooses how this device is unlocked before they open an account: the next start must not lead from
+ * their lock into the account that was open before, when that is another person's. Its data stays, and so does its row.
+ * Gives whether it was another's.
+ */
+export async function leaveAccountOfAnother(email: string | null): Promise<boolean> {
+  if (!isAccountKeyResolved()) return false;
+  const isAnothers = await findAccountOwnedByOther(email ?? '', [getAccountKey()]).then(
+    (accountKey) => accountKey !== null,
+    () => true,
+  );
+  if (!isAnothers) return false;
+  for (const key of [ENVIRONMENT, ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV]) {
+    await preferencesStorage.removeAsync(key);
+  }
+  log.info("the account open before is another person's — the next start asks which one to open");
+  return true;
+}
