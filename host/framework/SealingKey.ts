@@ -1,23 +1,27 @@
 // The key that secrets are sealed with. It lives in the machine's keystore service; where there is none,
 // in a file that only the user can read. Once chosen, the place stays: a keystore that doesn't answer
 // today is out of reach, never a reason for a new key, which would make every sealed value unreadable.
+// Each user-data directory has a key of its own: the user's keystore is one for all of them.
 
 import { execFileSync } from 'node:child_process';
-import { randomBytes } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 
 export interface Keystore {
-  /** The stored text; null when the keystore holds none. Throws when it is out of reach. */
-  read(): string | null;
-  write(text: string): void;
+  /** The entry's text; null when the keystore holds none. Throws when it is out of reach. */
+  read(entry: string): string | null;
+  write(entry: string, text: string): void;
 }
 
 const PLACE_FILE = 'sealing-key.json';
 const KEY_BYTES = 32;
 const KEYSTORE_TIMEOUT_MS = 30_000;
 
-type Place = { place: 'keystore' } | { place: 'file'; key: string };
+/** Of directories whose place names no entry. */
+const SHARED_ENTRY = 'vima-aba';
+
+type Place = { place: 'keystore'; entry?: string } | { place: 'file'; key: string };
 
 export class SealingKey {
   private key: Buffer | null = null;
@@ -39,7 +43,7 @@ export class SealingKey {
     const known: Place | null = fs.existsSync(file) ? JSON.parse(fs.readFileSync(file, 'utf8')) : null;
     if (known?.place === 'file') return Buffer.from(known.key, 'base64');
     if (known?.place === 'keystore') {
-      const text = this.keystore?.read();
+      const text = this.keystore?.read(known.entry ?? SHARED_ENTRY);
       if (!text) throw new Error('The keystore does not give the sealing key');
       return Buffer.from(text, 'base64');
     }
@@ -53,9 +57,10 @@ export class SealingKey {
   }
 
   private store(key: string): Place {
+    const entry = `${SHARED_ENTRY}-${randomUUID()}`;
     try {
-      this.keystore?.write(key);
-      if (this.keystore?.read() === key) return { place: 'keystore' };
+      this.keystore?.write(entry, key);
+      if (this.keystore?.read(entry) === key) return { place: 'keystore', entry };
     } catch {
       // No keystore service runs for this user.
     }
@@ -66,12 +71,12 @@ export class SealingKey {
 
 /** The secret service of Linux desktops, through its command-line tool. */
 export const secretService: Keystore = {
-  read() {
-    const text = secretTool(['lookup', 'application', 'vima-aba']);
+  read(entry) {
+    const text = secretTool(['lookup', 'application', entry]);
     return text === '' ? null : text;
   },
-  write(text) {
-    secretTool(['store', '--label=Vima ABA', 'application', 'vima-aba'], text);
+  write(entry, text) {
+    secretTool(['store', '--label=Vima ABA', 'application', entry], text);
   },
 };
 
