@@ -9,6 +9,7 @@ import { useIsDesktop } from '../../components/hooks/layoutHooks';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
 import { useOnSyncLanded } from '../../components/hooks/useOnSyncLanded';
 import { usePalette } from '../../components/hooks/usePalette';
+import { useOnNewDay } from '../../components/hooks/useToday';
 import { usePullToRefresh } from '../../components/lists/usePullToRefresh';
 import { DESKTOP_CONTENT_MAX_WIDTH, IS_WEB_LAYOUT } from '../../components/theme/layoutConstants';
 import { spacing } from '../../components/theme/themeTokens';
@@ -117,6 +118,8 @@ function useFreshDashboard(): void {
   useFocusEffect(useCallback(loadWhileInFront, []));
   useOnSyncLanded(() => void load());
   useOnForeground(() => void load());
+  // The lists end with the day on which they were read.
+  useOnNewDay(() => void load());
   useEffect(
     () =>
       observeSyncNotices((text) => {

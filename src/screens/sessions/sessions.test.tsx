@@ -6,6 +6,7 @@ import type { GestureResponderEvent } from 'react-native';
 import { afterEach, describe, expect, it, test, vi } from 'vitest';
 import { listedSession } from '../../../tests/support/listedSession';
 import { createPlainStack } from '../../../tests/support/plainStack';
+import { useOnNewDay } from '../../components/hooks/useToday';
 import type { Session } from '../../services/session/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useSyncStore } from '../../stores/useSyncStore';
@@ -13,6 +14,7 @@ import { useDragToCreate } from './agenda/useDragToCreate';
 import { SessionCard } from './calendar/SessionCard';
 import { useIsPeriodLoaded } from './calendar/useIsPeriodLoaded';
 import { type FilterChoices, SessionFiltersModal } from './filters/SessionFiltersModal';
+import { MonthGrid } from './monthGrid/MonthGrid';
 import { UnsyncedSessionsSyncButton } from './UnsyncedSessionsSyncButton';
 import { useCalendarMoves } from './useCalendarMoves';
 
@@ -70,6 +72,25 @@ it('a day that goes away in the middle of a drag ends the drag and creates nothi
   });
   unmount();
   expect(Object.values(told).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1]);
+});
+
+it('midnight passes the mark of today on, and has the lists read anew', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 11, 23, 59, 50) });
+  const read = vi.fn();
+  renderHook(() => useOnNewDay(read));
+  const month = new Date();
+  render(
+    <MonthGrid
+      {...{ month, weekStartsOn: 1, isWide: true, sessions: [], selectedDay: '2026-03-02' }}
+      onSelectDay={() => {}}
+      onSessionPress={() => {}}
+    />,
+  );
+  const today = () => screen.getByRole('button', { name: /, today/ }).getAttribute('aria-label');
+  expect(today()).toBe('Wednesday, March 11, today, 0 sessions');
+  act(() => void vi.advanceTimersByTime(90_000));
+  expect(today()).toBe('Thursday, March 12, today, 0 sessions');
+  expect(read).toHaveBeenCalledOnce();
 });
 
 let moves: ReturnType<typeof useCalendarMoves> | undefined;

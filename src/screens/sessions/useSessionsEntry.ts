@@ -10,6 +10,7 @@ import {
 } from '@react-navigation/native';
 import { useCallback, useEffect, useRef } from 'react';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
+import { useOnNewDay } from '../../components/hooks/useToday';
 import type { SessionsParams } from '../../navigation/routes';
 import { logger } from '../../services/logger/logger';
 import { AppUpdate } from '../../services/platform/AppUpdate';
@@ -57,6 +58,9 @@ export function useSessionsEntry(): void {
       promptForUpdate();
     }, []),
   );
+  // A session that was to be held yesterday is not scheduled any more.
+  useOnNewDay(() => void store().loadSessions());
+
   const isFocused = useIsFocused();
   useOnForeground(() => {
     if (isFocused) promptForUpdate();

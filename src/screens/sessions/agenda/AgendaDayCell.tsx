@@ -1,9 +1,11 @@
-import { format, isToday } from 'date-fns';
+import { format } from 'date-fns';
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
+import { useToday } from '../../../components/hooks/useToday';
 import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
 import { lightTheme, typography } from '../../../components/theme/themeTokens';
+import { formatDateKey } from '../../../shared/calendarDates';
 import { dayOfNumber } from './stripDays';
 
 export interface AgendaDayCellProps {
@@ -23,7 +25,7 @@ const OPACITIES = [1, 1, 0.9, 0.8, 0.1];
 export const AgendaDayCell = memo(function AgendaDayCell(props: AgendaDayCellProps) {
   const { index, left, width, isSelected, distance, onPress } = props;
   const date = dayOfNumber(index);
-  const isMarked = isToday(date) && !isSelected;
+  const isMarked = useToday() === formatDateKey(date) && !isSelected;
   return (
     <Touchable
       testID="agenda-day-cell"

@@ -1,14 +1,17 @@
 // The days above the time grid: one with its full date, several as a row of columns.
-import { format, isToday } from 'date-fns';
+import { format } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
+import { useToday } from '../../../components/hooks/useToday';
 import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
 import { lightTheme, typography } from '../../../components/theme/themeTokens';
+import { formatDateKey } from '../../../shared/calendarDates';
 import { GUTTER_WIDTH } from './timeGridSizes';
 
-const colorOf = (day: Date): string =>
-  isToday(day) ? lightTheme.primaryTextStrong : lightTheme.textSecondary;
+const colorOf = (day: Date, today: string): string =>
+  formatDateKey(day) === today ? lightTheme.primaryTextStrong : lightTheme.textSecondary;
 
 export function TimeGridColumnHeaders({ days }: { readonly days: readonly Date[] }) {
+  const today = useToday();
   return (
     <View style={styles.columns}>
       {days.map((day) => (
@@ -16,7 +19,7 @@ export function TimeGridColumnHeaders({ days }: { readonly days: readonly Date[]
           <DayName day={day} pattern="EEE" />
           <Text
             maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
-            style={[typography.headline, { color: colorOf(day) }]}
+            style={[typography.headline, { color: colorOf(day, today) }]}
           >
             {format(day, 'd')}
           </Text>
@@ -27,12 +30,13 @@ export function TimeGridColumnHeaders({ days }: { readonly days: readonly Date[]
 }
 
 export function TimeGridDayHeader({ day }: { readonly day: Date }) {
+  const today = useToday();
   return (
     <View style={styles.single}>
       <DayName day={day} pattern="EEEE" />
       <Text
         maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
-        style={[typography.callout, { color: colorOf(day) }]}
+        style={[typography.callout, { color: colorOf(day, today) }]}
       >
         {format(day, 'MMMM d, yyyy')}
       </Text>
@@ -41,8 +45,9 @@ export function TimeGridDayHeader({ day }: { readonly day: Date }) {
 }
 
 function DayName({ day, pattern }: { readonly day: Date; readonly pattern: string }) {
+  const today = useToday();
   return (
-    <Text maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE} style={[styles.name, { color: colorOf(day) }]}>
+    <Text maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE} style={[styles.name, { color: colorOf(day, today) }]}>
       {format(day, pattern).toUpperCase()}
     </Text>
   );

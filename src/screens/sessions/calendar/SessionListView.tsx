@@ -7,6 +7,7 @@ import { FloatingAddButton } from '../../../components/controls/FloatingAddButto
 import type { WeekDay } from '../../../components/controls/MonthCalendar';
 import { useIsDesktop } from '../../../components/hooks/layoutHooks';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { useToday } from '../../../components/hooks/useToday';
 import { colors, spacing } from '../../../components/theme/themeTokens';
 import type { Session } from '../../../services/session/list/Session';
 import { formatDateKey } from '../../../shared/calendarDates';
@@ -86,6 +87,8 @@ const BUTTON_BOTTOM_ABOVE_BANNER = 64;
 
 export function SessionListView(props: SessionListViewProps) {
   useFeatureFlagRevision();
+  // The headings and the way to today are drawn anew at midnight.
+  useToday();
   const { sessions, viewMode, date, weekStartsOn, monthGrid = false, canAddSession = true } = props;
   const { isLoading, scrollToId, onScrollToIdConsumed, onAddSession, inProgressSession } = props;
   const isMonthGrid = isMonthGridView(viewMode, monthGrid);

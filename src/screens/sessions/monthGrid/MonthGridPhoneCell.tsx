@@ -1,7 +1,7 @@
 // A day in the narrow month grid: its number, and a dot for each of its first sessions.
-import { isToday } from 'date-fns';
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useToday } from '../../../components/hooks/useToday';
 import { getSessionStatusColor } from '../../../components/icons/sessionStatusDisplay';
 import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
 import { typography } from '../../../components/theme/themeTokens';
@@ -27,7 +27,7 @@ export const MonthGridPhoneCell = memo(function MonthGridPhoneCell(props: MonthG
   const fontScale = useCalendarFontScale();
   const size = phoneNumberSize(fontScale);
   const dot = DOT_SIZE * fontScale;
-  const isMarked = isToday(day.date);
+  const isMarked = day.key === useToday();
   const plainColor = day.inMonth ? palette.text : palette.textTertiaryStronger;
   return (
     <MonthGridDayButton {...props} style={[styles.cell, { height: phoneRowHeight(fontScale) }]}>

@@ -1,7 +1,7 @@
 // A day in the wide month grid: its number, and the first of its sessions by time and name.
-import { isToday } from 'date-fns';
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useToday } from '../../../components/hooks/useToday';
 import { getSessionStatusColor } from '../../../components/icons/sessionStatusDisplay';
 import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
 import type { Session } from '../../../services/session/list/Session';
@@ -34,7 +34,7 @@ export const MonthGridWideCell = memo(function MonthGridWideCell({
   const fontScale = useCalendarFontScale();
   const size = wideNumberSize(fontScale);
   const chips = chipsThatFit(sessions.length, height, fontScale);
-  const isMarked = isToday(day.date);
+  const isMarked = day.key === useToday();
   const numberColor = isMarked ? ON_FILL : day.inMonth ? palette.text : palette.textTertiaryStronger;
   return (
     <MonthGridDayButton
