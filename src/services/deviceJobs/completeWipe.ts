@@ -1,9 +1,11 @@
 // Removes a wiped account for good: its data, then the credentials that nobody else needs. What could not be removed keeps
 // the wipe owed, with the keys that it needs.
 import { ACCOUNT_KEY_SEP } from '../../config/environmentKeys';
+import { clearActiveAccount, getAccountKey } from '../../config/environments';
 import { waitForCredentialWrites } from '../accounts/accountMarks';
 import { unfreezeAccounts } from '../accounts/frozenAccounts';
 import { markAccountRemoved } from '../accounts/markAccountRemoved';
+import { recordLaunchActiveEnv } from '../accounts/signIn/launchEnvironment';
 import { removeAccountCredentials } from '../auth/accountCredentials';
 import { markBiometricClearOwed, settleBiometricClearOwed } from '../auth/biometricClearOwed';
 import { errorMessage } from '../logger/errorMessage';
@@ -30,6 +32,20 @@ export async function completeWipe(
   if (!accountKey.includes(ACCOUNT_KEY_SEP)) {
     throw new Error('an account key without an identity cannot be wiped on its own');
   }
+  try {
+    return await removeForGood(accountKey, jobId, reporter);
+  } finally {
+    if (accountKey === getAccountKey()) leaveRemovedAccount();
+  }
+}
+
+/** A PIN entered from now on leads to the accounts that are left: it would ask for the removed one for ever. */
+function leaveRemovedAccount(): void {
+  clearActiveAccount();
+  recordLaunchActiveEnv(null);
+}
+
+async function removeForGood(accountKey: string, jobId: string, reporter?: WipeReporter): Promise<boolean> {
   await waitForCredentialWrites();
   const records = (await owedWipes.read()).filter((record) => record.accountKey === accountKey);
   const endedIdentities = [...new Set(records.flatMap(({ endedIdentity }) => endedIdentity || []))];

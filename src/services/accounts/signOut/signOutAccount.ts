@@ -1,6 +1,7 @@
 // Signs a person out of their accounts on this device, or removes one account alone. A database goes only when it is proved
 // free of unsynced work, or the user confirmed that the work may go; whatever stays keeps its key and its row, and the
 // error at the end says so.
+import type { DiscoveredEnv } from '../../../config/environmentKeys';
 import { getAccountKey, registerDiscoveredEnvironment, setEnvironment } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { withLazyBusyHold } from '../../../database/busyHolds';
@@ -65,7 +66,7 @@ async function runSignOut(
   if (!closed) return false;
 
   const removal = await removeSignedOutAccounts(plan, account, closed, parkedRead, openKey);
-  if (plan.isOpenInScope) await showSignedOut(removal.rowsLeft);
+  if (plan.isOpenInScope) await showSignedOut(plan, removal.rowsLeft);
   if (options.keepIdentitySession) return true;
   throwWhatStayed(plan, removal, closed, openKey, plan.keyOf(account));
   return true;
@@ -104,21 +105,32 @@ async function confirmParkedWork(
   return true;
 }
 
-/** The next account that the device knows is preselected. */
-async function showSignedOut(rowsLeft: readonly DiscoveredAccount[]): Promise<void> {
-  const environment = rowsLeft[0] && plainEnvironment(rowsLeft[0].env);
-  try {
-    if (!environment) throw new Error('no account is left');
-    const environmentKey = registerDiscoveredEnvironment(environment);
-    setEnvironment(environmentKey);
-    await preferencesStorage.setStringAsync(ENVIRONMENT, environmentKey);
-    await preferencesStorage.setObjectAsync(DISCOVERED_ENV, environment);
-  } catch {
+async function showSignedOut(
+  { keepsIdentity }: SignOutPlan,
+  [next]: readonly DiscoveredAccount[],
+): Promise<void> {
+  // With a session that stays, the next start would go on in that environment without saying whose account it is.
+  const isStored = next ? await preselect(plainEnvironment(next.env), !keepsIdentity) : false;
+  if (!isStored) {
     await preferencesStorage.removeAsync(ENVIRONMENT);
     await preferencesStorage.removeAsync(DISCOVERED_ENV);
   }
   await preferencesStorage.removeAsync(ACTIVE_ACCOUNT_KEY);
   accountStore('auth').setState(SIGNED_OUT_FIELDS);
+}
+
+/** Makes the environment of the next account active; true when the next start finds it, too. */
+async function preselect(environment: DiscoveredEnv, isForNextStart: boolean): Promise<boolean> {
+  try {
+    const environmentKey = registerDiscoveredEnvironment(environment);
+    setEnvironment(environmentKey);
+    if (!isForNextStart) return false;
+    await preferencesStorage.setStringAsync(ENVIRONMENT, environmentKey);
+    await preferencesStorage.setObjectAsync(DISCOVERED_ENV, environment);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function throwWhatStayed(
