@@ -173,6 +173,23 @@ describe('a remote wipe', () => {
     expect(window.state()).toMatchObject({ isAuthenticated: true, error: null });
   });
 
+  it('that is forced waits for the backup that was ordered with it', async () => {
+    const [own] = await openAccountOf(CLINICIAN);
+    await queueChange();
+    addJob('upload-db', own, { blobName: 'copy.db', wipeAfterUpload: true });
+    const wipe = addJob('wipe-profile-data', own, { force: true });
+    host.uploads.answer = { ok: false, reason: 'network' };
+    await poll();
+    await poll();
+    expect(resultsOf(wipe).map(({ deferred }) => deferred)).toEqual([true, true]);
+    expect(databaseFiles(host)).not.toEqual([]);
+
+    host.uploads.answer = { ok: true, status: 201 };
+    await poll();
+    expect(resultsOf(wipe).at(-1)).toMatchObject({ succeeded: true });
+    expect(databaseFiles(host)).toEqual([]);
+  });
+
   it('is followed by a second window, and finished at the next start', async () => {
     const [north, south = ''] = await openAccountOf(TRAVELER);
     await window.state().switchDiscoveredEnv(south);

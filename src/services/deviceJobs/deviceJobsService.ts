@@ -11,10 +11,18 @@ import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { preferencesStorage } from '../storage/preferencesStorage';
 import { registerSyncCallbacks } from '../sync/syncCallbacks';
 import { syncService } from '../sync/syncService';
+import { BackupsBeforeWipes } from './BackupsBeforeWipes';
 import { buildJobHeaders, type JobHeaders } from './buildJobHeaders';
 import { checkFreezeLift } from './checkFreezeLift';
 import { rememberCompletedJobs } from './completedJobs';
-import { type DeviceJob, type DeviceJobResult, failed, parseJobPayload, SUCCEEDED } from './DeviceJob';
+import {
+  type DeviceJob,
+  type DeviceJobResult,
+  deferred,
+  failed,
+  parseJobPayload,
+  SUCCEEDED,
+} from './DeviceJob';
 import { clearFreshInstall, getFreshInstallEventId } from './deviceIdentity';
 import { fetchWithTimeout } from './fetchWithTimeout';
 import { labelUntaggedLocalState } from './labelUntaggedLocalState';
@@ -27,6 +35,8 @@ import { sendOwedWipeReports } from './wipeReports';
 
 /** The server doesn't serve this installation or account. */
 const REFUSED_STATUSES = [403, 404, 410];
+
+const WAITING_FOR_BACKUP = deferred("Waiting for the account's backup");
 
 export type PollReason = 'full-login' | 'env-switch' | 'lock-screen';
 
@@ -126,13 +136,16 @@ class DeviceJobsService {
     log.info(`device-jobs: ${jobs.length} job(s) leased`);
     const stored = preferencesStorage.getObject<unknown>(STORAGE_KEYS.DEVICE_JOBS_COMPLETED);
     const completed = new Set<unknown>(Array.isArray(stored) ? stored : []);
-    for (const job of jobs) if (!completed.has(job.jobId)) await recordLeasedForcedWipe(job);
+    const open = jobs.filter(({ jobId }) => !completed.has(jobId));
+    const backups = new BackupsBeforeWipes(open);
+    for (const job of open) if (!backups.holdBack(job)) await recordLeasedForcedWipe(job);
 
     const newlyCompleted: string[] = [];
     for (const job of jobs) {
       let result = SUCCEEDED;
       if (!completed.has(job.jobId)) {
-        result = await runJob(job);
+        result = backups.holdBack(job) ? WAITING_FOR_BACKUP : await runJob(job);
+        backups.note(job, result);
         if (result.succeeded) {
           completed.add(job.jobId);
           newlyCompleted.push(job.jobId);
