@@ -91,6 +91,20 @@ it('records what happened, confirms what did not, and ends the session', async (
   );
 });
 
+it('keeps the end of a session that has ended on another device meanwhile', async () => {
+  vi.spyOn(databaseService, 'getAssignmentStatusForEncounter').mockResolvedValue({
+    statuscode: 'ReadytoSubmit',
+    validationStatus: null,
+    cancellationReason: null,
+    submittedOn: null,
+    declinedReason: null,
+  });
+  open({ endsSession: true });
+  await press('Confirm');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(endSession).not.toHaveBeenCalled();
+});
+
 it('counts nothing twice when the end has to be tried again', async () => {
   const alerts = catchAlerts();
   endSession.mockRejectedValueOnce(new Error('no end'));

@@ -3,9 +3,13 @@ import { databaseService } from '../../../database/databaseService';
 import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { readStoredStatus } from '../../../services/session/status/readStoredStatus';
+import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+
+const ENDED: readonly SessionStatus[] = ['ready-to-submit', 'pending-validation', 'validating', 'submitted'];
 
 const log = logger.child('ConfirmZeroBehaviorsScreen');
 
@@ -15,7 +19,9 @@ export async function endConfirmedSession(
   onLocationFailure: (sessionId: string) => () => void,
 ): Promise<void> {
   const { encounterAssignmentId, startSessionAfter, keepScheduledEnd, earlyEndAtIso } = params;
-  const endingId = startSessionAfter ? await readRunningId(encounterAssignmentId) : encounterAssignmentId;
+  const endingId = startSessionAfter
+    ? await readRunningId(encounterAssignmentId)
+    : await keepUnlessEnded(encounterAssignmentId);
   if (startSessionAfter && endingId === startSessionAfter) return;
   if (endingId) {
     const isConfirmed = endingId === encounterAssignmentId;
@@ -43,5 +49,16 @@ async function readRunningId(confirmedId: string): Promise<string> {
   } catch (error) {
     log.warn('Confirm-zero could not read the session in progress; ending the one it confirmed', error);
     return confirmedId;
+  }
+}
+
+/** Empty once another device has ended the session: that end stays. */
+async function keepUnlessEnded(sessionId: string): Promise<string> {
+  try {
+    const stored = await readStoredStatus(sessionId);
+    return stored && ENDED.includes(stored.status) ? '' : sessionId;
+  } catch (error) {
+    log.warn('Confirm-zero could not read whether the session still runs; ending it', error);
+    return sessionId;
   }
 }
