@@ -1,6 +1,7 @@
 // The guidance notes of a learner's care team: an annotation with the text, and a row of the same id with author and
 // title. The server is written first, so nothing is queued here: the note would be sent twice.
 import { databaseService } from '../database/databaseService';
+import { noteDelivery } from '../database/deliveryWatch';
 import { sqlUtcDateTimeExpr } from '../shared/dates';
 import { PARTICIPANT_ROLE_JOIN_SQL } from './clinicalSql';
 import { sqlNow } from './queuedWrites';
@@ -56,6 +57,7 @@ export async function upsertLocalCareTeamNote(note: SavedCareTeamNote): Promise<
   const now = sqlNow();
   const createdAt = note.createdOn || now;
   await databaseService.transaction(async (tx) => {
+    noteDeliveredNote(note.id);
     await tx.executeSql(
       `INSERT INTO annotation (id, objectid_id, notetext, statecode, Deleted, CreatedAt, UpdatedAt)
        VALUES (?, ?, ?, '0', 0, ?, ?)
@@ -74,9 +76,15 @@ export async function upsertLocalCareTeamNote(note: SavedCareTeamNote): Promise<
 
 export async function deleteLocalCareTeamNote(noteId: string): Promise<void> {
   await databaseService.transaction(async (tx) => {
+    noteDeliveredNote(noteId);
     await tx.executeSql('DELETE FROM annotation WHERE id = ?', [noteId]);
     await tx.executeSql('DELETE FROM kvt_careteamnote WHERE id = ?', [noteId]);
   });
+}
+
+/** A pull that asked before the note was written must not bring the old one back. */
+function noteDeliveredNote(noteId: string): void {
+  for (const table of ['annotation', 'kvt_careteamnote']) noteDelivery(table, noteId);
 }
 
 function labelsOf(stored: string): string[] {

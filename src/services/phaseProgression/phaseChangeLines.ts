@@ -2,6 +2,7 @@
 // has taken both.
 import { SYSTEM_CONTACT_ID } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
+import { noteDelivery } from '../../database/deliveryWatch';
 import { IN_ID_LIST, idInAnyCase } from '../../database/idList';
 import { parseDirtyFields } from '../../database/mergePendingChange';
 import { LIFECYCLE_STATUS_OPTIONS } from '../../database/optionSetMaps';
@@ -75,6 +76,7 @@ export async function writeAcceptedChange(
   goalAnswer: PushResult,
   historyAnswer: PushResult,
 ): Promise<void> {
+  noteDelivery(goal.t, goal.id);
   const now = sqlNow();
   const status = LIFECYCLE_STATUS_OPTIONS[Number(history.row.kvt_lifecyclestatus)] ?? null;
   const achievementStatusId = (history.row.kvt_achievementstatus_id as string | null) ?? null;

@@ -75,6 +75,25 @@ it('a change of phase reaches the server first and then this device', async () =
   expect(await window.push()).toMatchObject({ pushed: 1 });
 });
 
+it('a change of phase outlives a pull that asked before it', async () => {
+  const [t, id] = ['msemr_goal', phaseChange.targetId];
+  const lines = [
+    { t, r: { id, kvtemr_lifecyclestatus: 'Active' } },
+    { t, done: true },
+  ];
+  const rule = server.control.addRule({
+    match: { path: '/api/v1/pull' },
+    do: { status: 200, body: lines.map((line) => JSON.stringify(line)).join('\n'), hold: true },
+  });
+  const { runIncrementalPull } = await import('../sync/pull/runIncrementalPull');
+  const pull = runIncrementalPull({ signal: new AbortController().signal, tables: [t] });
+  await vi.waitFor(() => expect(server.control.rules()).toMatchObject([{ applied: 1 }]));
+  await push.applyPhaseChange(phaseChange);
+  server.control.removeRule(rule);
+  expect(await pull).toMatchObject({ allComplete: true, totalRows: 1 });
+  expect(await phaseOf('mia-trials')).toEqual(['Completed', SUSTAINING]);
+});
+
 it('a change of steps keeps the phase, and the number that the user is changing', async () => {
   await window.databaseService.updateRecord('kvtemr_goaltarget', stepChange.chainingRowId, {
     kvtemr_detailquantity: 3,

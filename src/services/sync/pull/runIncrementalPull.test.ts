@@ -17,11 +17,27 @@ beforeEach(async () => {
 });
 afterEach(() => window.close());
 
+const answerOf = (lines: readonly (object | string)[]) => ({
+  status: 200,
+  body: lines.map((line) => (typeof line === 'string' ? line : JSON.stringify(line))).join('\n'),
+  headers: { 'Content-Type': 'application/x-ndjson' },
+});
+
 /** Answers the next pull with these lines. */
 function answerWith(...lines: (object | string)[]): void {
-  const body = lines.map((line) => (typeof line === 'string' ? line : JSON.stringify(line))).join('\n');
-  const headers = { 'Content-Type': 'application/x-ndjson' };
-  server.control.addRule({ match: PULL, times: 1, do: { status: 200, body, headers } });
+  server.control.addRule({ match: PULL, times: 1, do: answerOf(lines) });
+}
+
+/** Begins a pull of the table; the function that this gives lets the answer arrive. */
+async function holdPull(table: string, ...lines: object[]): Promise<() => Promise<unknown>> {
+  const rule = server.control.addRule({ match: PULL, do: { ...answerOf(lines), hold: true } });
+  server.control.clearRequests();
+  const running = pull({ tables: [table] });
+  await vi.waitFor(() => expect(server.control.requests(undefined, '/api/v1/pull')).toHaveLength(1));
+  return () => {
+    server.control.removeRule(rule);
+    return running;
+  };
 }
 
 const goalName = async (id: string) =>
@@ -94,17 +110,12 @@ it('does not put back what the server took a change of after it was asked', asyn
     window.id('mia-baseline'),
   ];
   await pull({ tables: [table] });
-  const lines = [
+  const finishPull = await holdPull(
+    table,
     { t: table, c: ['id', 'kvt_instructions'] },
     { t: table, v: [changed, deleted, changedAgain].map((id) => [id, 'Old']) },
     { t: table, done: true },
-  ];
-  const body = lines.map((line) => JSON.stringify(line)).join('\n');
-  const headers = { 'Content-Type': 'application/x-ndjson' };
-  const rule = server.control.addRule({ match: PULL, do: { status: 200, body, headers, hold: true } });
-  server.control.clearRequests();
-  const running = pull({ tables: [table] });
-  await vi.waitFor(() => expect(server.control.requests(undefined, '/api/v1/pull')).toHaveLength(1));
+  );
 
   const { databaseService } = window;
   for (const id of [changed, changedAgain]) {
@@ -115,8 +126,7 @@ it('does not put back what the server took a change of after it was asked', asyn
   const { startPush } = await import('../push/startPush');
   expect(await startPush(new AbortController().signal)).toMatchObject({ total: 3, pushed: 3 });
   await databaseService.updateRecord(table, changedAgain, { msemr_name: 'Newer' });
-  server.control.removeRule(rule);
-  await running;
+  await finishPull();
 
   const rows = await window.rows(
     'SELECT id, kvt_instructions AS text FROM msemr_goal WHERE id IN (?, ?, ?)',
@@ -130,6 +140,24 @@ it('does not put back what the server took a change of after it was asked', asyn
       [changedAgain, 'New'],
     ]),
   );
+});
+
+it('does not put back a note that was written on the server first and then here', async () => {
+  const [edited, deleted] = [crypto.randomUUID(), crypto.randomUUID()];
+  const notes = await import('../../../queries/careTeamNotes');
+  const write = (id: string, noteText: string) =>
+    notes.upsertLocalCareTeamNote({ id, patientId: 'mia', title: null, noteText, authorContactId: null });
+  for (const id of [edited, deleted]) await write(id, 'Old');
+  const finishPull = await holdPull(
+    'annotation',
+    { t: 'annotation', c: ['id', 'objectid_id', 'notetext'] },
+    { t: 'annotation', v: [edited, deleted].map((id) => [id, 'mia', 'Old']) },
+    { t: 'annotation', done: true },
+  );
+  await write(edited, 'New');
+  await notes.deleteLocalCareTeamNote(deleted);
+  await finishPull();
+  expect(await window.rows('SELECT id, notetext FROM annotation')).toEqual([{ id: edited, notetext: 'New' }]);
 });
 
 describe('a table that fails', () => {
