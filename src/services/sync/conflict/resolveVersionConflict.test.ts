@@ -166,6 +166,22 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.queued()).toEqual([]);
   });
 
+  it('keeps what was changed here after a request whose answer was lost, also once nothing remembers it', async () => {
+    const id = window.id('session-ready-note');
+    await change('msemr_observation', id, { msemr_comment: 'First' });
+    server.control.addRule({ match: { table: 'msemr_observation', id }, times: 1, do: { drop: 'after' } });
+    await window.push();
+    await change('msemr_observation', id, { msemr_comment: 'Second' });
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    // As after a restart: the memory of open requests drops this one.
+    const { maySendRow } = await import('../push/sentRows');
+    maySendRow('msemr_observation', id, { id: '' });
+    await window.push();
+    expect(window.remote('msemr_observation', id)).toMatchObject({ msemr_comment: 'Second' });
+    expect(await window.local('msemr_observation', id)).toMatchObject({ msemr_comment: 'Second' });
+  });
+
   it('leaves what the user saves while a conflict is resolved', async () => {
     const { databaseService } = window;
     const id = window.id('mia-count');

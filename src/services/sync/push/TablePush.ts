@@ -97,7 +97,9 @@ export class TablePush {
       const sentValues = new Map<string, string>();
       for (const [row, attempt] of rows) {
         if (!complete.has(row)) continue;
-        sentValues.set(attempt.change.id, addSentValues(attempt.change, row));
+        const sent = addSentValues(attempt.change, row);
+        sentValues.set(attempt.change.id, sent);
+        attempt.change = { ...attempt.change, sentValues: sent };
         listed.push({ attempt, row, body: this.bodyOf(attempt, row) });
       }
       await databaseService.recordSentValues(sentValues, context.beforeWrite);
