@@ -10,6 +10,7 @@ import { useOnNewDay } from '../../components/hooks/useToday';
 import type { Session } from '../../services/session/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useSyncStore } from '../../stores/useSyncStore';
+import { TimeGridPanel } from './agenda/TimeGridPanel';
 import { useDragToCreate } from './agenda/useDragToCreate';
 import { SessionCard } from './calendar/SessionCard';
 import { useIsPeriodLoaded } from './calendar/useIsPeriodLoaded';
@@ -91,6 +92,33 @@ it('midnight passes the mark of today on, and has the lists read anew', () => {
   act(() => void vi.advanceTimersByTime(90_000));
   expect(today()).toBe('Thursday, March 12, today, 0 sessions');
   expect(read).toHaveBeenCalledOnce();
+});
+
+it('the timeline opens above the first session also when that is read later, unless the user has scrolled', () => {
+  const day = new Date(2026, 2, 11);
+  const afternoon = [listedSession({ startDate: local(16), endDate: local(17) })];
+  const openedAt = (userScrollsTo?: number) => {
+    const places: number[] = [];
+    const panel = (sessions: Session[]) => (
+      <TimeGridPanel
+        {...{ sessions, visibleDays: [day], selectedDate: day, scrollEnabled: true, compact: false }}
+        {...{ panelWidth: 800, bottomPadding: 0, initialScrollY: 0, nameMode: 'patient' }}
+        onScrollYChange={(y) => places.push(y)}
+        {...{ onSessionPress: vi.fn(), onDragStart: vi.fn(), onDragEnd: vi.fn(), onSeeMorePress: vi.fn() }}
+      />
+    );
+    const { rerender, container } = render(panel([]));
+    const list = [...container.querySelectorAll('div')].find((node) => node.scrollTop > 0);
+    if (list && userScrollsTo !== undefined) {
+      list.scrollTop = userScrollsTo;
+      fireEvent.scroll(list);
+    }
+    rerender(panel(afternoon));
+    cleanup();
+    return places.at(-1);
+  };
+  expect(openedAt()).toBe(15.5 * 60);
+  expect(openedAt(600)).toBe(600);
 });
 
 let moves: ReturnType<typeof useCalendarMoves> | undefined;

@@ -1,13 +1,13 @@
 // A scrolling day of 24 hours with one column for each shown day. The panel in the middle of the pager is scrolled by the user
 // and tells where it stands; those beside it follow.
-import { memo, useEffect, useRef, useState } from 'react';
+import { memo, type RefObject, useEffect, useRef, useState } from 'react';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 import { Platform, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { HEADER_MAX_FONT_SCALE, IS_WEB_LAYOUT } from '../../../components/theme/layoutConstants';
 import { lightTheme } from '../../../components/theme/themeTokens';
 import { TIMELINE_HOUR_HEIGHT } from '../../../components/theme/timelineGeometry';
 import type { Session } from '../../../services/session/list/Session';
-import { firstScrollHour, hourAbove, sessionsOfDay } from './firstScrollHour';
+import { firstScrollHour, hourAbove, MORNING, sessionsOfDay } from './firstScrollHour';
 import { TimeGridDayColumn, type TimeGridDayColumnProps } from './TimeGridDayColumn';
 import { TimeGridColumnHeaders, TimeGridDayHeader } from './TimeGridHeader';
 import { GUTTER_WIDTH } from './timeGridSizes';
@@ -35,10 +35,11 @@ const SCROLL_EVENT_INTERVAL_MS = Platform.OS === 'android' ? 50 : 16;
 export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelProps) {
   const { visibleDays, bottomPadding, panelWidth, scrollEnabled, onScrollYChange } = props;
   const panel = useRef<ScrollView>(null);
+  const scrollY = useRef(0);
   /** As wide as the content: a scroll bar takes its room from that. */
   const [headerSize, setHeaderSize] = useState({ width: panelWidth, height: 0 });
   const [isHeaderOut, setIsHeaderOut] = useState(false);
-  usePanelPosition(props, (y, animated) => panel.current?.scrollTo({ y, animated }));
+  usePanelPosition(props, scrollY, (y, animated) => panel.current?.scrollTo({ y, animated }));
 
   const header =
     visibleDays.length > 1 ? (
@@ -48,6 +49,7 @@ export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelPro
     );
   const noteScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { y } = nativeEvent.contentOffset;
+    scrollY.current = y;
     setIsHeaderOut(headerSize.height > 0 && y >= headerSize.height);
     onScrollYChange?.(y);
   };
@@ -98,10 +100,16 @@ const columnProps = (props: TimeGridPanelProps): Omit<TimeGridDayColumnProps, 'd
 });
 
 /** Opens the panel at a useful hour, brings a session into view that is asked for, and otherwise stays where it is. */
-function usePanelPosition(props: TimeGridPanelProps, scrollTo: (y: number, animated: boolean) => void): void {
+function usePanelPosition(
+  props: TimeGridPanelProps,
+  scrollY: RefObject<number>,
+  scrollTo: (y: number, animated: boolean) => void,
+): void {
   const { sessions, selectedDate, visibleDays, scrollEnabled, initialScrollY, onScrollYChange } = props;
   const { scrollToId, onScrollToIdConsumed } = props;
   const isPlaced = useRef(false);
+  /** Where the panel opened on a day without sessions: they may still be on their way. */
+  const guess = useRef<{ readonly day: Date; readonly y: number } | null>(null);
   const lastShownId = useRef<string | undefined>(undefined);
   const isFollower = onScrollYChange === undefined;
 
@@ -112,15 +120,27 @@ function usePanelPosition(props: TimeGridPanelProps, scrollTo: (y: number, anima
     const goTo = (hour: number, animated: boolean) => {
       const y = Math.max(0, hour * TIMELINE_HOUR_HEIGHT);
       scrollTo(y, animated);
+      scrollY.current = y;
       onScrollYChange(y);
+    };
+    const correctGuess = () => {
+      if (!guess.current) return;
+      const { day, y } = guess.current;
+      const isStillThere = day === selectedDate && Math.abs(scrollY.current - y) < 1;
+      const hour = isStillThere ? firstScrollHour(sessions, selectedDate, visibleDays) : null;
+      if (hour !== null) goTo(hour, false);
+      if (hour !== null || !isStillThere) guess.current = null;
     };
     if (!isPlaced.current) {
       if (!scrollEnabled) return;
       isPlaced.current = true;
-      goTo(sought ? hourAbove(sought) : firstScrollHour(sessions, selectedDate, visibleDays), false);
+      const hour = sought ? hourAbove(sought) : firstScrollHour(sessions, selectedDate, visibleDays);
+      goTo(hour ?? MORNING, false);
+      if (hour === null) guess.current = { day: selectedDate, y: scrollY.current };
     } else if (sought && scrollToId !== lastShownId.current) {
       goTo(hourAbove(sought), true);
     } else {
+      correctGuess();
       return;
     }
     if (!sought) return;

@@ -4,7 +4,8 @@ import type { Session } from '../../../services/session/list/Session';
 import { formatDateKey } from '../../../shared/calendarDates';
 import { groupSessionsByDay } from '../../../shared/sessionCalendar';
 
-const MORNING = 6;
+/** Where a day without sessions opens. */
+export const MORNING = 6;
 
 export const sessionsOfDay = (sessions: readonly Session[], day: Date): readonly Session[] =>
   groupSessionsByDay(sessions).get(formatDateKey(day)) ?? [];
@@ -12,13 +13,13 @@ export const sessionsOfDay = (sessions: readonly Session[], day: Date): readonly
 /** Leaves some room above the session. */
 export const hourAbove = ({ startDate }: Session): number => parseISO(startDate).getHours() - 0.5;
 
-/** May be below 0 just after midnight. */
+/** May be below 0 just after midnight; null when nothing tells. */
 export function firstScrollHour(
   sessions: readonly Session[],
   selectedDate: Date,
   visibleDays: readonly Date[],
-): number {
+): number | null {
   if (visibleDays.some((day) => isToday(day))) return new Date().getHours() - 1;
   const [first] = sessionsOfDay(sessions, selectedDate);
-  return first ? hourAbove(first) : MORNING;
+  return first ? hourAbove(first) : null;
 }
