@@ -88,7 +88,7 @@ function TitleRow(parts: ToolbarParts) {
       ]}
     >
       <BackButton {...parts} />
-      <View style={styles.titleBlock}>
+      <View style={[styles.titleBlock, center ? styles.wholeTitle : null]}>
         {variant === 'pageHeader' ? (
           <View testID="page-toolbar-title-row" style={styles.pageHeaderTitle}>
             <Title {...parts} style={styles.pageTitle} />
@@ -236,12 +236,14 @@ const styles = StyleSheet.create({
   // The widened hit area of the breadcrumb link above reaches into this row.
   seeThrough: { pointerEvents: 'box-none' },
   titleBlock: { flexShrink: 1, minWidth: 0 },
+  // What stands in the centre gives way instead.
+  wholeTitle: { flexShrink: 0 },
   twoRowTitleBlock: { flexShrink: 1, minWidth: 0, alignItems: 'flex-start', gap: 2 },
   pageHeaderTitle: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   barTitle: { fontSize: 18, lineHeight: 24, fontWeight: '600', letterSpacing: -0.18 },
   pageTitle: { fontSize: 26, lineHeight: 32, fontWeight: '700', letterSpacing: -0.4, flexShrink: 1 },
   twoRowTitle: { fontSize: 20, lineHeight: 26, fontWeight: '700', letterSpacing: -0.3 },
-  center: { marginLeft: -4 },
+  center: { flexShrink: 1, minWidth: 0, marginLeft: -4 },
   actions: { flexDirection: 'row', alignItems: 'center', gap: 8, marginLeft: 'auto', flexShrink: 0 },
   back: { width: BACK_BUTTON_SIZE, height: BACK_BUTTON_SIZE, alignItems: 'center', justifyContent: 'center' },
   tabs: { flexDirection: 'row', gap: 26 },

@@ -169,7 +169,7 @@ function Actions(props: SessionsToolbarProps) {
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  viewModes: { width: 400 },
+  viewModes: { width: 400, flexShrink: 1 },
   step: { width: 26, height: 26, alignItems: 'center', justifyContent: 'center' },
   period: {
     ...typography.footnote,
