@@ -14,7 +14,11 @@ const { values } = parseArgs({
   },
 });
 
+/** The address in the application's settings, whatever port the server listens on: see VIMA_PRACTICE_PORT. */
+const PUBLIC_URL = 'https://localhost:8443';
+
 const server = await startPracticeServer({
+  publicUrl: PUBLIC_URL,
   port: values.port === undefined ? undefined : Number(values.port),
   seed: values.seed as SeedName | undefined,
   size: values.size as SeedSize | undefined,

@@ -11,7 +11,8 @@ import { hasDisplay, installPackages, installSystemTools } from './install.mjs';
 const root = resolve(import.meta.dirname, '..');
 process.chdir(root);
 
-const PRACTICE_HEALTH = 'https://localhost:8443/practice/health';
+const PRACTICE_PORT = process.env.VIMA_PRACTICE_PORT || '8443';
+const PRACTICE_HEALTH = `https://localhost:${PRACTICE_PORT}/practice/health`;
 const PRACTICE_START_TIMEOUT_MS = 60_000;
 const PICTURE = join('screenshots', 'start.png');
 const BUILD_RECORD = join('dist', 'build.json');
@@ -83,7 +84,7 @@ async function run(script) {
 
 async function startPracticeServer() {
   if (await practiceServerAnswers()) return;
-  const server = spawn(process.execPath, ['scripts/practice.mjs'], {
+  const server = spawn(process.execPath, ['scripts/practice.mjs', '--port', PRACTICE_PORT], {
     stdio: ['ignore', 'inherit', 'inherit'],
     // Outlives an interrupt from the terminal, so that the window can still finish with it.
     detached: true,
