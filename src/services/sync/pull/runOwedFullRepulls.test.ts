@@ -93,9 +93,16 @@ it('queues configuration that only this device has', async () => {
   const dirtyFieldsOf = (recordId?: string) =>
     changes.find((change) => change.recordId === recordId)?.dirtyFields;
   expect([dirtyFieldsOf(stranded), dirtyFieldsOf(queued), dirtyFieldsOf(empty)]).toEqual([
-    null,
+    '["kvt_instructions"]',
     '["msemr_name"]',
     undefined,
   ]);
   expect(owed()).toEqual([]);
+
+  // What somebody else changes until it is sent stays.
+  server.control.changeRow('north', 'msemr_goal', stranded ?? '', { msemr_name: 'Renamed' });
+  const { startPush } = await import('../push/startPush');
+  await startPush(new AbortController().signal);
+  const [sent] = server.control.rows('north', 'msemr_goal').filter(({ id }) => id === stranded);
+  expect(sent).toMatchObject({ msemr_name: 'Renamed', kvt_instructions: 'Only here' });
 });

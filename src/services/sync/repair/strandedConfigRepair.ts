@@ -54,9 +54,11 @@ export async function queueStrandedConfigRows(
     const nullColumnsOf = new Map(nominations.map(({ id, nullColumns }) => [id, nullColumns]));
     for (const row of await readConfiguredRows(table, columns, [...nullColumnsOf.keys()])) {
       const id = String(row.id);
-      if (!nullColumnsOf.get(id)?.some((column) => row[column] !== null)) continue;
-      // Without dirty fields the whole row is sent.
-      await databaseService.enqueueChange(table, id, 'update');
+      const stranded = nullColumnsOf.get(id)?.filter((column) => row[column] !== null) ?? [];
+      if (stranded.length === 0) continue;
+      // The whole row is sent, but what somebody else changes until then is not taken back with it.
+      const onServer = { ...row, ...Object.fromEntries(stranded.map((column) => [column, null])) };
+      await databaseService.enqueueChange(table, id, 'update', stranded, JSON.stringify(onServer));
       queued += 1;
     }
     if (queued > 0) {
@@ -79,10 +81,9 @@ function readConfiguredRows(
   ids: readonly string[],
 ): Promise<SqlRow[]> {
   const name = quoteIdentifier(table);
-  const names = columns.map(quoteIdentifier);
   return databaseService.executeSql(
-    `SELECT id, ${names.join(', ')} FROM ${name}
-     WHERE id ${IN_ID_LIST} AND (${names.map((column) => `${column} IS NOT NULL`).join(' OR ')})
+    `SELECT * FROM ${name}
+     WHERE id ${IN_ID_LIST} AND (${columns.map((column) => `${quoteIdentifier(column)} IS NOT NULL`).join(' OR ')})
        AND NOT EXISTS (SELECT 1 FROM __pending_changes WHERE tableName = ? AND recordId = ${name}.id)`,
     [idList(ids), table],
   );
