@@ -35,7 +35,7 @@ test('from the first sign-in to the tabs, and at the next start through the PIN'
   await expect.poll(async () => (await page.getByTestId('desktop-side-rail').boundingBox())?.width).toBe(64);
 });
 
-test('two minutes away lock the app over an open dialog; the PIN gives back what was typed there', async () => {
+test('two minutes away lock the app over an open dialog and its question; the PIN gives both back', async () => {
   const page = await launch();
   await signInWithPin(app, 'Ada Moss');
   await page.getByLabel('Share feedback').click();
@@ -45,9 +45,13 @@ test('two minutes away lock the app over an open dialog; the PIN gives back what
 
   await leaveFor(page, 30_000);
   await description.press('End');
+  await page.getByRole('button', { name: 'Send feedback' }).click();
+  const question = page.getByRole('alertdialog', { name: 'Choose a feedback type' });
+  await question.waitFor();
   await leaveFor(page, 121_000);
   await page.getByText('Brevan Vima locked after two minutes in the background.').waitFor();
   await expectAccessible(page);
+  expect(await question.count()).toBe(0);
   expect(await page.evaluate('document.activeElement.dataset.testid')).toBe('pin-input');
   expect(await description.evaluate((field) => field.closest('[inert]') !== null)).toBe(true);
   await page.keyboard.press('Escape');
@@ -60,11 +64,9 @@ test('two minutes away lock the app over an open dialog; the PIN gives back what
   expect(await description.inputValue()).toBe('The list is empty');
   expect(await page.getByTestId('tab-sessions').getAttribute('aria-selected')).toBe('true');
 
-  // One question at a time, above the dialog.
-  await page.getByRole('button', { name: 'Send feedback' }).click();
-  const alert = page.getByRole('alertdialog', { name: 'Choose a feedback type' });
-  await alert.getByRole('button', { name: 'OK' }).click();
-  await alert.waitFor({ state: 'detached' });
+  // Above the dialog.
+  await question.getByRole('button', { name: 'OK' }).click();
+  await question.waitFor({ state: 'detached' });
 });
 
 test('a version that the server blocks shows nothing but the update', async () => {

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
-import { type AlertButton, queueAlert } from './WebAlertDialog';
+import { type AlertButton, queueAlert, setAlertsAside } from './WebAlertDialog';
 
 const overlay = () => document.querySelector<HTMLElement>('[data-testid="web-alert-overlay"]');
 const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('.kq-webalert-btn')];
@@ -29,6 +29,30 @@ test('alerts show one at a time in order, also one raised by a handler and one a
   expect(shown).toEqual(['First', 'Second', 'Third']);
   expect(reported).toHaveBeenCalledOnce();
   window.removeEventListener('error', reported);
+});
+
+test.each([
+  { name: 'come back when the person does', isPersonBack: true, after: 'Cancel session?', answer: undefined },
+  { name: 'are given up when nobody comes back', isPersonBack: false, after: undefined, answer: 'No' },
+])("questions set aside can't be answered, and $name", async ({ isPersonBack, after, answer }) => {
+  let given: string | undefined;
+  const button = (text: string, style?: AlertButton['style']) => ({
+    text,
+    style,
+    onPress: () => {
+      given = text;
+    },
+  });
+  queueAlert('Cancel session?', undefined, [button('No', 'cancel'), button('Yes', 'destructive')]);
+  const title = () => overlay()?.querySelector('[role="alertdialog"]')?.getAttribute('aria-label');
+  const endAside = setAlertsAside();
+  expect(overlay()).toBeNull();
+  queueAlert('Sign out?');
+  expect(title()).toBe('Sign out?');
+  buttons()[0]?.click();
+  endAside(isPersonBack);
+  await Promise.resolve();
+  expect([title(), given]).toEqual([after, answer]);
 });
 
 interface AlertCase {

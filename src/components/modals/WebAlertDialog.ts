@@ -23,6 +23,14 @@ interface AlertPlan {
   readonly escapeButton: AlertButton | undefined;
 }
 
+interface ShownAlert {
+  readonly request: AlertRequest;
+  readonly overlay: HTMLElement;
+  readonly releaseTrap: () => void;
+  /** What had the focus before. */
+  readonly previous: Element | null;
+}
+
 const STYLE_ID = 'kq-webalert-style';
 const BUTTON_CLASS = 'kq-webalert-btn';
 const PAGE_STYLE = `
@@ -33,7 +41,7 @@ const STACKING_LEVEL = '99999';
 const FONT = '-apple-system, BlinkMacSystemFont, "Segoe UI", "Open Sans", sans-serif';
 
 const queue: AlertRequest[] = [];
-let showing: { readonly overlay: HTMLElement; readonly releaseFocus: () => void } | undefined;
+let showing: ShownAlert | undefined;
 
 /** Takes the place of the platform's alert call. */
 export function queueAlert(title?: string, message?: string, buttons?: readonly AlertButton[]): void {
@@ -48,14 +56,38 @@ export function showNextAlert(): void {
 }
 
 export function closeAlert(handler?: () => void): void {
-  showing?.releaseFocus();
-  showing?.overlay.remove();
-  showing = undefined;
+  const previous = takeOffPage()?.previous;
+  if (previous instanceof HTMLElement && previous.isConnected) previous.focus({ preventScroll: true });
   try {
     handler?.();
   } finally {
     showNextAlert();
   }
+}
+
+/**
+ * Takes all alerts off the page while nobody may read or answer them. The function given shows them again, or, when the
+ * person they asked doesn't come back, answers them as the Escape key would.
+ */
+export function setAlertsAside(): (isPersonBack: boolean) => void {
+  const shown = takeOffPage();
+  const aside = [...(shown ? [shown.request] : []), ...queue.splice(0)];
+  return (isPersonBack) => {
+    if (isPersonBack) {
+      queue.unshift(...aside);
+      showNextAlert();
+      return;
+    }
+    for (const { buttons } of aside) queueMicrotask(() => planAlert(buttons).escapeButton?.onPress?.());
+  };
+}
+
+function takeOffPage(): ShownAlert | undefined {
+  const shown = showing;
+  showing = undefined;
+  shown?.releaseTrap();
+  shown?.overlay.remove();
+  return shown;
 }
 
 function showAlert(request: AlertRequest): void {
@@ -69,13 +101,7 @@ function showAlert(request: AlertRequest): void {
   const previous = document.activeElement;
   const releaseTrap = exemptFromFocusTrap(overlay);
   document.body.append(overlay);
-  showing = {
-    overlay,
-    releaseFocus: () => {
-      releaseTrap();
-      if (previous instanceof HTMLElement && previous.isConnected) previous.focus({ preventScroll: true });
-    },
-  };
+  showing = { request, overlay, releaseTrap, previous };
   const careful = plan.defaultButton?.style === 'destructive' ? plan.cancelButton : undefined;
   const first = careful ?? plan.defaultButton ?? plan.cancelButton;
   ((first && elements.get(first)) ?? overlay).focus();

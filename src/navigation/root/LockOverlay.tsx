@@ -1,5 +1,7 @@
 // Covers the app while a signed-in user is locked out, with the way to unlock that the user has or has chosen.
+import { useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { setAlertsAside } from '../../components/modals/WebAlertDialog';
 import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
 import { LockScreen } from '../../screens/shell/start/LockScreen';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
@@ -9,6 +11,7 @@ export function LockOverlay() {
     const hasBiometrics = state.isBiometricEnabled && state.biometryType !== null;
     return state.isPinEnabled && (state.unlockMethodOverride === 'pin' || !hasBiometrics);
   });
+  useLayoutEffect(putQuestionsAside, []);
   return (
     <View
       testID="app-lock-overlay"
@@ -20,4 +23,13 @@ export function LockOverlay() {
       {unlocksWithPin ? <EnterPinScreen /> : <LockScreen />}
     </View>
   );
+}
+
+/** What the covered app asks is for the person who unlocks it. */
+function putQuestionsAside(): () => void {
+  const endAside = setAlertsAside();
+  return () => {
+    const { isAuthenticated, isLocked } = useAuthStore.getState();
+    endAside(isAuthenticated && !isLocked);
+  };
 }

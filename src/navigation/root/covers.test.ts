@@ -1,5 +1,8 @@
 // @vitest-environment jsdom
+import { fireEvent, render } from '@testing-library/react';
+import { createElement } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { MenuView } from '../../shims/web/webMenu';
 import { coverPage, isPageCovered } from './covers';
 
 const add = (zIndex = '') => {
@@ -44,12 +47,25 @@ test('no shortcut of the covered page answers', () => {
   window.removeEventListener('keydown', shortcut);
 });
 
+test('a menu of the covered page closes', () => {
+  const actions = [{ id: 'remove', title: 'Remove' }];
+  const { getByText, queryByText } = render(createElement(MenuView, { actions }, 'More'));
+  fireEvent.click(getByText('More'));
+  expect(queryByText('Remove')).not.toBeNull();
+  const uncover = coverPage(document.createElement('div'), 'lock');
+  expect(queryByText('Remove')).toBeNull();
+  uncover();
+});
+
 test('Escape closes no dialog under a cover', () => {
   const closeDialog = vi.fn();
   document.addEventListener('keyup', closeDialog);
   const uncover = coverPage(document.createElement('div'), 'lock');
-  const press = () =>
-    document.body.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
+  const press = () => {
+    for (const type of ['keydown', 'keyup']) {
+      document.body.dispatchEvent(new KeyboardEvent(type, { key: 'Escape', bubbles: true }));
+    }
+  };
   press();
   expect(closeDialog).not.toHaveBeenCalled();
   uncover();

@@ -1,5 +1,6 @@
 // Covers lie over everything in the window, open dialogs included, and take all of it out of reach: no focus, no clicks,
 // no reading by assistive technology. Alerts and what is only spoken stay above them.
+import { closePopupMenu } from '../../shims/web/webMenu';
 
 /** Dialogs stand at 9999, alerts at 99999. */
 export const COVER_LEVELS = { dataGate: 90_000, lock: 95_000 } as const;
@@ -13,6 +14,7 @@ export function coverPage(cover: HTMLElement, name: CoverName): () => void {
   Object.assign(cover.style, { position: 'fixed', inset: '0', zIndex: String(COVER_LEVELS[name]) });
   // No shortcut of the page under it hears what is typed here.
   cover.addEventListener('keydown', (event) => event.stopPropagation());
+  closePopupMenu();
   document.body.append(cover);
   covers.add(cover);
   settle();

@@ -43,9 +43,13 @@ const RULE = '1px solid rgba(60, 60, 67, 0.12)';
 
 let closeOpenMenu: (() => void) | undefined;
 
+export function closePopupMenu(): void {
+  closeOpenMenu?.();
+}
+
 export function MenuView({ title, actions, onPressAction, children, ...props }: MenuViewProps) {
   const control = useRef<View>(null);
-  useEffect(() => () => closeOpenMenu?.(), []);
+  useEffect(() => closePopupMenu, []);
   const open = (event: GestureResponderEvent) => {
     const element = control.current as unknown as Partial<Element> | null;
     const bounds = element?.getBoundingClientRect?.();
