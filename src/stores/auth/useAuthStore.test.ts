@@ -394,3 +394,17 @@ it('unlocks with the PIN that an earlier installation kept as the end of its who
   await state().unlockWithPin(pin);
   expect(state()).toMatchObject({ isLocked: false, error: null });
 });
+
+it('unlocks with the PIN of an earlier installation after a sign-in with the password', async () => {
+  await window.signInFirst('password');
+  const pin = await window.storeKeyInParts();
+  await restart();
+  state().signInWithPasswordFromLock();
+  await state().loginWithAuth0({ freshLogin: true });
+  await window.openFirstAccount();
+  state().lock();
+  await state().unlockWithPin(pin === WRONG_PIN ? PIN : WRONG_PIN);
+  expect(state()).toMatchObject({ isLocked: true, error: 'Incorrect PIN. 4 attempts remaining.' });
+  await state().unlockWithPin(pin);
+  expect(state()).toMatchObject({ isLocked: false, error: null });
+});

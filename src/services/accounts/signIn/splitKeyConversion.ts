@@ -6,6 +6,7 @@ import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
 import { isDatabaseFailureCode, type OpenFailureMarkers } from '../../../database/openFailures';
 import {
+  derivePinFromFullKey,
   isFullLengthKey,
   keyByteLength,
   PARTIAL_KEY_BYTE_LENGTH,
@@ -20,6 +21,7 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { secureStorage } from '../../storage/secureStorage';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
+import { readPinFlag } from './deviceGate';
 
 const { DATABASE_KEY, PIN_VALUE } = STORAGE_KEYS;
 
@@ -223,8 +225,9 @@ export function forgetTriedKey(): void {
 /** Takes over the PIN that an earlier installation stored. Gives whether the device has a PIN gate. Never rejects. */
 export async function seedDeviceGateFromKeyState(label: string): Promise<boolean> {
   try {
-    if (await devicePinService.hasDevicePin()) return true;
-    const pin = await secureStorage.get(PIN_VALUE);
+    // One that can't be read now must not be replaced.
+    if (await secureStorage.getStrict(STORAGE_KEYS.DEVICE_PIN_HASH)) return true;
+    const pin = (await secureStorage.get(PIN_VALUE)) || (await readPinOfWholeKey());
     if (!isFourDigitPin(pin)) return false;
     await devicePinService.setDevicePin(pin);
     await devicePinService.setSecurityMethod('pin');
@@ -235,6 +238,12 @@ export async function seedDeviceGateFromKeyState(label: string): Promise<boolean
     log.warn(`${label}: could not seed the device PIN from the legacy key state:`, error);
     return false;
   }
+}
+
+/** Where a sign-in with the password has stored the key whole meanwhile, the PIN is its end. */
+async function readPinOfWholeKey(): Promise<string | null> {
+  const key = (await readPinFlag()) === true ? await secureStorage.get(DATABASE_KEY) : null;
+  return isFullLengthKey(key) ? derivePinFromFullKey(key) : null;
 }
 
 /** The whole key that the stored values imply, without asking anybody. */
