@@ -4,11 +4,13 @@ import { renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ToastContext, type ToastRequest } from '../../components/toasts/toastContext';
+import { showStepChangeNotice } from '../../services/phaseProgression/stepChangeNotices';
 import { resetAllStores } from '../../services/platform/StoreResetRegistry';
 import { SubmitConfirmation } from '../../services/session/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
 import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useMainTabsWork } from './useMainTabsWork';
 
 const shown: ToastRequest[] = [];
@@ -24,6 +26,11 @@ const startPolling = vi.spyOn(onlineValidationStatusService, 'start').mockReturn
 const stopPolling = vi.spyOn(onlineValidationStatusService, 'stop').mockReturnValue();
 const seed = vi.spyOn(onlineValidationStatusService, 'seedFromDatabase').mockResolvedValue();
 const sweep = vi.spyOn(SubmitConfirmation, 'sweep').mockResolvedValue(false);
+
+const showPage = (state: 'visible' | 'hidden') => {
+  Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
+  document.dispatchEvent(new Event('visibilitychange'));
+};
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -49,6 +56,24 @@ test('a notice that was not shown when the tabs went waits for them, unless the 
   resetAllStores();
   showTabs()();
   expect(shown).toHaveLength(2);
+});
+
+test.each([
+  { where: 'under the lock', leave: () => useAuthStore.setState({ isAuthenticated: true, isLocked: true }) },
+  { where: 'in the background', leave: () => showPage('hidden') },
+])('notices that come $where wait until somebody can read them', ({ leave }) => {
+  shown.length = 0;
+  const { unmount } = renderHook(useMainTabsWork, { wrapper });
+  leave();
+  postSyncNotice('The signature was refused.');
+  showStepChangeNotice({ message: 'Step 2 is now being taught.', added: true, pending: false });
+  vi.advanceTimersByTime(60_000);
+  expect(shown).toEqual([]);
+  showPage('visible');
+  useAuthStore.setState({ isLocked: false });
+  vi.advanceTimersByTime(8_600);
+  expect(shown.map(({ variant }) => variant)).toEqual(['warning', 'success']);
+  unmount();
 });
 
 test('runs the sync and the checks of submitted sessions for as long as the tabs are there', () => {
