@@ -35,6 +35,8 @@ const QUIET = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
+  // Otherwise a power cut takes all that local storage took in the last minute: drafts of notes, renewed tokens.
+  '--enable-aggressive-domstorage-flushing',
   // They would read along what the page shows.
   '--disable-extensions',
   '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',

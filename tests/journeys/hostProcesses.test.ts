@@ -2,6 +2,7 @@
 // run tells the page what was lost.
 
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -54,11 +55,34 @@ test('a killed database worker is replaced, and its death reported by the next r
   await second.waitFor('report of the death', () => !existsSync(pendingFile));
 });
 
+test('what the page stored a moment ago is there after every process was killed at once', async () => {
+  const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
+  onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 }));
+  const first = await launchDesktopApp({ userDataDir });
+  running = first;
+  await first.page.evaluate(() => localStorage.setItem('draft', 'typed'));
+  await new Promise((done) => setTimeout(done, 2500));
+  const ended = once(first.process, 'exit');
+  for (const { pid, args } of processes()) if (args.includes(userDataDir)) process.kill(pid, 'SIGKILL');
+  await ended;
+
+  const second = await launchDesktopApp({ userDataDir });
+  running = second;
+  expect(await second.page.evaluate(() => localStorage.getItem('draft'))).toBe('typed');
+});
+
 function workerOf(host: RunningHost): number {
-  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' }).split('\n');
-  for (const line of processes) {
-    const [pid, parent] = line.trim().split(/\s+/).map(Number);
-    if (parent === host.process.pid && line.includes('dbWorker')) return pid ?? 0;
-  }
-  throw new Error('No database worker runs');
+  const worker = processes().find(
+    ({ parent, args }) => parent === host.process.pid && args.includes('dbWorker'),
+  );
+  if (!worker) throw new Error('No database worker runs');
+  return worker.pid;
+}
+
+function processes(): { pid: number; parent: number; args: string }[] {
+  const lines = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' }).trim().split('\n');
+  return lines.map((line) => {
+    const [pid, parent, ...args] = line.trim().split(/\s+/);
+    return { pid: Number(pid), parent: Number(parent), args: args.join(' ') };
+  });
 }
