@@ -30,6 +30,7 @@ import { earlierSentValues, ownValuesIn } from './ownValues';
 import type { PropertyConflict } from './PropertyConflict';
 import { hasPropertyGroups } from './propertyGroups';
 import { recordResolvedConflict } from './recordResolvedConflict';
+import { lowerCased } from './rowFields';
 import { type ConflictResolution, deliveredOperation, sendAgain } from './sendAgain';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
@@ -89,7 +90,7 @@ export async function mergeByPropertyGroups(
   const base = await readBaseRow(attempt, serverItem, equals, mergedOnto);
   if (!base) {
     conflictOutcomeTelemetry.noteNoBaseConflict(table, operation);
-    if (!isGrouped) return null;
+    if (!isGrouped && !dirty) return null;
   }
   const only = new Set(columnMap.keys());
   if (!hasComparableColumn(serverItem, only)) {
@@ -98,18 +99,21 @@ export async function mergeByPropertyGroups(
     );
     return null;
   }
+  // The answer may hold a part of the row: it says nothing about the columns that it leaves out.
+  const answered = new Set(Object.keys(lowerCased(serverItem)).filter((column) => only.has(column)));
   const conflicts = collectPropertyConflicts(localValues, serverItem, {
     dirtyFields: dirty,
     equals,
-    only,
+    only: answered,
     base,
   });
+  // Without a base nothing tells whether somebody else changed what the user did.
+  const keptColumns = new Set([...forcedLocalColumns, ...(base || isGrouped ? [] : (dirty ?? []))]);
   for (const conflict of conflicts) {
-    if (forcedLocalColumns.includes(conflict.propertyName.toLowerCase())) conflict.takeLocal();
+    if (keptColumns.has(conflict.propertyName.toLowerCase())) conflict.takeLocal();
   }
   const flagsSource = base ? 'base' : dirty ? 'dirtyFields' : 'none';
   const merge: Merge = { attempt, serverItem, localValues, base, conflicts, equals, flagsSource };
-  // The answer may hold a part of the row: it says nothing about the columns that it leaves out.
   const changed = changedColumnsOf(attempt.change, localValues);
   const isSame = conflicts.length === 0 && hasAllComparableColumns(serverItem, changed, only);
   return isSame ? settleWithoutPush(merge) : resolveAndSend(merge, mergedValues);

@@ -128,6 +128,22 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.local('msemr_observation', id)).toMatchObject(merged);
   });
 
+  it('keeps what others changed since a pull brought the comment that was read here', async () => {
+    const { markSeenBy } = await import('../../../shared/observationNotes');
+    const id = window.id('session-ready-note');
+    const note = String((await window.local('msemr_observation', id))?.kvtemr_valuetext);
+    const read = markSeenBy(note, 'ana');
+    await change('msemr_observation', id, { kvtemr_valuetext: read });
+    window.changeElsewhere('msemr_observation', id, { msemr_comment: 'Theirs' });
+    await window.pull();
+    await change('msemr_observation', id, { msemr_valuestring: 'Mine' });
+    window.changeElsewhere('msemr_observation', id, { msemr_comment: 'Theirs again' });
+    await window.push();
+    const merged = { msemr_comment: 'Theirs again', msemr_valuestring: 'Mine', kvtemr_valuetext: read };
+    expect(window.remote('msemr_observation', id)).toMatchObject(merged);
+    expect(await window.local('msemr_observation', id)).toMatchObject(merged);
+  });
+
   it('goes back to the server row when a rule of the server forbids the change', async () => {
     const id = window.id('mia-count');
     await change('msemr_goal', id, { kvt_instructions: 'Mine' });

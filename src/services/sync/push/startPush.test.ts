@@ -139,7 +139,10 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     window.changeElsewhere('msemr_goal', goal, { msemr_name: 'Theirs once more' });
     await window.push();
     await window.push();
-    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_activeprompt_id: latest });
+    expect(window.remote('msemr_goal', goal)).toMatchObject({
+      kvt_activeprompt_id: latest,
+      msemr_name: 'Theirs once more',
+    });
     expect(await window.queued()).toEqual([]);
     expect(server.control.problems()).toEqual([]);
   });
