@@ -5,6 +5,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import type { DbWorkerRequest } from './contract';
+import { createLogSync } from './createLogSync';
 import { createDbWorkerCore } from './dbWorkerCore';
 import type { MessagePortMain } from './framework/types';
 
@@ -13,6 +14,7 @@ const dbDir = process.env.BREVAN_DB_DIR;
 if (!dbDir) throw new Error('dbWorker: BREVAN_DB_DIR not set');
 
 const core = createDbWorkerCore({ driver: Database, fs, path, dbDir });
+const requestLogSync = createLogSync(dbDir);
 
 process.parentPort.on('message', ({ ports }) => {
   for (const port of ports) serve(port);
@@ -24,6 +26,7 @@ function serve(port: MessagePortMain): void {
     const answer = core.handleRequest(data as DbWorkerRequest);
     if (answer.ok && 'handle' in answer.result) handles.push(answer.result.handle);
     port.postMessage(answer);
+    requestLogSync();
   });
   // A page that reloads or dies in a transaction never ends it, and no other connection could write any more.
   port.on('close', () => {
