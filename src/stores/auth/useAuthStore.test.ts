@@ -323,6 +323,21 @@ it('puts accounts away when another person takes the device, and gives them back
   expect(state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN, needsInitialSync: false });
 });
 
+it('leaves whoever comes back to the device no lock of the person who has signed out since', async () => {
+  await window.signInFirst('pin', PIN);
+  await window.queueChange();
+  state().requireReauthentication();
+  signIn.as = SUPERVISOR;
+  window.answers.push('Continue', 'Sign Out Anyway');
+  await window.signInFirst('pin', '8642');
+  expect(await state().logout()).toBe(true);
+
+  signIn.as = CLINICIAN;
+  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(state()).toMatchObject({ needsSecuritySetup: true, error: null });
+  expect([window.pickerOwners(), await state().verifyPin('8642')]).toEqual([[CLINICIAN], false]);
+});
+
 it('hides the accounts from somebody else after a forgotten PIN, and never takes them for the person before', async () => {
   await window.signInFirst('pin', PIN);
   state().forgotPin();

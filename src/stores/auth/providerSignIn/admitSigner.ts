@@ -1,11 +1,11 @@
 // Decides whose device this is. An owner of a shown account goes on, a new person is admitted to an empty device, and
 // anybody else takes the device over: the other accounts are put away, never deleted.
 import { accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/accountLists';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { ask } from '../../../services/accounts/signIn/ask';
 import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';
-import { deviceHasAnyRecordedName } from '../../../services/accounts/signIn/deviceIdentities';
 import { signInFailureMessage } from '../../../services/accounts/signIn/signInFailures';
 import {
   NEAR_DUPLICATE_ACCOUNT_MESSAGE,
@@ -23,6 +23,7 @@ import { envDiscoveryService } from '../../../services/auth/envDiscoveryService'
 import { normalizeEmail } from '../../../services/auth/normalizeEmail';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { secureStorage } from '../../../services/storage/secureStorage';
 import type { AuthState } from '../AuthState';
 import { deviceSwitch, forgetSecurityMethod } from './deviceSwitch';
 import { identityEmailOf } from './identityEmailOf';
@@ -94,12 +95,20 @@ export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | n
   return { prefetchedEnvs: found };
 }
 
-/** Whoever locked this device has signed out of it: their PIN must not open the next person's data. */
+/**
+ * Whoever locked this device has signed out of it: their PIN must not open the next person's data. That person may be
+ * known here from before, when the device went to somebody else.
+ */
 async function dropLeftLock(): Promise<void> {
-  if ((await lacksSecurityGate()) || (await deviceHasAnyRecordedName())) return;
+  if ((await lacksSecurityGate()) || (await isSomebodySignedIn())) return;
   await forgetSecurityMethod();
   await clearBiometricCredential();
-  log.info('loginWithAuth0: nobody is known on this device any more — a new way to unlock it is chosen');
+  log.info('loginWithAuth0: whoever locked this device has signed out — a new way to unlock it is chosen');
+}
+
+/** A name that can't be read counts as one. */
+async function isSomebodySignedIn(): Promise<boolean> {
+  return secureStorage.getStrict(STORAGE_KEYS.USER_EMAIL).then(Boolean, () => true);
 }
 
 /** Null when the account lists can't be read. */
