@@ -169,6 +169,23 @@ describe('signing out', () => {
       expect(await window.secureStorage.get(`database_key_${key}`)).toBeNull();
   });
 
+  it("opens nobody else's account to whoever is left at the device", async () => {
+    const [other] = await signInAs(SUPERVISOR);
+    await window.open(other);
+    const [own = ''] = await signInAs(CLINICIAN);
+    await window.state().switchDiscoveredEnv(own);
+    await window.state().signOutAccount(await window.account(own));
+    expect(window.state()).toMatchObject({ isAuthenticated: false, isSignInOwed: true });
+    expect(await window.listedAccounts()).toEqual([other]);
+  });
+
+  it('ends the session of somebody who has opened no account yet', async () => {
+    const [own] = await signInAs(CLINICIAN);
+    await window.state().signOutAccount(await window.account(own));
+    expect(await window.auth0Service.getSessionCredentials()).toBeNull();
+    expect(window.state()).toMatchObject({ userEmail: null, isSignInOwed: true });
+  });
+
   it.each([
     ['goes with its copy at support', true, []],
     ['stays when support got no copy of it', false, ['kept']],

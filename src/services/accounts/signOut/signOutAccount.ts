@@ -28,6 +28,7 @@ import { plainEnvironment } from '../plainEnvironment';
 import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';
 import { type ClosedAccount, closeOpenAccount } from './closeOpenAccount';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
+import { endSessionOf } from './endSessionOf';
 import { planSignOut, type SignOutOptions, type SignOutPlan } from './planSignOut';
 import {
   markBackgroundBiometricClear,
@@ -37,6 +38,9 @@ import {
 import { SIGNED_OUT_FIELDS } from './signedOutFields';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
+
+/** The accounts that are left are other people's: with nobody signed in, each of them would open to whoever is there. */
+const SIGN_IN_OWED = { isSignInOwed: true } as const;
 
 const log = logger.child('AuthStore');
 
@@ -67,6 +71,7 @@ async function runSignOut(
 
   const removal = await removeSignedOutAccounts(plan, account, closed, parkedRead, openKey);
   if (plan.isOpenInScope) await showSignedOut(plan, removal.rowsLeft);
+  else if (!plan.keepsIdentity) await leaveAccountList(plan);
   if (options.keepIdentitySession) return true;
   throwWhatStayed(plan, removal, closed, openKey, plan.keyOf(account));
   return true;
@@ -106,7 +111,7 @@ async function confirmParkedWork(
 }
 
 async function showSignedOut(
-  { keepsIdentity }: SignOutPlan,
+  { keepsIdentity, hasOtherAccounts, options }: SignOutPlan,
   [next]: readonly DiscoveredAccount[],
 ): Promise<void> {
   // With a session that stays, the next start would go on in that environment without saying whose account it is.
@@ -116,7 +121,16 @@ async function showSignedOut(
     await preferencesStorage.removeAsync(DISCOVERED_ENV);
   }
   await preferencesStorage.removeAsync(ACTIVE_ACCOUNT_KEY);
-  accountStore('auth').setState(SIGNED_OUT_FIELDS);
+  const hasLeftDevice = !hasOtherAccounts && !options.keepIdentitySession;
+  accountStore('auth').setState({ ...SIGNED_OUT_FIELDS, ...(hasLeftDevice && SIGN_IN_OWED) });
+}
+
+/** Somebody signs out who has signed in, and opened no account since. */
+async function leaveAccountList({ owner }: SignOutPlan): Promise<void> {
+  const { getState, setState } = accountStore('auth');
+  const { isAuthenticated } = getState();
+  const hasEnded = await endSessionOf(owner, isAuthenticated);
+  if (hasEnded && !isAuthenticated) setState({ userId: null, userEmail: null, ...SIGN_IN_OWED });
 }
 
 /** Makes the environment of the next account active; true when the next start finds it, too. */
