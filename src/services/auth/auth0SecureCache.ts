@@ -67,12 +67,18 @@ export const auth0SecureCache = {
   },
 };
 
-/** The cache of one client. Once that is closed, what its requests still bring is stored nowhere. */
-export function openSecureCache() {
+/**
+ * The cache of one client. Once that is closed, what its requests still bring is stored nowhere. `mayBegin` is asked before
+ * the first save; a no closes the cache.
+ */
+export function openSecureCache(mayBegin: () => boolean = () => true) {
   let isClosed = false;
+  let hasBegun = false;
   return {
     ...auth0SecureCache,
     async set(key: string, entry: unknown): Promise<void> {
+      if (!hasBegun && !isClosed) isClosed = !mayBegin();
+      hasBegun = true;
       if (!isClosed) await auth0SecureCache.set(key, entry);
     },
     close(): void {

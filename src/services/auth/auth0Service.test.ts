@@ -160,6 +160,25 @@ describe('clearing', () => {
 });
 
 describe('signing in', () => {
+  it.each([
+    ['succeeds', null],
+    ['fails', 'invalid_grant'],
+  ])('overtakes a refresh for the person before that %s later', async (_case, refuseRefresh) => {
+    await auth0Service.login();
+    server.control.setTokens({ refuseRefresh });
+    const rule = server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true }, times: 1 });
+    const refresh = auth0Service.getAccessToken(REFRESH);
+    refresh.catch(() => undefined);
+    await vi.waitUntil(() => tokenRequests() === 2);
+    signIn.as = SUPERVISOR;
+    await auth0Service.login();
+    server.control.removeRule(rule);
+
+    await expect(refresh).rejects.toMatchObject({ code: 'STALE_RENEW' });
+    expect(await auth0Service.getSessionCredentials()).toMatchObject({ email: SUPERVISOR });
+    expect(await (await openWindow()).getSessionCredentials()).toMatchObject({ email: SUPERVISOR });
+  });
+
   it('aside leaves the credential slot to its holder', async () => {
     await auth0Service.login();
     signIn.as = SUPERVISOR;

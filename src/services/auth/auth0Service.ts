@@ -15,6 +15,7 @@ import {
   type ClearSnapshot,
   clearSnapshot,
   guardedOperation,
+  isStale,
   overtakeOperations,
   runStrictClear,
 } from './clearFence';
@@ -97,14 +98,15 @@ class Auth0Service {
     const isPopup = isDesktopWindow();
     const probe = startSignInProbe(isPopup);
     try {
-      const client = await this.getClient();
-      const snapshot = clearSnapshot();
       if (!isPopup) {
+        const client = await this.getClient();
         log.info('browser host — using full-page redirect login');
         await client.loginWithRedirect({ authorizationParams: authorizationParams(options) });
         probe.end('navigating away for redirect login');
         return new Promise(() => undefined);
       }
+      const snapshot = clearSnapshot();
+      const client = await this.createNextClient(snapshot);
       await signInWithPopup(client, options, snapshot);
       log.info('loginWithPopup completed');
       log.warn('[login-probe] popup leg OK — building credentials', BREADCRUMB_ONLY);
@@ -138,6 +140,8 @@ class Auth0Service {
       return null;
     } catch (error) {
       if (error instanceof Auth0TransientError) throw error;
+      // The failure is about a session that is gone; another one may have begun.
+      if (isStale(snapshot)) throw new Auth0TransientError('STALE_RENEW', error);
       const code = codeOf(error);
       if (options.throwIfTransient) {
         if (isKeystoreMissed()) throw new Auth0TransientError('KEYSTORE_UNAVAILABLE', error);
@@ -256,6 +260,23 @@ class Auth0Service {
 
   private async getClient(): Promise<Auth0Client> {
     return this.client ?? this.loadClient();
+  }
+
+  /**
+   * For a sign-in. With its first token it takes the place of the client before: a refresh that still runs there ends in
+   * vain, and doesn't bring the person before back into the slot.
+   */
+  private async createNextClient(signIn: ClearSnapshot): Promise<Auth0Client> {
+    const cache = openSecureCache(() => {
+      if (isStale(signIn)) return false;
+      this.cache?.close();
+      this.cache = cache;
+      this.client = client;
+      overtakeOperations(signIn);
+      return true;
+    });
+    const client = await createClient(cache);
+    return client;
   }
 
   private async loginAside(options: LoginOptions): Promise<SessionCredentials> {

@@ -9,7 +9,7 @@ const DRAIN_TIMEOUT_MS = 30_000;
 
 /** What to compare with later: a strict clear changes either member. */
 export interface ClearSnapshot {
-  readonly generation: number;
+  generation: number;
   /** When any window last cleared the session strictly. */
   readonly clearedAt: string | null;
 }
@@ -41,9 +41,10 @@ export function isStrictClearRunning(): boolean {
   return strictClearsRunning > 0;
 }
 
-/** Makes stale what runs in this window, without waiting for it. */
-export function overtakeOperations(): void {
+/** Makes stale what runs in this window, without waiting for it. The operation with the given snapshot goes on. */
+export function overtakeOperations(own?: ClearSnapshot): void {
   clearGeneration += 1;
+  if (own) own.generation = clearGeneration;
 }
 
 /** Runs an operation of the identity provider's client; fails as stale when a clear overtook it. */
