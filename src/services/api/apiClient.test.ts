@@ -64,8 +64,10 @@ describe('a refused token', () => {
   it('is refreshed once for all requests, each of which is sent again', async () => {
     server.control.setTokens({ expireAccess: true });
     const refresh = server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true } });
-    const requests = Promise.all(Array.from({ length: 5 }, () => apiClient.get(PIN)));
-    await vi.waitUntil(() => statusesOf(RECORD_PIN).filter((status) => status === 401).length === 5);
+    const received: number[] = [];
+    const validateStatus = (status: number) => received.push(status) > 0 && status === 200;
+    const requests = Promise.all(Array.from({ length: 5 }, () => apiClient.get(PIN, { validateStatus })));
+    await vi.waitUntil(() => received.length === 5);
     server.control.removeRule(refresh);
     const answers = await requests;
     expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200, 200]);
