@@ -17,7 +17,7 @@ test('brings each log to the disk once after it was written to', async () => {
     };
     return handle;
   };
-  const requestSync = createLogSync(dir, { ...fs.promises, open }, 100);
+  const requestSync = createLogSync(dir, '-wal', { ...fs.promises, open }, 100);
   const write = (name: string) => fs.appendFileSync(path.join(dir, name), 'page');
   const syncedAfter = async (...names: string[]) => {
     synced.length = 0;

@@ -1,6 +1,6 @@
-// SQLite leaves the databases' write-ahead logs to the operating system, which may bring them to the disk half a minute
-// later: a power cut would take the data points of that time. This brings them there within a second or so, while the
-// worker's thread goes on.
+// Databases leave their logs to the operating system, which may bring them to the disk half a minute later: a power cut
+// would take the data points and the drafts of that time. This brings them there within a second or so, while the calling
+// thread goes on.
 
 import fs from 'node:fs';
 import path from 'node:path';
@@ -11,9 +11,10 @@ const FILE_CLOCK_MS = 50;
 
 export type LogFiles = Pick<typeof fs.promises, 'readdir' | 'stat' | 'open'>;
 
-/** Gives the function to call after each request that may have written. */
+/** Gives the function to call when something may have been written. */
 export function createLogSync(
-  dbDir: string,
+  dir: string,
+  suffix: string,
   files: LogFiles = fs.promises,
   delayMs = SYNC_DELAY_MS,
 ): () => void {
@@ -23,9 +24,9 @@ export function createLogSync(
 
   async function syncLogs(): Promise<void> {
     isDue = false;
-    const names = await files.readdir(dbDir);
-    const logs = names.filter((name) => name.endsWith('-wal'));
-    await Promise.all(logs.map((name) => syncLog(path.join(dbDir, name))));
+    const names = await files.readdir(dir);
+    const logs = names.filter((name) => name.endsWith(suffix));
+    await Promise.all(logs.map((name) => syncLog(path.join(dir, name))));
   }
 
   async function syncLog(file: string): Promise<void> {
@@ -43,7 +44,7 @@ export function createLogSync(
   return () => {
     if (isDue) return;
     isDue = true;
-    // A log that is gone has been written into its database.
+    // A log that is gone has found its way into its database.
     setTimeout(() => void syncLogs().catch(() => {}), delayMs);
   };
 }

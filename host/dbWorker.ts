@@ -14,7 +14,7 @@ const dbDir = process.env.BREVAN_DB_DIR;
 if (!dbDir) throw new Error('dbWorker: BREVAN_DB_DIR not set');
 
 const core = createDbWorkerCore({ driver: Database, fs, path, dbDir });
-const requestLogSync = createLogSync(dbDir);
+const requestLogSync = createLogSync(dbDir, '-wal');
 
 process.parentPort.on('message', ({ ports }) => {
   for (const port of ports) serve(port);

@@ -9,6 +9,7 @@ import { apiRoutes } from './apiRoutes';
 import { installAppProtocol } from './appProtocol';
 import { createBrevanApiChoiceFileStore, installBrevanApiChoiceBridge } from './brevanApiChoice';
 import { EVENTS } from './channels';
+import { createLogSync } from './createLogSync';
 import { createWindow } from './createWindow';
 import { DB_DIR_NAME, installDesktopDbBridge } from './dbBridge';
 import { applyDevelopmentSwitches, savePictureOf } from './developmentSwitches';
@@ -40,6 +41,10 @@ import { installTlsProbeBridge } from './tlsProbe';
 import { installTouchIdBridge } from './touchId';
 import { installDesktopUpdater } from './updater';
 import { installPermissionHandler, makeIsIdentityProviderRequest, makeIsOwnOrigin } from './windowSecurity';
+
+/** Where the engine keeps what the page stores: sealed drafts and tokens among it. */
+const LOCAL_STORAGE_DIR = 'Default/Local Storage/leveldb';
+const LOCAL_STORAGE_SYNC_MS = 2000;
 
 const { isPackaged } = app;
 const environment = resolveHostEnvironment(isPackaged, process.env);
@@ -130,6 +135,7 @@ function start(): void {
   const firstWindow = openWindow();
   firstWindow.webContents.once('did-finish-load', () => processGone.flush());
   if (!isPackaged) savePictureOf(firstWindow, process.env);
+  setInterval(createLogSync(userFile(LOCAL_STORAGE_DIR), '.log'), LOCAL_STORAGE_SYNC_MS).unref();
   installDesktopUpdater({ app, ipcMain, appWindows });
   app.on('activate', () => {
     if (appWindows().length === 0) openWindow();
