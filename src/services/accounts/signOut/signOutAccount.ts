@@ -25,6 +25,7 @@ import type { DiscoveredAccount } from '../accountLists';
 import { accountStore } from '../accountStores';
 import { PARKED_COUNT_UNKNOWN, type ParkedCount, readParkedPendingCount } from '../parkedPendingCounts';
 import { plainEnvironment } from '../plainEnvironment';
+import { wipeDeviceGate } from '../signIn/deviceGate';
 import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';
 import { type ClosedAccount, closeOpenAccount } from './closeOpenAccount';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
@@ -39,7 +40,7 @@ import { SIGNED_OUT_FIELDS } from './signedOutFields';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
 
-/** The accounts that are left are other people's: with nobody signed in, each of them would open to whoever is there. */
+/** The accounts that are left are other people's: with nobody signed in, each would open to whoever is there. */
 const SIGN_IN_OWED = { isSignInOwed: true } as const;
 
 const log = logger.child('AuthStore');
@@ -122,7 +123,11 @@ async function showSignedOut(
   }
   await preferencesStorage.removeAsync(ACTIVE_ACCOUNT_KEY);
   const hasLeftDevice = !hasOtherAccounts && !options.keepIdentitySession;
-  accountStore('auth').setState({ ...SIGNED_OUT_FIELDS, ...(hasLeftDevice && SIGN_IN_OWED) });
+  if (hasLeftDevice) await wipeDeviceGate('sign-out').catch(() => undefined);
+  accountStore('auth').setState({
+    ...SIGNED_OUT_FIELDS,
+    ...(hasLeftDevice && { ...SIGN_IN_OWED, isPinEnabled: false }),
+  });
 }
 
 /** Somebody signs out who has signed in, and opened no account since. */
