@@ -105,8 +105,7 @@ class Auth0Service {
         probe.end('navigating away for redirect login');
         return new Promise(() => undefined);
       }
-      const snapshot = clearSnapshot();
-      const client = await this.createNextClient(snapshot);
+      const { client, snapshot } = await this.createNextClient();
       await signInWithPopup(client, options, snapshot);
       log.info('loginWithPopup completed');
       log.warn('[login-probe] popup leg OK — building credentials', BREADCRUMB_ONLY);
@@ -266,17 +265,18 @@ class Auth0Service {
    * For a sign-in. With its first token it takes the place of the client before: a refresh that still runs there ends in
    * vain, and doesn't bring the person before back into the slot.
    */
-  private async createNextClient(signIn: ClearSnapshot): Promise<Auth0Client> {
+  private async createNextClient(): Promise<{ client: Auth0Client; snapshot: ClearSnapshot }> {
     const cache = openSecureCache(() => {
-      if (isStale(signIn)) return false;
+      if (isStale(snapshot)) return false;
       this.cache?.close();
       this.cache = cache;
       this.client = client;
-      overtakeOperations(signIn);
+      overtakeOperations(snapshot);
       return true;
     });
     const client = await createClient(cache);
-    return client;
+    const snapshot = clearSnapshot();
+    return { client, snapshot };
   }
 
   private async loginAside(options: LoginOptions): Promise<SessionCredentials> {
