@@ -62,6 +62,20 @@ test('reports a process that died, and saves the open database before the window
   expect(persist).toHaveBeenCalledOnce();
 });
 
+test('a closing window saves what is being typed into a field that saves when it is left', async () => {
+  const { databaseService } = await connect();
+  const { runCarePlanCommand } = await import('../services/platform/commandGate');
+  vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
+  vi.spyOn(databaseService, 'readUnderWriteLock').mockResolvedValue(undefined);
+  const done: string[] = [];
+  vi.spyOn(databaseService, 'persistNow').mockImplementation(async () => done.push('persisted') > 0);
+  const save = () => sleep(5).then(() => void done.push('typed text'));
+  vi.stubGlobal('document', { activeElement: { blur: () => void runCarePlanCommand(save) } });
+  await host.flushBeforeQuit();
+  vi.unstubAllGlobals();
+  expect(done).toEqual(['typed text', 'persisted']);
+});
+
 test('a closing window waits for running commands and for writes that wait their turn, but not for ever', async () => {
   const { databaseService } = await connect();
   const { runCarePlanCommand } = await import('../services/platform/commandGate');

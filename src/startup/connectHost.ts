@@ -1,5 +1,6 @@
 // Connects the page with what the host tells and asks: update events, processes that died, and the save before the
 // window closes. Each part is skipped where its bridge is absent.
+import { flushSync } from 'react-dom';
 import type { DesktopUpdateEventName, ProcessGoneRecord } from '../../host/contract';
 import { databaseService } from '../database/databaseService';
 import { startUnattendedUpdateInstaller } from '../services/desktopUpdate/startUnattendedUpdateInstaller';
@@ -77,7 +78,14 @@ function reportDeadProcess(record: ProcessGoneRecord): void {
 
 /** The host holds the window until this settles, for two seconds at most. */
 async function flushBeforeQuit(): Promise<void> {
+  leaveField();
   await Promise.all([shellCollaborator('sessionNotes')?.saveDrafts(), flushDatabase()]);
+}
+
+/** Many fields save what was typed as the focus leaves them. */
+function leaveField(): void {
+  const field = globalThis.document?.activeElement as Partial<HTMLElement> | null | undefined;
+  flushSync(() => field?.blur?.());
 }
 
 async function flushDatabase(): Promise<void> {
