@@ -52,16 +52,18 @@ async function chooseBeforeAccount(
 ): Promise<void> {
   const chosenPin = method === 'pin' ? requirePin(pin) : null;
   const email = method === 'biometric' ? requireEmail(store) : null;
-  const hasNoAccount = (await leaveAccountOfAnother(store.getState().userEmail)) || isGone;
+  const isAnothers = await leaveAccountOfAnother(store.getState().userEmail);
   if (chosenPin) {
     await devicePinService.setDevicePin(chosenPin);
   } else if (email) {
+    // Then the credential follows with the account that is opened next.
+    const hasNoAccount = isGone || isAnothers;
     if (hasNoAccount) await preferencesStorage.setStringAsync(STORAGE_KEYS.BIOMETRIC_ENABLED, 'true');
     else await authService.enableBiometric(email);
   }
   await recordMethod(method);
   const flags = await readDeviceGateFlags();
-  const isGuarded = method === 'pin' || (method === 'biometric' && !hasNoAccount);
+  const isGuarded = method === 'pin' || (method === 'biometric' && !isGone);
   store.setState({
     needsSecuritySetup: false,
     isAuthenticated: false,
