@@ -6,7 +6,8 @@ import {
   useNavigation,
   useRoute,
 } from '@react-navigation/native';
-import { useCallback, useEffect, useMemo } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
@@ -27,6 +28,9 @@ import { useHomeNavigation } from './useHomeNavigation';
 import { type ProvidersBySession, useOverlappingProviders } from './useOverlappingProviders';
 
 const MINUTE_MS = 60_000;
+/** A queue that nobody works through may hold thousands. */
+const ROWS_AT_A_TIME = 100;
+const SCROLL_EVENT_INTERVAL_MS = 50;
 const SEPARATOR_INSET = spacing.md + 48 + spacing.smd;
 
 export function HomeSectionListScreen() {
@@ -50,23 +54,51 @@ function SectionList({ group }: { readonly group: HomeTodoGroup }) {
   const isDesktop = useIsDesktop();
   const palette = usePalette();
   const providers = useProvidersOf(group);
+  const { drawn, drawMore } = useRowsInReach(group);
   return (
     <View testID="home-section-list-screen" style={[styles.screen, { backgroundColor: palette.background }]}>
       <Header title={group.title} />
       <ScrollView
         testID="home-section-list-scroll"
         showsVerticalScrollIndicator={IS_WEB_LAYOUT}
+        scrollEventThrottle={SCROLL_EVENT_INTERVAL_MS}
+        onScroll={drawMore}
         contentContainerStyle={[styles.content, isDesktop && styles.desktopContent]}
       >
         <Text style={[typography.subhead, styles.inset, { color: palette.textSecondary }]}>
           {group.heading}
         </Text>
-        {group.groups.map((subgroup) => (
-          <Subgroup key={subgroup.key} sectionKey={group.key} subgroup={subgroup} providers={providers} />
+        {drawn.map(({ subgroup, rows }) => (
+          <Subgroup
+            key={subgroup.key}
+            sectionKey={group.key}
+            subgroup={subgroup}
+            rows={rows}
+            providers={providers}
+          />
         ))}
       </ScrollView>
     </View>
   );
+}
+
+/** The first rows of the list, and more of them as the end of those comes near. */
+function useRowsInReach({ groups, count }: HomeTodoGroup) {
+  const [limit, setLimit] = useState(ROWS_AT_A_TIME);
+  const drawn = useMemo(() => {
+    let left = limit;
+    return groups.flatMap((subgroup) => {
+      const rows = subgroup.rows.slice(0, left);
+      left -= rows.length;
+      return rows.length > 0 ? { subgroup, rows } : [];
+    });
+  }, [groups, limit]);
+  const drawMore = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
+    const screensBelow = (contentSize.height - contentOffset.y) / layoutMeasurement.height - 1;
+    if (limit < count && screensBelow < 2) setLimit(limit + ROWS_AT_A_TIME);
+  };
+  return { drawn, drawMore };
 }
 
 function Header({ title }: { readonly title: string }) {
@@ -98,11 +130,13 @@ const sessionIdOf = ({ open }: HomeTodoRow): string[] => (open.kind === 'session
 interface SubgroupProps {
   readonly sectionKey: string;
   readonly subgroup: HomeTodoSubgroup;
+  /** Those of its rows that are drawn. */
+  readonly rows: readonly HomeTodoRow[];
   readonly providers: ProvidersBySession;
 }
 
-function Subgroup({ sectionKey, subgroup, providers }: SubgroupProps) {
-  const { key, title, alert, rows } = subgroup;
+function Subgroup({ sectionKey, subgroup, rows, providers }: SubgroupProps) {
+  const { key, title, alert } = subgroup;
   const { openTarget } = useHomeNavigation();
   const open = useCallback((row: HomeTodoRow) => openTarget(row.open), [openTarget]);
   const named = useMemo(
@@ -115,7 +149,7 @@ function Subgroup({ sectionKey, subgroup, providers }: SubgroupProps) {
   );
   return (
     <View testID={`home-section-list-${sectionKey}-${key}`}>
-      <TodoSubgroupHeading title={title} count={rows.length} alert={alert} />
+      <TodoSubgroupHeading title={title} count={subgroup.rows.length} alert={alert} />
       {key === 'caregiver' ? <StaleHint /> : null}
       <GroupedList separatorInset={SEPARATOR_INSET}>
         {named.map((row) => (
