@@ -179,9 +179,28 @@ describe('signing out', () => {
     expect(await window.listedAccounts()).toEqual([other]);
   });
 
-  it('ends the session of somebody who has opened no account yet', async () => {
+  it.each([
+    ['has opened no account yet', async () => undefined],
+    [
+      'could not download one',
+      async (own: string) => {
+        const build = vi.spyOn(window.databaseService, 'initializeFreshForClientSync');
+        build.mockRejectedValueOnce(new Error('no room'));
+        await expect(window.open(own)).rejects.toThrow('no room');
+      },
+    ],
+    [
+      'has disconnected it',
+      async (own: string) => {
+        await window.open(own);
+        await window.state().disconnectAccount(await window.account(own));
+      },
+    ],
+  ])('asks nothing of somebody who %s, and ends their session', async (_case, prepare) => {
     const [own] = await signInAs(CLINICIAN);
-    await window.state().signOutAccount(await window.account(own));
+    await prepare(own);
+    expect(await window.state().signOutAccount(await window.account(own))).toBe(true);
+    expect(window.alerts).toEqual([]);
     expect(await window.auth0Service.getSessionCredentials()).toBeNull();
     expect(window.state()).toMatchObject({ userEmail: null, isSignInOwed: true });
   });

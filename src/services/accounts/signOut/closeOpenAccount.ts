@@ -24,6 +24,7 @@ import { type ParkedCount, readParkedPendingCount } from '../parkedPendingCounts
 import { sessionService } from '../sessionServices';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import { guardTeardownPush, resumeSync } from './guardTeardownPush';
+import { hasLocalDataToLose } from './hasLocalDataToLose';
 import type { SignOutPlan } from './planSignOut';
 
 const SETTLE_TIMEOUT_MS = 10_000;
@@ -76,7 +77,7 @@ interface UnsyncedWork {
 }
 
 async function settleUnsyncedWork(
-  { options, background }: SignOutPlan,
+  { options, background, scope }: SignOutPlan,
   parkedRead: Map<string, ParkedCount>,
   isSignedInAccount: boolean,
 ): Promise<UnsyncedWork | null> {
@@ -97,8 +98,15 @@ async function settleUnsyncedWork(
   const mayGoOn = await guardTeardownPush('signOutAccount', background, 'signOut', {
     parkedRead,
     requireReauthentication,
+    hasNoDatabase: !databaseService.isReady() && !(await hasDataOfOpenAccount(scope)),
   });
   return mayGoOn ? readUnsyncedWork() : null;
+}
+
+/** A first download may have failed. */
+async function hasDataOfOpenAccount(scope: SignOutPlan['scope']): Promise<boolean> {
+  const open = scope.find(({ accountKey }) => accountKey === getAccountKey());
+  return open === undefined || hasLocalDataToLose(open.accountKey, open.row.env);
 }
 
 async function readUnsyncedWork(): Promise<UnsyncedWork> {

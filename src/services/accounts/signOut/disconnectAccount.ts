@@ -1,6 +1,6 @@
 // Deletes one account's downloaded data and keeps its sign-in and its row, so that it can be downloaded again.
 import { accountKeyFor, environmentKeyFor } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
+import { clearActiveAccount, getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { withLazyBusyHold } from '../../../database/busyHolds';
 import { accountDataKeptError } from '../../../database/custodyErrors';
@@ -126,6 +126,8 @@ async function deleteDatabases(
 async function showDisconnected(): Promise<void> {
   for (const key of [ENVIRONMENT, DISCOVERED_ENV, ACTIVE_ACCOUNT_KEY])
     await preferencesStorage.removeAsync(key);
+  // Signing out now must not look for unsynced work in a database that is gone.
+  clearActiveAccount();
   const { setState } = accountStore('auth');
   // The manager stays from the first moment on: the picker would open an account that stands in it alone, and bring back
   // what was just deleted.

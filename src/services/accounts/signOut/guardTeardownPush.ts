@@ -34,6 +34,8 @@ export interface GuardOptions {
   parkedRead?: Map<string, ParkedCount>;
   /** With it, the user may choose to sign in again instead. */
   requireReauthentication?: () => void;
+  /** The account has no database yet, or no more: only those of the other accounts may hold work. */
+  hasNoDatabase?: boolean;
   /** Refuses instead of asking when unsynced work would be lost or left. */
   refuseDiscard?: boolean;
 }
@@ -51,7 +53,7 @@ export async function guardTeardownPush(
   await refuseWithoutConnection(site, heldList, mode);
   if (options.refuseDiscard && heldList) refuse(DISCARD_REFUSED_MESSAGE + othersBlock(heldList));
 
-  const failure = await pushEverything();
+  const failure = options.hasNoDatabase ? null : await pushEverything();
   const isConfirmed = failure
     ? await decideAfterFailedPush(site, failure.error, heldList, mode, options)
     : !heldList || (await confirmSignOutWithParkedChanges(heldList));

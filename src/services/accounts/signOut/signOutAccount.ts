@@ -22,7 +22,7 @@ import { logger } from '../../logger/logger';
 import { preferencesStorage } from '../../storage/preferencesStorage';
 import { withAccountLifecycle } from '../accountLifecycle';
 import type { DiscoveredAccount } from '../accountLists';
-import { accountStore } from '../accountStores';
+import { type AuthFields, accountStore } from '../accountStores';
 import { PARKED_COUNT_UNKNOWN, type ParkedCount, readParkedPendingCount } from '../parkedPendingCounts';
 import { plainEnvironment } from '../plainEnvironment';
 import { wipeDeviceGate } from '../signIn/deviceGate';
@@ -39,9 +39,6 @@ import {
 import { SIGNED_OUT_FIELDS } from './signedOutFields';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
-
-/** The accounts that are left are other people's: with nobody signed in, each would open to whoever is there. */
-const SIGN_IN_OWED = { isSignInOwed: true } as const;
 
 const log = logger.child('AuthStore');
 
@@ -123,19 +120,27 @@ async function showSignedOut(
   }
   await preferencesStorage.removeAsync(ACTIVE_ACCOUNT_KEY);
   const hasLeftDevice = !hasOtherAccounts && !options.keepIdentitySession;
-  if (hasLeftDevice) await wipeDeviceGate('sign-out').catch(() => undefined);
   accountStore('auth').setState({
     ...SIGNED_OUT_FIELDS,
-    ...(hasLeftDevice && { ...SIGN_IN_OWED, isPinEnabled: false }),
+    ...(hasLeftDevice && (await closeDeviceToOthers())),
   });
 }
 
-/** Somebody signs out who has signed in, and opened no account since. */
+/** Somebody signs out who has signed in, and has no account open. */
 async function leaveAccountList({ owner }: SignOutPlan): Promise<void> {
   const { getState, setState } = accountStore('auth');
   const { isAuthenticated } = getState();
   const hasEnded = await endSessionOf(owner, isAuthenticated);
-  if (hasEnded && !isAuthenticated) setState({ userId: null, userEmail: null, ...SIGN_IN_OWED });
+  if (hasEnded && !isAuthenticated) setState({ ...SIGNED_OUT_FIELDS, ...(await closeDeviceToOthers()) });
+}
+
+/**
+ * The accounts that are left are other people's: with nobody signed in, each would open to whoever is there, or knows the
+ * PIN of the person who has left.
+ */
+async function closeDeviceToOthers(): Promise<Partial<AuthFields>> {
+  await wipeDeviceGate('sign-out').catch(() => undefined);
+  return { isSignInOwed: true, isPinEnabled: false };
 }
 
 /** Makes the environment of the next account active; true when the next start finds it, too. */
