@@ -24,6 +24,7 @@ import type { VersionConflictError } from '../status/VersionConflictError';
 import { collectPropertyConflicts } from './collectPropertyConflicts';
 import { hasAllComparableColumns, hasComparableColumn, type ValueEquals } from './compareValues';
 import { propertyGroupsConflictHandler } from './conflictHandlers';
+import { isKeptWithoutBase } from './isKeptWithoutBase';
 import { serverRowToLocal } from './localForm';
 import { localFormEquals } from './localFormEquals';
 import { earlierSentValues, ownValuesIn } from './ownValues';
@@ -107,10 +108,9 @@ export async function mergeByPropertyGroups(
     only: answered,
     base,
   });
-  // Without a base nothing tells whether somebody else changed what the user did.
-  const keptColumns = new Set([...forcedLocalColumns, ...(base || isGrouped ? [] : (dirty ?? []))]);
   for (const conflict of conflicts) {
-    if (keptColumns.has(conflict.propertyName.toLowerCase())) conflict.takeLocal();
+    const isForced = forcedLocalColumns.includes(conflict.propertyName.toLowerCase());
+    if (isForced || (!base && !isGrouped && isKeptWithoutBase(table, conflict, dirty))) conflict.takeLocal();
   }
   const flagsSource = base ? 'base' : dirty ? 'dirtyFields' : 'none';
   const merge: Merge = { attempt, serverItem, localValues, base, conflicts, equals, flagsSource };

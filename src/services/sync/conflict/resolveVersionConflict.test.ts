@@ -137,9 +137,16 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     window.changeElsewhere('msemr_observation', id, { msemr_comment: 'Theirs' });
     await window.pull();
     await change('msemr_observation', id, { msemr_valuestring: 'Mine' });
+    // As with a pull, a null of the server takes nothing away.
+    await window.rows("UPDATE msemr_observation SET msemr_valuequantityunit = 'cm' WHERE id = ?", id);
     window.changeElsewhere('msemr_observation', id, { msemr_comment: 'Theirs again' });
     await window.push();
-    const merged = { msemr_comment: 'Theirs again', msemr_valuestring: 'Mine', kvtemr_valuetext: read };
+    const merged = {
+      msemr_comment: 'Theirs again',
+      msemr_valuestring: 'Mine',
+      kvtemr_valuetext: read,
+      msemr_valuequantityunit: 'cm',
+    };
     expect(window.remote('msemr_observation', id)).toMatchObject(merged);
     expect(await window.local('msemr_observation', id)).toMatchObject(merged);
   });
