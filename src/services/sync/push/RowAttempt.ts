@@ -29,6 +29,8 @@ export class RowAttempt implements RowPush {
   content: SqlRow | null = null;
   /** What the request carries, for the support report. */
   body: Record<string, unknown> | null = null;
+  /** The server was asked whether it has the row already. */
+  isAskedAbout = false;
   /** A request has started. */
   isSent = false;
   /** The server's answer came back. */

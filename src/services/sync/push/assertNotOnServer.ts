@@ -16,8 +16,10 @@ export const mayBeOnServer = ({ change, content }: RowAttempt): boolean =>
   brevanPushOrgIdIfEnabled() !== null;
 
 /** Throws a version conflict. */
-export async function assertNotOnServer({ change, context }: RowAttempt): Promise<void> {
+export async function assertNotOnServer(attempt: RowAttempt): Promise<void> {
+  const { change, context } = attempt;
   const { tableName: table, recordId } = change;
+  attempt.isAskedAbout = true;
   const row = await readServerCopy(table, recordId, context.signal);
   context.beforeWrite();
   if (row) throw await platformConflict(table, row);

@@ -162,7 +162,8 @@ async function keepQueued(error: unknown, attempt: RowAttempt): Promise<RowPushR
   if (isRetryable && attempt.isSent) attempt.recordUncertain();
   const hasNoAnswer = (error as { response?: unknown } | null)?.response === undefined;
   const isStorageFull = hasNoAnswer && isDiskFullError(error);
-  const localFault = transient && hasNoAnswer && (isStorageFull || !attempt.isSent || attempt.isAnswered);
+  const hasReachedOut = attempt.isSent || attempt.isAskedAbout;
+  const localFault = transient && hasNoAnswer && (isStorageFull || !hasReachedOut || attempt.isAnswered);
 
   if (!transient) {
     await countFailedAttempt(change, error, context);

@@ -26,6 +26,16 @@ it('changes between create and update once for a row, then takes the refusal as 
   expect(await window.queued()).toEqual(['update msemr_goal 1']);
 });
 
+it('takes a server that stays silent for no fault of this device, also when a new row may have arrived', async () => {
+  await open('platform');
+  await window.clone('msemr_observation', window.id('session-ready-note'));
+  const { apiClient } = await import('../../api/apiClient');
+  for (const method of ['get', 'post'] as const)
+    vi.spyOn(apiClient, method).mockRejectedValue(new Error('socket hang up'));
+  const unanswered = { total: 1, pushed: 0, transientOnlySince: expect.any(String) };
+  expect([await window.push(), await window.push()]).toMatchObject([unanswered, unanswered]);
+});
+
 describe.each(['record API', 'platform'] as const)('a lookup, through the %s', (path) => {
   let encounterId: string;
   const moveSession = (locationId: string) =>
