@@ -205,6 +205,18 @@ describe('signing out', () => {
     expect(window.state()).toMatchObject({ userEmail: null, isSignInOwed: true });
   });
 
+  it('that stopped half-way has the person sign in again', async () => {
+    const [own] = await signInAs(CLINICIAN);
+    await window.open(own);
+    const clearOwed = await import('../auth/biometricClearOwed');
+    vi.spyOn(clearOwed, 'settleBiometricClearOwed').mockRejectedValueOnce(new Error('the disk failed'));
+    await expect(window.state().signOutAccount(await window.account(own))).rejects.toThrow('the disk failed');
+    expect(window.state()).toMatchObject({ isAuthenticated: false, error: 'the disk failed' });
+    await window.auth0Service.login();
+    await window.open(own);
+    expect(await window.count('contact')).toBeGreaterThan(0);
+  });
+
   it.each([
     ['goes with its copy at support', true, []],
     ['stays when support got no copy of it', false, ['kept']],

@@ -18,6 +18,8 @@ import {
   SIGNED_OUT_UNSYNCED_KEPT_MESSAGE,
   UNSYNCED_DATA_KEPT_MESSAGE,
 } from '../../../database/custodyMessages';
+import { databaseService } from '../../../database/databaseService';
+import { errorMessage } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { preferencesStorage } from '../../storage/preferencesStorage';
 import { withAccountLifecycle } from '../accountLifecycle';
@@ -26,6 +28,7 @@ import { type AuthFields, accountStore } from '../accountStores';
 import { PARKED_COUNT_UNKNOWN, type ParkedCount, readParkedPendingCount } from '../parkedPendingCounts';
 import { plainEnvironment } from '../plainEnvironment';
 import { wipeDeviceGate } from '../signIn/deviceGate';
+import { DROP_TO_LOGIN_PRESERVING_DATA } from '../signIn/statePatches';
 import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';
 import { type ClosedAccount, closeOpenAccount } from './closeOpenAccount';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
@@ -44,10 +47,27 @@ const log = logger.child('AuthStore');
 
 /** False when the user stopped it. Rejects before anything was deleted, or afterwards to say what stayed. */
 export const signOutAccount: (account: DiscoveredAccount, options?: SignOutOptions) => Promise<boolean> =
-  withLazyBusyHold((beginTeardown, account: DiscoveredAccount, options: SignOutOptions = {}) => {
-    const signOut = () => runSignOut(beginTeardown, account, options);
+  withLazyBusyHold((holdBusy, account: DiscoveredAccount, options: SignOutOptions = {}) => {
+    let hasBegun = false;
+    const beginTeardown = () => {
+      hasBegun = true;
+      holdBusy();
+    };
+    const signOut = () =>
+      runSignOut(beginTeardown, account, options).catch((error: unknown) => {
+        if (hasBegun) leaveClosedDatabase(errorMessage(error));
+        throw error;
+      });
     return options.lifecycleHeld ? signOut() : withAccountLifecycle(signOut);
   });
+
+/** A teardown that stopped half-way: the account opens, or is downloaded again, after a sign-in. */
+function leaveClosedDatabase(error: string): void {
+  const { getState, setState } = accountStore('auth');
+  if (getState().isAuthenticated && !databaseService.isReady()) {
+    setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error });
+  }
+}
 
 async function runSignOut(
   beginTeardown: () => void,
