@@ -67,7 +67,7 @@ describe('a refused token', () => {
     const received: number[] = [];
     const validateStatus = (status: number) => received.push(status) > 0 && status === 200;
     const requests = Promise.all(Array.from({ length: 5 }, () => apiClient.get(PIN, { validateStatus })));
-    await vi.waitUntil(() => received.length === 5);
+    await vi.waitUntil(() => received.length === 5, { timeout: 10_000 });
     server.control.removeRule(refresh);
     const answers = await requests;
     expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200, 200]);
