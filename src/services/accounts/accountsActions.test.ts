@@ -42,6 +42,19 @@ describe('switching', () => {
     expect(window.state().isAuthenticated).toBe(false);
   });
 
+  it("opens nobody another person's account because the session of their own is gone", async () => {
+    const [other] = await signInAs(SUPERVISOR);
+    await window.open(other);
+    const [own = ''] = await signInAs(CLINICIAN);
+    await window.state().switchDiscoveredEnv(own);
+    await window.auth0Service.clearCredentials();
+    window.state().requireReauthentication();
+    await expect(window.open(other)).rejects.toThrow('No session');
+    expect(window.state().error).toContain('Please sign in again');
+    await window.open(own);
+    expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN });
+  });
+
   it("opens another person's account only after that person's sign-in", async () => {
     const [other] = await signInAs(SUPERVISOR);
     const [own] = await signInAs(CLINICIAN);

@@ -7,15 +7,17 @@ import { normalizeEmail } from '../../auth/normalizeEmail';
 import type { SessionCredentials } from '../../auth/SessionCredentials';
 import { readSlotIdentity, slotHolderEmail } from '../../auth/slotIdentity';
 import { logger } from '../../logger/logger';
+import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
 import { loadStoredAccounts } from '../signIn/storedAccounts';
 import { isSupportSessionServer } from '../supportSession';
-import { dropForeignBearer, refreshOutgoingStash } from './credentialSlot';
+import { accountRowIdentity, dropForeignBearer, refreshOutgoingStash } from './credentialSlot';
 import type { Selection } from './Selection';
 
 const log = logger.child('AuthStore');
 
 /** Rejects with `SlotIdentityMismatchError` while somebody else holds the slot. */
-export async function claimCredentialSlot({ accountKey, ownerEmail, env }: Selection): Promise<void> {
+export async function claimCredentialSlot(selection: Selection): Promise<void> {
+  const { accountKey, ownerEmail, env } = selection;
   const holder = await slotHolderEmail();
   if (holder && holder === normalizeEmail(ownerEmail)) return;
   if ((await readSlotIdentity(accountKey)).kind === 'match') return;
@@ -31,10 +33,21 @@ export async function claimCredentialSlot({ accountKey, ownerEmail, env }: Selec
       ownerEmail,
     );
   }
+  if (!holder && (await takesOverFromAnother(selection))) {
+    throw new InitialSyncAuthError(`No session to open "${env.name}" after another person's account`);
+  }
   if (!holder) await dropForeignBearer(accountKey);
   if (!holder && !stash) {
     log.info('no stored creds and no readable slot identity — proceeding; the next renew asks for sign-in');
   }
+}
+
+/** Whoever has worked in one person's account gets into another's only by that person's sign-in. */
+async function takesOverFromAnother({ previous, ownerEmail, env }: Selection): Promise<boolean> {
+  if (!previous || isSupportSessionServer(env.ostrelUrl)) return false;
+  const { accountKey, userEmail } = previous;
+  const earlierOwner = (await accountRowIdentity(accountKey, userEmail)) ?? userEmail;
+  return normalizeEmail(earlierOwner) !== normalizeEmail(ownerEmail);
 }
 
 async function loadOwnStash(accountKey: string): Promise<SessionCredentials | null> {
