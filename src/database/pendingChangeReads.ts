@@ -12,7 +12,7 @@ type QueueColumns<Columns extends keyof PendingChange> = Pick<PendingChange, Col
 
 /** A queued change as it stood when a push claimed it. */
 export type ClaimedPendingChange = QueueColumns<
-  'id' | 'recordId' | 'operation' | 'revision' | 'inFlightRevision' | 'dirtyFields'
+  'id' | 'recordId' | 'operation' | 'revision' | 'inFlightRevision' | 'dirtyFields' | 'sentValues'
 >;
 
 export interface SessionChangeOptions {
@@ -60,7 +60,7 @@ export async function markPendingChangesInFlight(
       params,
     );
     marked = await tx.executeSql(
-      `SELECT id, recordId, operation, revision, inFlightRevision, dirtyFields
+      `SELECT id, recordId, operation, revision, inFlightRevision, dirtyFields, sentValues
        FROM __pending_changes WHERE ${rows}`,
       params,
     );

@@ -4,6 +4,7 @@ import { isE2eSyncDisabled } from '../../../config/e2eMode';
 import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { type ClaimedPendingChange, markPendingChangesInFlight } from '../../../database/pendingChangeReads';
+import { addSentValues } from '../../../database/settlePendingChange';
 import { normalizeEtag } from '../../../shared/entityTags';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { sleep } from '../../../shared/waiting';
@@ -72,6 +73,7 @@ class DirectPush {
       // Nobody's work travels with another person's token.
       await checkPushIdentity(this.signal);
       this.checkGeneration();
+      await this.recordSending(rows);
       try {
         await this.send(rows);
       } catch (error) {
@@ -132,6 +134,22 @@ class DirectPush {
     });
     this.checkGeneration();
     return rows;
+  }
+
+  /** Should the answer get lost, the next push can tell these rows on the server from somebody else's. */
+  private async recordSending(rows: readonly DirectPushRow[]): Promise<void> {
+    const sentValues = new Map<string, string>();
+    for (const { id, record } of rows) {
+      const claim = this.claims.get(id);
+      if (claim) sentValues.set(claim.id, addSentValues(claim, record));
+    }
+    if (sentValues.size === 0) return;
+    try {
+      await databaseService.recordSentValues(sentValues, this.checkGeneration);
+    } catch (error) {
+      if (error instanceof SyncCancelledError) throw error;
+      log.warn('could not record what a direct push sends (non-fatal):', error);
+    }
   }
 
   // --- The request --------------------------------------------------------------------------------

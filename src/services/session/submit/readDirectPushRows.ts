@@ -14,6 +14,8 @@ export interface DirectPushRow {
   /** Something of the row stays out: a reference to a row that the organisation lacks, or a value without a code. */
   readonly isMissingValue: boolean;
   readonly version: SqlRow[string];
+  /** The local row. */
+  readonly record: SqlRow;
   /** The local row's `rowContentKey`. */
   readonly content: string;
 }
@@ -69,7 +71,7 @@ function toDirectPushRow(
 ): DirectPushRow {
   const id = String(row.id);
   const hasLostLookup = Object.entries(row).some(([name, value]) => value !== null && !(name in record));
-  const shared = { id, version: row.version ?? null, content: rowContentKey(row) };
+  const shared = { id, version: row.version ?? null, record: row, content: rowContentKey(row) };
   if (usesPlatform) {
     const {
       id: _id,

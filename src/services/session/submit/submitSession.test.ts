@@ -172,6 +172,24 @@ describe('a session', () => {
     expect(window.remote(table, id)).toMatchObject({ deleted: true });
   });
 
+  it('whose data got no answer gives up nothing that is changed afterwards, here or elsewhere', async () => {
+    const table = 'msemr_observation';
+    const mine = window.id('session-ready-note');
+    await window.databaseService.updateRecord(table, mine, { msemr_comment: 'First' });
+    const theirs = await window.clone(table, mine, { msemr_comment: 'First' });
+    server.control.addRule({ match: { table }, times: 1, do: { drop: 'after' } });
+    const { ostrelDirectPushService } = await import('./ostrelDirectPushService');
+    await expect(ostrelDirectPushService.upsertRecords(table, table, [mine, theirs], true)).rejects.toThrow();
+    await window.databaseService.updateRecord(table, mine, { msemr_comment: 'Second' });
+    window.changeElsewhere(table, theirs, { msemr_comment: 'Second' });
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await window.push();
+    for (const id of [mine, theirs])
+      expect(window.remote(table, id)).toMatchObject({ msemr_comment: 'Second' });
+    expect(await window.queued()).toEqual([]);
+  });
+
   it('that changes on the way is sent again afterwards', async () => {
     const { ostrelDirectPushService } = await import('./ostrelDirectPushService');
     const { id } = await recordObservation();
