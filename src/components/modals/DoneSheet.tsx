@@ -1,6 +1,6 @@
 // A sheet that shows something and is put away with "Done". It takes as much height as its content needs.
 import type { ReactNode } from 'react';
-import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { ScrollView, type ScrollViewProps, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { Touchable } from '../controls/Touchable';
 import { useModalPanelLayout } from '../hooks/layoutHooks';
 import { usePalette } from '../hooks/usePalette';
@@ -15,12 +15,21 @@ export interface DoneSheetProps {
   readonly testID?: string;
   /** Stays below the scrolling content. */
   readonly footer?: ReactNode;
+  readonly scrollProps?: ScrollViewProps;
   readonly children: ReactNode;
 }
 
 const MAX_HEIGHT_SHARE = 0.85;
 
-export function DoneSheet({ visible, title, onClose, testID, footer, children }: DoneSheetProps) {
+export function DoneSheet({
+  visible,
+  title,
+  onClose,
+  testID,
+  footer,
+  scrollProps,
+  children,
+}: DoneSheetProps) {
   const palette = usePalette();
   const { panel } = useModalPanelLayout();
   const maxHeight = useWindowDimensions().height * MAX_HEIGHT_SHARE;
@@ -36,7 +45,7 @@ export function DoneSheet({ visible, title, onClose, testID, footer, children }:
               <Text style={[typography.headline, { color: palette.primaryTextStrong }]}>Done</Text>
             </Touchable>
           </View>
-          <ScrollView bounces={false} style={styles.body}>
+          <ScrollView {...scrollProps} bounces={false} style={styles.body}>
             {children}
           </ScrollView>
           {footer}

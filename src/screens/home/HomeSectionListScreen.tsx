@@ -6,8 +6,7 @@ import {
   useNavigation,
   useRoute,
 } from '@react-navigation/native';
-import { useCallback, useEffect, useMemo, useState } from 'react';
-import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+import { useCallback, useEffect, useMemo } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
@@ -15,6 +14,7 @@ import { useIsDesktop } from '../../components/hooks/layoutHooks';
 import { useMinuteClock } from '../../components/hooks/useMinuteClock';
 import { usePalette } from '../../components/hooks/usePalette';
 import { GroupedList } from '../../components/lists/GroupedList';
+import { useRowsInReach } from '../../components/lists/useRowsInReach';
 import { DESKTOP_CONTENT_MAX_WIDTH, IS_WEB_LAYOUT } from '../../components/theme/layoutConstants';
 import { spacing, typography } from '../../components/theme/themeTokens';
 import type { HomeParams } from '../../navigation/routes';
@@ -28,9 +28,6 @@ import { useHomeNavigation } from './useHomeNavigation';
 import { type ProvidersBySession, useOverlappingProviders } from './useOverlappingProviders';
 
 const MINUTE_MS = 60_000;
-/** A queue that nobody works through may hold thousands. */
-const ROWS_AT_A_TIME = 100;
-const SCROLL_EVENT_INTERVAL_MS = 50;
 const SEPARATOR_INSET = spacing.md + 48 + spacing.smd;
 
 export function HomeSectionListScreen() {
@@ -54,15 +51,15 @@ function SectionList({ group }: { readonly group: HomeTodoGroup }) {
   const isDesktop = useIsDesktop();
   const palette = usePalette();
   const providers = useProvidersOf(group);
-  const { drawn, drawMore } = useRowsInReach(group);
+  const { limit, scrollProps } = useRowsInReach(group.count);
+  const drawn = useMemo(() => firstRows(group, limit), [group, limit]);
   return (
     <View testID="home-section-list-screen" style={[styles.screen, { backgroundColor: palette.background }]}>
       <Header title={group.title} />
       <ScrollView
         testID="home-section-list-scroll"
         showsVerticalScrollIndicator={IS_WEB_LAYOUT}
-        scrollEventThrottle={SCROLL_EVENT_INTERVAL_MS}
-        onScroll={drawMore}
+        {...scrollProps}
         contentContainerStyle={[styles.content, isDesktop && styles.desktopContent]}
       >
         <Text style={[typography.subhead, styles.inset, { color: palette.textSecondary }]}>
@@ -82,23 +79,13 @@ function SectionList({ group }: { readonly group: HomeTodoGroup }) {
   );
 }
 
-/** The first rows of the list, and more of them as the end of those comes near. */
-function useRowsInReach({ groups, count }: HomeTodoGroup) {
-  const [limit, setLimit] = useState(ROWS_AT_A_TIME);
-  const drawn = useMemo(() => {
-    let left = limit;
-    return groups.flatMap((subgroup) => {
-      const rows = subgroup.rows.slice(0, left);
-      left -= rows.length;
-      return rows.length > 0 ? { subgroup, rows } : [];
-    });
-  }, [groups, limit]);
-  const drawMore = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
-    const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
-    const screensBelow = (contentSize.height - contentOffset.y) / layoutMeasurement.height - 1;
-    if (limit < count && screensBelow < 2) setLimit(limit + ROWS_AT_A_TIME);
-  };
-  return { drawn, drawMore };
+function firstRows({ groups }: HomeTodoGroup, limit: number) {
+  let left = limit;
+  return groups.flatMap((subgroup) => {
+    const rows = subgroup.rows.slice(0, left);
+    left -= rows.length;
+    return rows.length > 0 ? { subgroup, rows } : [];
+  });
 }
 
 function Header({ title }: { readonly title: string }) {

@@ -5,6 +5,7 @@ import { Spinner } from '../../../components/controls/Spinner';
 import { Touchable } from '../../../components/controls/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
+import { useRowsInReach } from '../../../components/lists/useRowsInReach';
 import { DoneSheet } from '../../../components/modals/DoneSheet';
 import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import {
@@ -33,21 +34,28 @@ const STATE_ICONS = {
 const isStuck = ({ state }: PendingChangeListItem) => state === 'failing' || state === 'refused';
 
 export function UnpushedItemsModal(props: UnpushedItemsModalProps) {
+  const { limit, scrollProps } = useRowsInReach(props.rows?.length ?? 0);
   return (
     <DoneSheet
       testID="unpushed-items-modal"
       title="Unpushed items"
       visible={props.visible}
       onClose={props.onClose}
+      scrollProps={scrollProps}
     >
       <View style={styles.content}>
-        <ModalBody {...props} />
+        <ModalBody {...props} limit={limit} />
       </View>
     </DoneSheet>
   );
 }
 
-function ModalBody({ rows, refused, onRetry, formatAge }: UnpushedItemsModalProps) {
+interface ModalBodyProps extends UnpushedItemsModalProps {
+  /** How many items to draw. */
+  readonly limit: number;
+}
+
+function ModalBody({ rows, refused, onRetry, formatAge, limit }: ModalBodyProps) {
   const palette = usePalette();
   if (rows === undefined) {
     return (
@@ -76,10 +84,15 @@ function ModalBody({ rows, refused, onRetry, formatAge }: UnpushedItemsModalProp
       </View>
     );
   }
-  return <WaitingItems description={describePendingChanges(rows, formatAge, refused)} />;
+  return <WaitingItems description={describePendingChanges(rows, formatAge, refused)} limit={limit} />;
 }
 
-function WaitingItems({ description }: { readonly description: PendingChangesDescription }) {
+interface WaitingItemsProps {
+  readonly description: PendingChangesDescription;
+  readonly limit: number;
+}
+
+function WaitingItems({ description, limit }: WaitingItemsProps) {
   const { items, failingCount, headline } = description;
   const palette = usePalette();
   const backgroundColor = failingCount > 0 ? palette.warningBackgroundSoft : tinted(palette.success, '18');
@@ -90,7 +103,7 @@ function WaitingItems({ description }: { readonly description: PendingChangesDes
       </View>
       {items.length > 0 ? (
         <GroupedList>
-          {items.map((item) => (
+          {items.slice(0, limit).map((item) => (
             <ThemedListRow
               key={item.key}
               icon={STATE_ICONS[item.state]}
@@ -103,7 +116,7 @@ function WaitingItems({ description }: { readonly description: PendingChangesDes
           ))}
         </GroupedList>
       ) : null}
-      {failingCount > 0 ? <SupportReferences items={items.filter(isStuck)} /> : null}
+      {failingCount > 0 && limit >= items.length ? <SupportReferences items={items.filter(isStuck)} /> : null}
     </>
   );
 }
@@ -115,11 +128,9 @@ function SupportReferences({ items }: { readonly items: readonly PendingChangeLi
       <Text accessibilityRole="header" style={[typography.callout, { color: palette.text }]}>
         {items.length === 1 ? 'Reference for support' : 'References for support'}
       </Text>
-      {items.map(({ key, reference }) => (
-        <SelectableText key={key} style={[typography.caption1, { color: palette.textSecondary }]}>
-          {reference}
-        </SelectableText>
-      ))}
+      <SelectableText style={[typography.caption1, { color: palette.textSecondary }]}>
+        {items.map(({ reference }) => reference).join('\n')}
+      </SelectableText>
     </View>
   );
 }

@@ -1,15 +1,16 @@
 // The changes that wait on this device, read while somebody looks at them. Only the answer of the latest read counts.
 import { useCallback, useEffect, useState } from 'react';
 import { databaseService } from '../../../database/databaseService';
-import type { PendingChange } from '../../../database/types';
 import { errorMessage } from '../../../services/logger/errorMessage';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { listQueuedSignatureUploads } from '../../../services/session/signatures/signatureUploadQueue';
 import { pushRefusalReasonsFor } from '../../../services/sync/status/pushRefusalReasons';
+import type { QueuedChange } from '../../../shared/pendingChangeTexts';
 
 export interface PendingChangesList {
   /** Undefined while they are read, null when they can't be. */
-  readonly rows: readonly PendingChange[] | null | undefined;
+  readonly rows: readonly QueuedChange[] | null | undefined;
   /** Knows the ids of the changes that the server refused for this account. */
   readonly refused: { has(id: string): boolean };
   readonly refresh: () => void;
@@ -20,7 +21,7 @@ const NONE: ReadonlySet<string> = new Set();
 const log = logger.child('PendingChanges');
 
 export function usePendingChangesList(isVisible: boolean): PendingChangesList {
-  const [rows, setRows] = useState<readonly PendingChange[] | null>();
+  const [rows, setRows] = useState<readonly QueuedChange[] | null>();
   const [refused, setRefused] = useState<PendingChangesList['refused']>(NONE);
   const [reads, setReads] = useState(0);
 
@@ -45,9 +46,13 @@ export function usePendingChangesList(isVisible: boolean): PendingChangesList {
   return { rows, refused, refresh };
 }
 
-async function readQueue(): Promise<readonly PendingChange[] | null> {
+/** Everything that the count of unsynced work counts: a signature's drawing is sent apart from its record. */
+async function readQueue(): Promise<readonly QueuedChange[] | null> {
   try {
-    return await databaseService.getPendingChanges();
+    const changes: readonly QueuedChange[] = await databaseService.getPendingChanges();
+    const drawings = await listQueuedSignatureUploads();
+    if (drawings.length === 0) return changes;
+    return [...changes, ...drawings].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
   } catch (error) {
     log.warn(`could not read the pending-change queue: ${errorMessage(error)}`, BREADCRUMB_ONLY);
     return null;

@@ -2,6 +2,7 @@
 // write runs the caller's check first: nothing lands in the database of another account.
 import { databaseService } from '../../../database/databaseService';
 import type { SqlTransaction } from '../../../database/types';
+import type { QueuedChange } from '../../../shared/pendingChangeTexts';
 
 /** Throws when the write must not happen any more. */
 type BeforeWrite = () => void;
@@ -57,6 +58,14 @@ export async function countQueuedSignatureUploads(): Promise<number> {
     'SELECT COUNT(*) AS n FROM signature_upload_queue WHERE refusedAt IS NULL',
   );
   return row?.n ?? 0;
+}
+
+/** Those that count as queued, as changes of their signatures; the oldest first. */
+export function listQueuedSignatureUploads(): Promise<QueuedChange[]> {
+  return databaseService.executeSql<QueuedChange>(
+    `SELECT '' AS id, 'kvt_attestation' AS tableName, attestationId AS recordId, attempts, createdAt
+     FROM signature_upload_queue WHERE refusedAt IS NULL ORDER BY createdAt`,
+  );
 }
 
 /** The oldest first. A drawing waits until the server has recorded its signature. */

@@ -1,0 +1,42 @@
+// @vitest-environment jsdom
+import { screen, within } from '@testing-library/react';
+import { expect, it } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
+import { renderScreen } from '../../../../tests/support/renderScreen';
+import '../../../services/session/signatures/drainSignatureUploads';
+import { useSyncStore } from '../../../stores/useSyncStore';
+import { UnpushedItemsRow } from './UnpushedItemsRow';
+
+const { clinical } = setUpClinicalScreens();
+const MADE_AT = '2025-03-10T14:00:00.000Z';
+
+async function open() {
+  await renderScreen(<UnpushedItemsRow now={new Date('2025-03-10T15:00:00Z')} />);
+  await press(/^Unpushed items/);
+  await screen.findByTestId('unpushed-items-headline');
+  return within(screen.getByTestId('unpushed-items-modal'));
+}
+
+it('lists a signature whose drawing still has to be uploaded', async () => {
+  await clinical.rows(
+    `INSERT INTO signature_upload_queue (attestationId, svg, attempts, createdAt) VALUES ('signed', '<svg/>', 10, ?)`,
+    MADE_AT,
+  );
+  await useSyncStore.getState().refreshPendingChanges();
+  const sheet = await open();
+  screen.getByRole('button', { name: /^Unpushed items: 1\./ });
+  sheet.getByText(/^This change is not reaching the server/);
+  sheet.getByText('about 1 hour ago · Not going through');
+  sheet.getByText('kvt_attestation/signed');
+});
+
+it('draws no more of a queue of thousands than fits in reach', async () => {
+  await clinical.rows(
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 3000)
+     INSERT INTO __pending_changes (id, tableName, recordId, operation, createdAt, attempts)
+     SELECT 'change-' || i, 'msemr_observation', i, 'insert', ?, 0 FROM n`,
+    MADE_AT,
+  );
+  const sheet = await open();
+  expect(sheet.getAllByText('Data point')).toHaveLength(100);
+});
