@@ -5,6 +5,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import type { ModalProps, NativeSyntheticEvent } from 'react-native';
 import { Modal, Platform, StyleSheet, View } from 'react-native';
 import { isIosAppOnMac } from '../hooks/platformChecks';
+import { FocusReturn } from './FocusReturn';
 import { getHostedFeedbackSheet, useFeedbackHost } from './feedbackHost';
 
 export interface AppModalProps extends ModalProps {
@@ -50,6 +51,7 @@ export function AppModal({
   return (
     <Modal {...props} presentationStyle={presentationFor(presentationStyle)} onShow={handleShow}>
       <View ref={content} style={styles.content}>
+        <FocusReturn content={content} />
         {children}
         {hostsSheet && HostedFeedbackSheet ? (
           <View style={styles.feedback}>

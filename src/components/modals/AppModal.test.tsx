@@ -1,0 +1,47 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { TextInput } from 'react-native';
+import { afterEach, expect, test } from 'vitest';
+import { Touchable } from '../controls/Touchable';
+import { AppModal } from './AppModal';
+
+afterEach(cleanup);
+
+const button = (name: string, onPress: () => void) => (
+  <Touchable accessibilityRole="button" accessibilityLabel={name} onPress={onPress} />
+);
+
+/** As in forms whose pickers open one after another. */
+function Form() {
+  const [open, setOpen] = useState<'dates' | 'learners' | null>(null);
+  return (
+    <>
+      {button('Date', () => setOpen('dates'))}
+      <AppModal visible={open === 'dates'} animationType="fade">
+        {open === 'dates' ? button('Monday', () => setOpen('learners')) : null}
+      </AppModal>
+      <AppModal visible={open === 'learners'} animationType="fade">
+        <TextInput autoFocus aria-label="Search" />
+        {button('Close', () => setOpen(null))}
+      </AppModal>
+    </>
+  );
+}
+
+test('the focus returns to where it was before the first of several dialogs', () => {
+  render(<Form />);
+  const press = (name: string) => {
+    const control = screen.getByRole('button', { name });
+    control.focus();
+    fireEvent.click(control);
+    for (const element of document.querySelectorAll('div')) {
+      fireEvent(element, new Event('webkitAnimationEnd', { bubbles: true }));
+    }
+  };
+  press('Date');
+  press('Monday');
+  press('Close');
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(document.activeElement?.ariaLabel).toBe('Date');
+});
