@@ -18,7 +18,7 @@ import type { TargetListItem } from '../../services/dataCollection/TargetListIte
 import { isSkillCountTarget, meetsMinimumTrials } from '../../services/dataCollection/targetRules';
 import { logger } from '../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { isTotalDurationType } from '../../shared/durations';
+import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/durations';
 import { generateId } from '../../shared/ids';
 import { calculateTotalTrials, type ObservationComponent, percentScore } from '../../shared/scores';
 import type { DataCollectionStore } from './DataCollectionState';
@@ -46,6 +46,8 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
     timestamp: new Date().toISOString(),
     sequence: (open ? currentComponents.length : target.totalTrials) + 1,
     ...values,
+    // Times are stored in whole seconds: a score from more would change when the target is opened again.
+    ...(values.durationMs !== undefined && { durationMs: floorToWholeSecondMs(values.durationMs) }),
   };
   const totals = open
     ? showComponents(store, open, [component, ...currentComponents])

@@ -1,9 +1,9 @@
-// Records a timing in whole seconds. Nothing can be stored for a target whose duration type is missing.
+// Records a timing of at least a second. Nothing can be stored for a target whose duration type is missing.
 
 import type { TargetListItem } from '../../services/dataCollection/TargetListItem';
 import { logger } from '../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { floorToWholeSecondMs, hasWholeSecond, toDurationMeasureDetail } from '../../shared/durations';
+import { hasWholeSecond, toDurationMeasureDetail } from '../../shared/durations';
 import type { DataCollectionStore } from './DataCollectionState';
 import { recordDataPoint } from './dataPoints';
 import { findListRow, findOpenTarget } from './listRows';
@@ -14,7 +14,7 @@ const log = logger.child('DataCollectionStore');
 export function recordDuration(store: DataCollectionStore, targetId: string, durationMs: number): boolean {
   const target = findOpenTarget(store, targetId) ?? findListRow(store, targetId);
   if ((target && refuseWithoutDurationType(target)) || !hasWholeSecond(durationMs)) return true;
-  return recordDataPoint(store, targetId, { durationMs: floorToWholeSecondMs(durationMs) });
+  return recordDataPoint(store, targetId, { durationMs });
 }
 
 /** The target's screen tells the clinician what is missing. */

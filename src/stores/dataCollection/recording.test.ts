@@ -86,7 +86,7 @@ describe('a data point', () => {
     [
       'mia-rate',
       () => store().addRateObservation,
-      [3, 60_000],
+      [3, 60_900],
       { msemr_valuerationumeratorvalue: 60, msemr_valuetypequantityvalue: 1, msemr_valueboolean: 0 },
       { msemr_valuequantityvalue: 3, msemr_valuerationumerator: 60 },
     ],
