@@ -74,7 +74,7 @@ const MEASURES = [
 
 export async function loadPromptingWorkflow(targetId: string): Promise<PromptingWorkflow> {
   const rows = await databaseService.executeSql<DetailRow>(
-    `SELECT lower(kvtemr_measure_id) AS measureId, kvtemr_detailcode_id AS codeId,
+    `SELECT lower(kvtemr_measure_id) AS measureId, lower(kvtemr_detailcode_id) AS codeId,
        kvtemr_detailinteger AS integer, kvtemr_detailboolean AS yesNo
      FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ? AND ${sqlLowerIn('kvtemr_measure_id', MEASURES)}`,
     [targetId],

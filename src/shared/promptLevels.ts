@@ -1,5 +1,7 @@
 // The order of a target's prompt levels: for display, for data entry, and for the level to fade to next.
 
+import { idsEqual } from './measures';
+
 /** Detail codes of a target's prompt-fading measure. */
 export const PROMPT_FADING_ACROSS_SESSIONS_ID = 'a61bec2e-b52c-445b-bfee-183d5714a2fa';
 export const PROMPT_FADING_WITHIN_TRIALS_ID = 'db5cc099-b4b1-40fc-991a-42610a7eba97';
@@ -29,7 +31,7 @@ export function orderPromptLevels<Level extends OrderedPromptLevel>(
     .sort((first, second) => first.sortOrder - second.sortOrder)
     .map((level, index) => (level.isDeleted ? { ...level } : { ...level, sortOrder: index + 1 }));
 
-  const isMostToLeast = strategyId === PROMPT_STRATEGY_MOST_TO_LEAST_ID;
+  const isMostToLeast = idsEqual(strategyId, PROMPT_STRATEGY_MOST_TO_LEAST_ID);
   const independentKey = isMostToLeast && isFadingAcrossSessions ? LAST : 0;
   const noPromptKey = isMostToLeast ? Number.NEGATIVE_INFINITY : LAST;
   const keyOf = (level: Level): number => {

@@ -22,7 +22,7 @@ test.each([
   [LEAST_TO_MOST, true, 'INDEPENDENT Partial Full No Old'],
   [undefined, false, 'INDEPENDENT Partial Full No Old'],
   [MOST_TO_LEAST, true, 'Old INDEPENDENT Full Partial No'],
-  [MOST_TO_LEAST, false, 'Old Full Partial INDEPENDENT No'],
+  [MOST_TO_LEAST.toUpperCase(), false, 'Old Full Partial INDEPENDENT No'],
 ])('prompt levels by strategy %s, fading across sessions %s', (strategy, isFading, order) => {
   const ordered = orderPromptLevels(LEVELS, strategy, isFading);
   expect(ordered.map(({ name }) => name).join(' ')).toBe(order);
