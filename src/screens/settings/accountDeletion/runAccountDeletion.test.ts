@@ -106,3 +106,14 @@ it('leaves the open account of somebody else alone when a stored account names n
   expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: PERSON });
   expect(await window.listedAccounts()).toContain(open);
 });
+
+it('loses nothing that was recorded while the server deleted the account', async () => {
+  const rule = server.control.addRule({ match: { path: DELETION }, do: { hold: true } });
+  const deletion = run();
+  await vi.waitFor(() => expect(deletions()).toBe(1));
+  await window.databaseService.enqueueChange('msemr_goal', crypto.randomUUID(), 'delete');
+  server.control.addRule({ match: { path: '/record/*' }, do: { status: 401 } });
+  server.control.removeRule(rule);
+  await expect(deletion).rejects.toThrow(/couldn't be confirmed at Brevan support first, so it stayed/);
+  expect(databaseFiles(host)).not.toEqual([]);
+});

@@ -10,6 +10,7 @@ import { ask } from '../../../services/accounts/signIn/ask';
 import { normalizeEmail } from '../../../services/auth/normalizeEmail';
 import { errorMessage } from '../../../services/logger/errorMessage';
 import { logger } from '../../../services/logger/logger';
+import { syncService } from '../../../services/sync/syncService';
 import type { AccountsActions } from '../../../stores/auth/AuthState';
 import { checkUnsentChanges } from './checkUnsentChanges';
 import { deleteAccount } from './deleteAccount';
@@ -74,7 +75,9 @@ async function removeFromDevice(
 ): Promise<void> {
   const openRow = rows.find((row) => accountKeyOfEntry(row) === getAccountKey());
   if (openRow) {
-    await signOutAccount(openRow, { serverAccountDeleted: true });
+    // The person could go on working while the server deleted the account, and it may take no changes any more.
+    const sendFirst = (await syncService.getPendingChangeCount()) !== 0;
+    await signOutAccount(openRow, { serverAccountDeleted: true, sendFirst });
     return;
   }
   const unlisted = await locateUnlistedAccount(identity);
