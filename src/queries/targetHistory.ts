@@ -22,6 +22,7 @@ import { LIFECYCLE_STATUS_OPTIONS, OPTION_SET_MAPS } from '../database/optionSet
 import { featureFlagService } from '../services/flags/featureFlagService';
 import { parseDateMs, sqlUtcDateTimeExpr } from '../shared/dates';
 import { GOAL_STATUS_OPTIONS, goalStatusFromLifecycle } from '../shared/goalStatus';
+import { dateOfDayEntry } from '../shared/localCalendarDay';
 import { idsEqual } from '../shared/measures';
 import { observationNoteText, RESTORED_OBSERVATION_STATUS } from '../shared/observationNotes';
 import { sqlCaseMap, sqlLowerIn, sqlQuote } from '../shared/sqlText';
@@ -38,6 +39,7 @@ import {
   scoreDisplayOf,
 } from './historyItem';
 import { queryCallbacks } from './queryCallbacks';
+import { startAfterMidnightSql } from './startAfterMidnightSql';
 
 export type { HistoryItem, HistoryItemType } from './historyItem';
 
@@ -171,7 +173,8 @@ async function readObservations(
       WHEN '${OBSERVATION_CODE_IDS.AverageDuration}' THEN AVG(c.msemr_valuequantityvalue) END
     FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`;
   const rows = await databaseService.executeSql<ObservationRow>(
-    `SELECT o.id, lower(o.msemr_code_id) AS codeId, o.msemr_effectivetypedatetime AS date,
+    `SELECT o.id, lower(o.msemr_code_id) AS codeId,
+       COALESCE(${startAfterMidnightSql('o')}, o.msemr_effectivetypedatetime) AS date,
        ${sqlCaseMap('o.msemr_status', OPTION_SET_MAPS.msemr_status ?? {})} AS status,
        o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,
        o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,
@@ -192,13 +195,15 @@ function observationItem(row: ObservationRow): HistoryItem {
   const noteText = observationNoteText(valueText).trim() || null;
   const isCondition = codeId === CONDITION_CHANGE_CODE_ID;
   const type = isCondition ? 'conditionChange' : (dataPointTypeOf(codeId) ?? 'note');
+  const isDataPoint = dataPointTypeOf(codeId) !== undefined;
   return {
     ...historyItem(row, type),
+    date: isDataPoint && !row.sessionId ? dateOfDayEntry(row.date) : row.date,
     scoreDisplay: scoreDisplayOf(codeId, row),
     isComplete: row.status?.toLowerCase() === RESTORED_OBSERVATION_STATUS,
     isExcludedFromAnalysis: isExcludedStatus(row.status),
     totalTrials: type === 'prompt' ? components || denominator : denominator,
-    isActiveData: dataPointTypeOf(codeId) !== undefined && isOneOf(TAUGHT_CATEGORY_IDS, row.categoryId),
+    isActiveData: isDataPoint && isOneOf(TAUGHT_CATEGORY_IDS, row.categoryId),
     changeLabel: isCondition ? noteText : null,
     isAutoChange:
       isCondition &&

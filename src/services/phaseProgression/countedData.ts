@@ -6,7 +6,7 @@ import { IN_ID_LIST, idInAnyCase, inAnyCaseSql } from '../../database/idList';
 import { hasObservationStatusSql, isActiveRecordSql } from '../../queries/clinicalSql';
 import { exclusionFilterAsOf } from '../../queries/exclusionStatus';
 import { parseUtcMs, sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../../shared/dates';
-import { localCalendarDay } from '../../shared/localCalendarDay';
+import { dayOfMidnight, localCalendarDay } from '../../shared/localCalendarDay';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
 
 /** Data of every ended session, or only of those that are not submitted yet. */
@@ -104,7 +104,7 @@ export function isManualEntryInWindow(
 }
 
 /** A manual entry is dated by day, as midnight somewhere: the day is the one whose UTC midnight lies nearest. */
-export const manualEntryDay = (time: number): string => localCalendarDay(time + DAY_MS / 2);
+export const manualEntryDay = (time: number): string => dayOfMidnight(time);
 
 /** Without the manual entries for a day that were made after data of a later day had been recorded. */
 export function dropBackdatedManualEntries<Entry extends RecordedEntry>(entries: readonly Entry[]): Entry[] {

@@ -5,6 +5,7 @@ import { databaseService } from '../../../database/databaseService';
 import type { SqlValue } from '../../../database/types';
 import { hasObservationStatusSql } from '../../../queries/clinicalSql';
 import { toIsoDate } from '../../../shared/dates';
+import { dateOfDayEntry } from '../../../shared/localCalendarDay';
 import { sqlQuote } from '../../../shared/sqlText';
 import { isAbcSectionSql, OPTION_LABEL_SQL, sectionTitleSql } from './abcTemplate';
 
@@ -72,11 +73,16 @@ export async function readAbcRows(
   );
   return rows.map((row) => ({
     ...row,
-    effectiveAtIso: row.effectiveAtIso && toIsoDate(row.effectiveAtIso),
+    effectiveAtIso: observedAt(row),
     isManualEntry: Boolean(row.isManualEntry),
     isPreliminary: Boolean(row.isPreliminary),
     isFinal: Boolean(row.isFinal),
   }));
+}
+
+function observedAt({ effectiveAtIso, isManualEntry }: StoredRow): string | null {
+  const date = isManualEntry ? dateOfDayEntry(effectiveAtIso) : effectiveAtIso;
+  return date && toIsoDate(date);
 }
 
 /** The rows of each observation, in the order of the first of them. */

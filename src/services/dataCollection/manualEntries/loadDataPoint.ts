@@ -5,6 +5,8 @@ import { databaseService } from '../../../database/databaseService';
 import type { SqlRow } from '../../../database/types';
 import { isExcludedStatus } from '../../../queries/exclusionStatus';
 import type { TaskAnalysisTrialRow } from '../../../queries/observations';
+import { startAfterMidnightSql } from '../../../queries/startAfterMidnightSql';
+import { dateOfDayEntry } from '../../../shared/localCalendarDay';
 import { idsEqual } from '../../../shared/measures';
 import {
   type ParsedObservationNote,
@@ -45,6 +47,7 @@ interface ObservationRow extends SqlRow {
   readonly sessionStart: string | null;
   readonly sessionEnd: string | null;
   readonly sessionStatus: string | null;
+  readonly date: string | null;
   readonly performerName: string | null;
   readonly msemr_valuerationumeratorvalue: number | null;
   readonly msemr_valueratiodenominatorvalue: number | null;
@@ -71,7 +74,8 @@ export async function loadDataPoint(
 ): Promise<DataPoint | null> {
   const [row] = await databaseService.executeSql<ObservationRow>(
     `SELECT o.*, NULLIF(o.kvt_encounterservice_id, '') AS sessionId, performer.fullname AS performerName,
-       ea.kvt_periodstart AS sessionStart, ea.kvt_periodend AS sessionEnd, ea.statuscode AS sessionStatus
+       ea.kvt_periodstart AS sessionStart, ea.kvt_periodend AS sessionEnd, ea.statuscode AS sessionStatus,
+       COALESCE(${startAfterMidnightSql('o')}, o.msemr_effectivetypedatetime) AS date
      FROM msemr_observation o
      LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
@@ -96,7 +100,7 @@ export async function loadDataPoint(
     sessionStart: row.sessionStart,
     sessionEnd: row.sessionEnd,
     isSessionSubmitted: optionLabel(row.sessionStatus, SESSION_STATUS_CODES) === 'Submitted',
-    date: asText('msemr_effectivetypedatetime'),
+    date: row.sessionId ? row.date || null : dateOfDayEntry(row.date),
     performerId: asText('kvt_performer_id'),
     performerName: row.performerName,
     codeId: asText('msemr_code_id')?.toLowerCase() ?? '',

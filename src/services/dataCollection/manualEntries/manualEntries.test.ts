@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import {
   ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
@@ -7,6 +7,7 @@ import {
   OBSERVATION_CODE_IDS,
 } from '../../../config/clinicalIds';
 import { loadTargetHistoryItems } from '../../../queries/targetHistory';
+import { formatDate } from '../../../shared/formatDates';
 import type { ObservationComponent } from '../../../shared/scores';
 import { type DataPointValues, editableValues, isCompleteDataPoint } from './dataPointValues';
 import { loadDataPoint } from './loadDataPoint';
@@ -15,6 +16,7 @@ import { deleteManualDataPoint, saveManualDataPoint } from './saveManualDataPoin
 
 const clinical = setUpClinicalDb();
 beforeEach(() => clinical.reset());
+afterEach(() => vi.unstubAllEnvs());
 
 const entry = (part: Partial<ObservationComponent>): ObservationComponent => ({
   id: 'new',
@@ -95,6 +97,31 @@ it('dates an entry by the day, for its learner, with its trials behind it', asyn
   await deleteManualDataPoint(id);
   expect(await clinical.rows(answers, id)).toEqual([]);
   expect(await loadDataPoint(id, await recordable('mia-trials', 'dtt'))).toBeNull();
+});
+
+it('keeps data on their day for whoever works in another time zone', async () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  const byHand = await save('mia-trials', 'dtt', { total: 85 });
+  const inSession = 'zero of a session';
+  await clinical.rows(
+    `INSERT INTO msemr_observation (id, kvt_target_id, kvt_encounterservice_id, msemr_code_id, statecode,
+       msemr_effectivetypedatetime)
+     SELECT ?, ?, id, ?, 'Active', '2026-03-05T05:00:00.000Z' FROM kvt_encounterassignment WHERE id = ?`,
+    ...[inSession, clinical.id('mia-trials'), OBSERVATION_CODE_IDS.DTTGoal, clinical.id('session-ready')],
+  );
+  await clinical.rows(
+    "UPDATE kvt_encounterassignment SET kvt_periodstart = '2026-03-05 20:00:00' WHERE id = ?",
+    clinical.id('session-ready'),
+  );
+  for (const zone of ['America/New_York', 'America/Los_Angeles', 'Pacific/Honolulu']) {
+    vi.stubEnv('TZ', zone);
+    const items = await loadTargetHistoryItems(clinical.id('mia-trials'));
+    const target = await recordable('mia-trials', 'dtt');
+    for (const id of [byHand, inSession]) {
+      const dates = [items.find((item) => item.id === id)?.date, (await loadDataPoint(id, target))?.date];
+      expect(dates.map((date) => date && formatDate(date))).toEqual(['3/05/26', '3/05/26']);
+    }
+  }
 });
 
 it('stores the trials of a task analysis with an answer for each step that is taught', async () => {
