@@ -142,9 +142,13 @@ describe('the targets of a report', () => {
 });
 
 describe('the sessions of a report', () => {
-  it('are those held; canceled ones count apart, drafts and series not at all', async () => {
-    const start = new Date(2030, 0, 10, 9);
-    const add = async (id: string, status: string, scheduleType = 'SingleEncounter') => {
+  it('are those held, also past midnight; canceled ones count apart, drafts and series not at all', async () => {
+    const add = async (
+      id: string,
+      status: string,
+      scheduleType = 'SingleEncounter',
+      start = new Date(2030, 0, 10, 9),
+    ) => {
       const [session] = await clinical.rows<Record<string, string>>(
         'SELECT * FROM kvt_encounterassignment WHERE id = ?',
         clinical.id('session-ready'),
@@ -161,12 +165,14 @@ describe('the sessions of a report', () => {
     };
     await add('held', 'Submitted');
     await add('planned', 'Scheduled');
+    await add('late on the last day', 'Scheduled', undefined, new Date(2030, 0, 31, 23));
+    await add('the next day', 'Scheduled', undefined, new Date(2030, 1, 1));
     await add('canceled', 'Canceled');
     await add('draft', 'Draft');
     await add('series', 'Scheduled', 'RecurringEncounter');
     expect(await fetchActivityReportStats(mia(QUIET))).toEqual({
-      totalSessions: 2,
-      totalHours: 2.5,
+      totalSessions: 3,
+      totalHours: 3.8,
       completedSessions: 1,
       canceledSessions: 1,
     });

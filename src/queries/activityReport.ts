@@ -28,6 +28,7 @@ import {
 } from './clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
 import { ratePeriodCode } from './sessionTargets';
+import { startAfterMidnightSql } from './startAfterMidnightSql';
 
 export interface ActivityReportStats {
   readonly totalSessions: number;
@@ -99,7 +100,7 @@ const PERFORMER_EXISTS_SQL =
 
 const log = logger.child('sessionReportQueries');
 
-/** Zeros when the sessions can't be read. */
+/** A session belongs to the day on which it starts. Zeros when the sessions can't be read. */
 export async function fetchActivityReportStats(scope: ActivityReportScope): Promise<ActivityReportStats> {
   const { learnerId, providerId } = scope;
   const { startUtc, endUtc } = localDayRangeUtc(scope.startDate, scope.endDate);
@@ -118,7 +119,8 @@ export async function fetchActivityReportStats(scope: ActivityReportScope): Prom
          JOIN msemr_careplanactivity cpa ON cpa.id = ea.kvt_careplanactivity_id
          JOIN msemr_careplan cp ON cp.id = cpa.msemr_careplan_id
          ${HS_SVC_JOIN}
-         WHERE cp.msemr_patientidentifier_id = ? AND ${start} >= ? AND ${end} < ?
+         WHERE cp.msemr_patientidentifier_id = ? AND ${start} >= ? AND ${start} < ?
+           AND COALESCE(ea.kvt_periodend, '') <> ''
            AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', services)}
            AND COALESCE(CAST(ea.statuscode AS TEXT), '') NOT IN ('Draft', '862590011')
            ${providerId ? 'AND lower(ea.kvt_encounterpractitioner_id) = lower(?)' : ''}
@@ -235,7 +237,7 @@ function groupByGoal(rows: readonly (GoalFields & ActivityReportTarget)[]): Acti
 
 /** Takes the start and the end of the range, then the provider when there is one. */
 function observationsFrom(providerId: string | null | undefined): string {
-  const moment = sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime');
+  const moment = `COALESCE(${startAfterMidnightSql('o')}, ${sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime')})`;
   return `FROM (SELECT DISTINCT targetId, formOfMeasure FROM plan) plan
     CROSS JOIN msemr_observation o ON o.kvt_target_id = plan.targetId
     WHERE ${moment} >= ? AND ${moment} < ? ${providerId ? 'AND lower(o.kvt_performer_id) = lower(?)' : ''}`;
