@@ -5,6 +5,7 @@ import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idInAnyCase, inAnyCaseSql } from '../../database/idList';
 import { hasObservationStatusSql, isActiveRecordSql } from '../../queries/clinicalSql';
 import { exclusionFilterAsOf } from '../../queries/exclusionStatus';
+import { formatDateKey } from '../../shared/calendarDates';
 import { parseUtcMs, sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../../shared/dates';
 import { dayOfMidnight, localCalendarDay } from '../../shared/localCalendarDay';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
@@ -150,6 +151,7 @@ export async function readCountedData<Row>(
       ? start >= from && start <= to
       : isManualEntryInWindow(start, created, from, to) && !spent?.has(observationId.toLowerCase());
 
+  const learnerZone = rows.find(({ zone }) => zone)?.zone;
   const entries = new Map<string, CountedEntry<Row> & { rows: Row[] }>();
   for (const row of rows) {
     const start = parseUtcMs(row.startedAt);
@@ -162,11 +164,18 @@ export async function readCountedData<Row>(
       continue;
     }
     const isManual = !row.sessionId;
-    const day = isManual ? manualEntryDay(start) : localCalendarDay(start, row.zone);
+    const day = isManual ? manualEntryDay(start) : sessionDay(start, row.zone || learnerZone);
     entries.set(id, { id, day, isManual, start, created, rows: [row] });
   }
   return { entries: [...entries.values()], minimumTrials: Math.max(1, rows[0]?.minimumTrials ?? 0) };
 }
+
+/**
+ * The server tells the zone of a session that was planned on this device only later: until then that of the target's other
+ * sessions counts, or the device's.
+ */
+const sessionDay = (start: number, zone: number | null | undefined): string =>
+  zone ? localCalendarDay(start, zone) : formatDateKey(new Date(start));
 
 export function performersOf(rows: readonly { readonly performerId: string | null }[]): string[] {
   return [...new Set(rows.flatMap(({ performerId }) => performerId?.toLowerCase() || []))];

@@ -94,6 +94,25 @@ describe('the scores of a target', () => {
     ]);
   });
 
+  it('tell the day where the session took place, also before the server has named its time zone', async () => {
+    vi.stubEnv('TZ', 'America/Los_Angeles');
+    await record('mia-trials', 4, 'yyy');
+    await record('mia-trials', 5, 'yyy');
+    const evening =
+      "UPDATE kvt_encounterassignment SET kvt_periodstart = '2030-06-05 05:30:00' WHERE id = 'session-5'";
+    await clinical.rows(evening);
+    const days = async () =>
+      (await loadSessionScores(clinical.id('mia-trials'), { since })).map(({ day }) => day);
+    expect(await days()).toEqual(['2030-06-04', '2030-06-04']);
+    const newYork = 35;
+    await clinical.put('msemr_encounter', { id: 'office', kvt_utcoffset: newYork });
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET kvt_encounter_id = 'office' WHERE id = 'session-4'",
+    );
+    expect(await days()).toEqual(['2030-06-04', '2030-06-05']);
+    vi.unstubAllEnvs();
+  });
+
   it('hold manual entries by their trials, their ratio or their percentage', async () => {
     const manual = true;
     await record('mia-trials', 3, 'yyn', { manual });
