@@ -4,7 +4,7 @@ import { databaseService } from '../../../../database/databaseService';
 import { IN_ID_LIST, idList } from '../../../../database/idList';
 import { notExcludedSql } from '../../../../queries/exclusionStatus';
 import { hasComponentStatusSql } from '../../../../queries/taskAnalysisTrials';
-import { sqlNormalizedDateTimeExpr } from '../../../../shared/dates';
+import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr, toLocalDateOnly } from '../../../../shared/dates';
 import { isTrueLike } from '../../../../shared/lenientBoolean';
 import { sqlLowerIn } from '../../../../shared/sqlText';
 
@@ -35,20 +35,25 @@ interface EarlierRow extends EarlierComponent, Omit<EarlierObservation, 'isOverS
 
 const RECORDED_CODES = [...Object.values(OBSERVATION_CODE_IDS), CONDITION_CHANGE_CODE_ID];
 
+const SESSION_START = sqlNormalizedDateTimeExpr('ea.kvt_periodstart');
+const ENTERED_AT = sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime');
+/** Days are local. What was entered by hand is dated with the midnight of its day, maybe in another time zone. */
+const DAY = `CASE WHEN ea.id IS NOT NULL THEN date(${SESSION_START}, 'localtime')
+  WHEN time(${ENTERED_AT}, 'localtime') = '00:00:00' THEN date(${ENTERED_AT}, 'localtime')
+  ELSE date(${ENTERED_AT}, '+12 hours') END`;
+
 /** An observation without a session counts by its day, any other one by the start of its session. */
 const EARLIER_SQL = `WITH earlier AS (
     SELECT o.id, o.kvt_target_id AS targetId, lower(o.msemr_code_id) AS codeId,
       o.msemr_valuetypequantityvalue AS quantity, o.msemr_valuerationumeratorvalue AS numerator,
       o.msemr_valueratiodenominatorvalue AS denominator, o.msemr_valueboolean AS isOverSession,
-      substr(o.msemr_effectivetypedatetime, 1, 10) AS day,
-      MAX(substr(o.msemr_effectivetypedatetime, 1, 10)) OVER (PARTITION BY o.kvt_target_id) AS lastDay
+      ${DAY} AS day, MAX(${DAY}) OVER (PARTITION BY o.kvt_target_id) AS lastDay
     FROM msemr_observation o LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
     WHERE o.kvt_target_id ${IN_ID_LIST} AND ${notExcludedSql('o')} AND ${sqlLowerIn('o.msemr_code_id', RECORDED_CODES)}
       AND COALESCE(o.msemr_effectivetypedatetime, '') <> ''
       AND EXISTS (SELECT 1 FROM msemr_careplangoal cpg JOIN msemr_careplan cp ON cp.id = cpg.msemr_careplan_id
         WHERE cpg.kvtemr_goal_id = o.kvt_target_id AND cp.msemr_patientidentifier_id = ?)
-      AND CASE WHEN ea.id IS NULL THEN substr(o.msemr_effectivetypedatetime, 1, 10) < ?
-        ELSE ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} < ? END)
+      AND CASE WHEN ea.id IS NULL THEN ${DAY} < ? ELSE ${SESSION_START} < ? END)
   SELECT earlier.*, c.id AS componentId, lower(c.msemr_obscomponentcode_id) AS answerId,
     c.msemr_valuequantityvalue AS score, c.msemr_valuerationumerator AS seconds
   FROM earlier LEFT JOIN msemr_observationcomponent c
@@ -61,11 +66,10 @@ export async function loadEarlierObservations(
   sessionStart: string,
   targetIds: readonly string[],
 ): Promise<Map<string, EarlierObservation[]>> {
-  const day = sessionStart.slice(0, 'yyyy-MM-dd'.length);
   const rows = await databaseService.executeSql<EarlierRow>(EARLIER_SQL, [
     idList(targetIds),
     learnerId,
-    day,
+    toLocalDateOnly(sessionStart),
     sessionStart,
   ]);
   const byObservation = new Map<string, EarlierObservation & { components: EarlierComponent[] }>();

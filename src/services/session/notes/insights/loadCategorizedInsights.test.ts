@@ -75,6 +75,21 @@ describe('the insights of a session', () => {
     expect(await judge()).toMatchObject([{ category: 'improving' }]);
   });
 
+  test('take the sessions of a morning and of the evening for one day', async () => {
+    vi.stubEnv('TZ', 'America/Los_Angeles');
+    await collect(DTT_YES_ID, DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);
+    const inSession = async (start: string, ...answers: string[]) => {
+      await clinical.put('kvt_encounterassignment', { id: start, kvt_periodstart: start });
+      await record(start, { kvt_encounterservice_id: start, msemr_effectivetypedatetime: start }, answers);
+    };
+    await inSession('2020-01-02 17:00:00', DTT_NO_ID);
+    await inSession('2020-01-03 02:00:00', DTT_YES_ID);
+    expect(await judge()).toMatchObject([{ category: 'improving' }]);
+    await clinical.rows("DELETE FROM msemr_observation WHERE id = '2020-01-02 17:00:00'");
+    expect(await judge()).toMatchObject([{ category: 'regressing' }]);
+    vi.unstubAllEnvs();
+  });
+
   test('wait for the minimum of trials', async () => {
     await collect(DTT_YES_ID, DTT_YES_ID);
     expect(await judge({ status: 'Accepted' })).toMatchObject([
