@@ -20,7 +20,12 @@ import { logger } from '../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
 import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/durations';
 import { generateId } from '../../shared/ids';
-import { calculateTotalTrials, type ObservationComponent, percentScore } from '../../shared/scores';
+import {
+  calculateTotalTrials,
+  type MeasureDetail,
+  type ObservationComponent,
+  percentScore,
+} from '../../shared/scores';
 import type { DataCollectionStore } from './DataCollectionState';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
 import { readSettledData } from './readSettledData';
@@ -30,6 +35,8 @@ import { dataOwner } from './writeGuard';
 type EntryValues = Omit<ObservationComponent, 'id' | 'observationId' | 'timestamp' | 'sequence'>;
 
 const REOPEN_TIMEOUT_MS = 60_000;
+/** The score of a row can't be carried on exactly from the rounded one that it shows. */
+const NEEDS_ALL_ENTRIES: readonly MeasureDetail[] = ['rate_observation_period', 'duration_average'];
 
 const log = logger.child('DataCollectionStore');
 
@@ -40,6 +47,9 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
   const target = open ?? findListRow(store, targetId);
   if (!owner || !target) return false;
   const { currentComponents } = store.getState();
+  const needsAllEntries = open
+    ? hasOtherEntries(store, open)
+    : NEEDS_ALL_ENTRIES.includes(target.formOfMeasureDetail);
   const component = {
     id: generateId(),
     observationId: targetId,
@@ -59,8 +69,6 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
       component,
       totals: { correct: totals.correctTrials, total: totals.totalTrials },
     });
-  // The rate of a row follows from all its periods.
-  const needsAllEntries = !open && target.formOfMeasureDetail === 'rate_observation_period';
   trackObservationWrite(store, targetId, write, needsAllEntries);
   return true;
 }
@@ -79,9 +87,10 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
     return;
   }
   if (open && newest) {
+    const needsAllEntries = newest.isWholeObservation || hasOtherEntries(store, open);
     showComponents(store, open, others);
     const undo = () => undoComponentObservationFromDb(newest.id, open);
-    trackObservationWrite(store, targetId, undo, newest.isWholeObservation);
+    trackObservationWrite(store, targetId, undo, needsAllEntries);
     return;
   }
   const totalTrials = target.totalTrials - 1;
@@ -93,6 +102,12 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
 /** The open target once its entries are known; until then its row of the list tells how many there are. */
 const findReadTarget = (store: DataCollectionStore, targetId: string): TargetListItem | null =>
   store.getState().isTargetDetailLoading ? null : findOpenTarget(store, targetId);
+
+/** Of another device, which a sync has brought since the target was opened. */
+function hasOtherEntries(store: DataCollectionStore, open: TargetListItem): boolean {
+  const shown = calculateTotalTrials(open.formOfMeasureDetail, store.getState().currentComponents);
+  return findListRow(store, open.id)?.totalTrials !== shown;
+}
 
 /** Writes of data points run in the order of the actions: what is taken back must be stored first. */
 function trackObservationWrite(

@@ -117,6 +117,22 @@ describe('a data point', () => {
     expect(store().currentTarget).toMatchObject({ totalTrials: 1, score: shown?.score ?? null });
   });
 
+  it('is counted with what a sync has brought since the target was opened', async () => {
+    const id = await open('mia-trials');
+    store().addDttObservation(id, true);
+    await settle();
+    for (const entryId of ['brought-1', 'brought-2']) {
+      const msemr_observation_id = session.summaryId('mia-trials');
+      const fields = { msemr_observation_id, msemr_obscomponentcode_id: DTT_YES_ID };
+      await clinical.put('msemr_observationcomponent', { id: entryId, ...fields });
+    }
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress', 'sync_refresh');
+    store().addDttObservation(id, false);
+    const shown = { totalTrials: 4, correctTrials: 3, score: 75 };
+    await vi.waitFor(() => expect(row('mia-trials')).toMatchObject(shown));
+    expect(store().currentTarget).toMatchObject(shown);
+  });
+
   it('that can not be stored is taken off the screen again, and the user is told', async () => {
     const id = await open('mia-trials');
     store().addDttObservation(id, true);
@@ -365,6 +381,11 @@ describe('on a row of the list', () => {
     expect(row('mia-average-duration')).toMatchObject(shown);
     await store().loadTargetsForSession(session.sessionId());
     expect(row('mia-average-duration')).toMatchObject(shown);
+    // What each rounded average leaves out adds up: 20 seconds in 5 entries.
+    for (const ms of [5_000, 5_000]) store().addInlineDurationObservation(id, ms);
+    await vi.waitFor(() =>
+      expect(row('mia-average-duration')).toMatchObject({ totalTrials: 5, score: 4_000 }),
+    );
   });
 
   it('a period of observation gives the rate over all periods', async () => {
