@@ -45,6 +45,16 @@ describe('correcting trials', () => {
     });
   });
 
+  it('leaves the last answer the last one', async () => {
+    store().setEditDttCorrect(idAt(2), true);
+    await store().saveEdits();
+    store().enterEditMode();
+    store().setEditDttCorrect(idAt(0), false);
+    await store().saveEdits();
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-trials').lastResponse).toBe('Yes');
+  });
+
   it('keeps every edit and stores none when a single one fails', async () => {
     store().removeEditComponent(idAt(0));
     store().setEditDttCorrect(idAt(1), true);

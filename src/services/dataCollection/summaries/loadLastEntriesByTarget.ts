@@ -62,6 +62,8 @@ const COMPONENTS_FROM = `${OBSERVATIONS_FROM}
   JOIN msemr_observationcomponent oc ON oc.msemr_observation_id = obs.id`;
 const OF_SESSION = 'obs.kvt_encounterservice_id = ? AND obs.kvt_target_id IS NOT NULL';
 const newestFirst = (column: string): string => `${sqlNormalizedDateTimeExpr(column)} DESC`;
+/** As the open target lists them: a correction gives an entry another time, but not another place. */
+const LAST_ENTRY_FIRST = `oc.kvt_sequence DESC, ${newestFirst('oc.msemr_valuedatetime')}`;
 
 /** By target. Rejects when the sums can't be read; without the last entries the list still tells the truth. */
 export async function loadLastEntriesByTarget(
@@ -93,8 +95,7 @@ async function readStepAnswers(sessionId: string, entries: EntriesByTarget): Pro
      JOIN kvt_goaltargetobservation gto ON gto.kvt_observationcomponent_id = oc.id
      LEFT JOIN kvtemr_goaltarget taught ON taught.id = gto.kvt_goaltarget_id`,
     `${notExcludedSql('obs')} AND ${answeredStepIsDefinedSql}`,
-    `${newestFirst('oc.msemr_valuedatetime')}, oc.kvt_sequence DESC, ${newestFirst('gto.kvt_datetime')},
-     taught.kvt_sequence DESC`,
+    `oc.kvt_sequence DESC, oc.id, ${newestFirst('gto.kvt_datetime')}, taught.kvt_sequence DESC`,
   );
   for (const [targetId, { conceptId }] of answers) {
     const lastTaAnswer = taStepResultLabel(taStepAnswerFromConceptId(conceptId));
@@ -139,7 +140,7 @@ async function readLastTrials(sessionId: string, entries: EntriesByTarget): Prom
     sessionId,
     `lower(oc.msemr_obscomponentcode_id) AS codeId ${COMPONENTS_FROM}`,
     sqlLowerIn('oc.msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID]),
-    `${newestFirst('oc.msemr_valuedatetime')}, oc.kvt_sequence DESC`,
+    LAST_ENTRY_FIRST,
   );
   for (const [targetId, { codeId }] of coded) {
     assign(entries, targetId, { lastDttIsCorrect: codeId === DTT_YES_ID });
@@ -176,7 +177,7 @@ async function readLastPrompts(sessionId: string, entries: EntriesByTarget): Pro
     `level.kvt_name AS lastPromptResponse ${COMPONENTS_FROM}
      JOIN kvt_promptlevel level ON level.id = oc.kvt_componentresponse_id`,
     'level.kvt_name IS NOT NULL',
-    `${newestFirst('oc.msemr_valuedatetime')}, oc.kvt_sequence DESC`,
+    LAST_ENTRY_FIRST,
   );
   const written = await firstByTarget<{ lastPromptResponse: string }>(
     sessionId,
@@ -192,7 +193,7 @@ async function readLastDurations(sessionId: string, entries: EntriesByTarget): P
     sessionId,
     `oc.msemr_valuequantityvalue AS seconds ${COMPONENTS_FROM}`,
     'oc.msemr_valuequantityvalue > 0',
-    `oc.kvt_sequence DESC, ${newestFirst('oc.msemr_valuedatetime')}`,
+    LAST_ENTRY_FIRST,
   );
   for (const [targetId, { seconds }] of durations) {
     assign(entries, targetId, { lastDurationSecs: Math.floor(seconds) });
