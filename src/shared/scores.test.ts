@@ -56,6 +56,9 @@ test('a rate leaves out periods without a length', () => {
   const periods = points({ value: 3, durationMs: 60_000 }, { value: 1, durationMs: 0 });
   expect([rateScore(periods, 'perMinute'), rateScore(periods, 'perHour')]).toEqual([3, 180]);
   expect(calculateTotalTrials('rate_observation_period', periods)).toBe(1);
+  // 0.125 a minute twice: rounded one by one they would be 0.13.
+  const slow = points({ value: 1, durationMs: 480_000 }, { value: 1, durationMs: 500_000 });
+  expect(rateScore(slow, 'perMinute')).toBe(0.12);
   expect([computeRate(7, 3, 'perMinute'), ratePerPeriod(7, 0, 'perMinute')]).toEqual([2.33, null]);
 });
 

@@ -4,7 +4,9 @@
 import type { TaStepAnswer } from '../config/taskAnalysis';
 import { ABC_MEASURE_DETAIL, warnAbcTargetHasNoValue } from './abcMeasureRules';
 import { type AnyDurationType, averageDurationSeconds, isTotalDurationType } from './durations';
-import { type OptionalRatePeriod, ratePerPeriod, roundToTwoDecimals } from './rates';
+import { computeRate, type OptionalRatePeriod } from './rates';
+
+const MINUTE_MS = 60_000;
 
 /** What a target's data points hold. */
 export type MeasureDetail =
@@ -150,12 +152,10 @@ export function rateScore(
   if (components.length === 0) return null;
   const timed = components.filter(hasPositiveDuration);
   if (timed.length === 0) return 0;
-  const sum = timed.reduce(
-    (total, { value, durationMs }) =>
-      total + (ratePerPeriod(value ?? 0, (durationMs ?? 0) / 1000, ratePeriod) ?? 0),
-    0,
-  );
-  return roundToTwoDecimals(sum / timed.length);
+  // Only the mean is rounded: lists, which read it from the database, show the same.
+  const ratesPerMinute = timed.map(({ value = 0, durationMs = 0 }) => value / (durationMs / MINUTE_MS));
+  const sum = ratesPerMinute.reduce((total, rate) => total + rate, 0);
+  return computeRate(sum, timed.length, ratePeriod);
 }
 
 export function isPositiveCount(value: number | null | undefined): boolean {
