@@ -9,6 +9,7 @@ import { databaseService } from '../database/databaseService';
 import { IN_ID_LIST, idList } from '../database/idList';
 import { baseFormOfMeasure, idsEqual } from '../shared/measures';
 import { CONSECUTIVE_SESSIONS_MEASURE_CODE, formOfMeasureConceptSql, STEP_MEASURE_CODE } from './clinicalSql';
+import { ratePeriodCode } from './sessionTargets';
 
 export interface TargetConfig {
   formOfMeasure: string | null;
@@ -127,7 +128,7 @@ async function loadConfig(source: ConfigSource, id: string): Promise<LibraryTarg
     requiredMaterial: owner.requiredMaterial,
     interventionTechniqueIds: techniqueIds,
     interventionTechniques: await namesOf(techniqueIds),
-    ratePeriod: byMeasure(GOALTARGET_MEASURE_RATE_PERIOD)?.integer ?? null,
+    ratePeriod: ratePeriodCode(byMeasure(GOALTARGET_MEASURE_RATE_PERIOD)?.integer ?? null),
     promptingProcedure: owner.promptingProcedure,
     steps: byCode(STEP_MEASURE_CODE).map(({ detailId, text, sequence }) => ({
       id: detailId ?? '',

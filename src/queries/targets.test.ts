@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/clinicalDb';
 import { SYSTEM_CONTACT_ID } from '../config/clinicalIds';
+import { GOALTARGET_MEASURE_RATE_PERIOD } from '../config/measures';
 import { PUSH_TABLE_PRIORITY } from '../database/syncedTables';
 import { featureFlagService } from '../services/flags/featureFlagService';
 import { combineGuids, generateId } from '../shared/ids';
@@ -250,6 +251,17 @@ describe('library targets', () => {
         nowIso,
       }),
     ).rejects.toThrow('copySystemTargetDefinition: no msemr_plandefinitiongoal none');
+  });
+
+  it('have the same rate period whether it was stored as a code or in seconds', async () => {
+    const definition = clinical.id('definition-furniture');
+    await clinical.rows(
+      `INSERT INTO msemr_plandefinitiongoaltarget (id, kvtemr_goalid_id, msemr_goalmeasure_id, kvtemr_detailinteger)
+       VALUES ('period', ?, ?, 3600)`,
+      definition,
+      GOALTARGET_MEASURE_RATE_PERIOD,
+    );
+    expect(await loadLibraryTargetConfig(definition)).toMatchObject({ ratePeriod: 1 });
   });
 
   it('are listed by author, without those that their author deleted', async () => {
