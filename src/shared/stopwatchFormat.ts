@@ -1,6 +1,8 @@
 // The persisted form of a stopwatch: its keys, and a JSON value from which a running one goes on counting while the
 // app is closed.
 
+import { steadyNow } from './steadyClock';
+
 export type StopwatchStatus = 'running' | 'paused' | 'notStarted';
 
 export interface PersistedStopwatch {
@@ -28,14 +30,14 @@ export function serializeStopwatch(
   elapsedMs: number,
   targetName?: string | null,
 ): string {
-  return JSON.stringify({ status, elapsedMs, savedAt: Date.now(), targetName: targetName || undefined });
+  return JSON.stringify({ status, elapsedMs, savedAt: steadyNow(), targetName: targetName || undefined });
 }
 
 /** Throws on text that is not JSON; callers treat such an entry as absent. */
 export function parseStopwatch(text: string): PersistedStopwatch {
   const stored = JSON.parse(text);
   const status = stored.status === 'running' || stored.status === 'notStarted' ? stored.status : 'paused';
-  // A clock that was set back in the meantime takes nothing away.
-  const sinceSaved = status === 'running' ? Math.max(0, Date.now() - stored.savedAt) : 0;
+  // A clock that was set back while the app was closed takes nothing away.
+  const sinceSaved = status === 'running' ? Math.max(0, steadyNow() - stored.savedAt) : 0;
   return { status, elapsedMs: stored.elapsedMs + sinceSaved, targetName: stored.targetName };
 }

@@ -84,9 +84,10 @@ it('loses nothing of its time to a clock that is set back', async () => {
   vi.setSystemTime(START - 300_000);
   await open();
   expect(stopwatch).toMatchObject({ isRunning: true, formattedTime: '00:05' });
+  after(7_000);
   vi.setSystemTime(START - 600_000);
   after(100);
-  expect(stopwatch.formattedTime).toBe('00:05');
+  expect(stopwatch.formattedTime).toBe('00:12');
 });
 
 it('keeps a paused time, and starts from zero after an entry that can not be read', async () => {

@@ -13,6 +13,7 @@ import {
 } from '../../../services/session/stopwatchStorage';
 import { deviceStorage } from '../../../services/storage/deviceStorage';
 import { formatStopwatchClock } from '../../../shared/durations';
+import { steadyNow } from '../../../shared/steadyClock';
 import { parseStopwatch, serializeStopwatch } from '../../../shared/stopwatchFormat';
 
 const TICK_MS = 100;
@@ -49,14 +50,11 @@ export function useDataCollectionStopwatch(
   const isRead = useRef(false);
   /** The device refused the last state: only this screen knows it. */
   const isUnsaved = useRef(false);
-  /** A clock that is set back takes nothing away of what was counted before. */
   const elapsedNow = () =>
-    startMark.current === null
-      ? stoppedAtMs.current
-      : Math.max(stoppedAtMs.current, Date.now() - startMark.current);
+    startMark.current === null ? stoppedAtMs.current : steadyNow() - startMark.current;
 
   const run = (fromMs: number) => {
-    startMark.current = Date.now() - fromMs;
+    startMark.current = steadyNow() - fromMs;
     setElapsedMs(fromMs);
     setIsRunning(true);
   };

@@ -21,7 +21,7 @@ const neverCancelled = () => false;
 
 beforeEach(() => {
   page.reset();
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   setActiveAccount('production', 'production~own');
   useDataCollectionStore.setState({
     addInlineDurationObservation: addDuration,
@@ -46,14 +46,15 @@ it('records what a stopwatch has timed, without its pauses', async () => {
   expect(await stored()).toBeNull();
 });
 
-it('loses nothing of a time to a clock that is set back', () => {
+it('loses nothing of a time to a clock that is set back meanwhile', async () => {
   stopwatches.start(target);
-  pass(2_000);
-  stopwatches.pause('target');
-  stopwatches.resume('target');
-  pass(-300_000);
+  vi.advanceTimersByTime(60_000);
+  pass(-3_600_000);
+  vi.advanceTimersByTime(2_000);
+  await stopwatches.restore(neverCancelled);
+  vi.advanceTimersByTime(1_000);
   stopwatches.stopDuration(target);
-  expect(addDuration).toHaveBeenCalledWith('target', 2_000);
+  expect(addDuration).toHaveBeenCalledWith('target', 63_000);
 });
 
 it('records nothing under a second, and keeps the time that the store refuses', async () => {

@@ -9,6 +9,7 @@ import {
   warnStopwatchSaveFailed,
 } from '../../../services/session/stopwatchStorage';
 import { hasWholeSecond, isAtLeastOneSecond, meetsMinimumSeconds } from '../../../shared/durations';
+import { steadyNow } from '../../../shared/steadyClock';
 import {
   parseStopwatch,
   serializeStopwatch,
@@ -191,7 +192,7 @@ export class SessionStopwatches {
       this.timers.set(targetId, {
         status,
         accumulatedMs,
-        ...(status === 'running' && { startedAtMs: Date.now() }),
+        ...(status === 'running' && { startedAtMs: steadyNow() }),
         targetName: this.timers.get(targetId)?.targetName ?? targetName,
       });
     } catch (error) {
@@ -206,7 +207,7 @@ export class SessionStopwatches {
   // --- Changes ---------------------------------------------------------------------------------------------
 
   private run(targetId: string, accumulatedMs: number, targetName: string | undefined): void {
-    this.timers.set(targetId, { status: 'running', accumulatedMs, startedAtMs: Date.now(), targetName });
+    this.timers.set(targetId, { status: 'running', accumulatedMs, startedAtMs: steadyNow(), targetName });
     this.store(targetId, 'running', accumulatedMs, targetName);
   }
 
