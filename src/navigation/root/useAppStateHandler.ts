@@ -10,6 +10,7 @@ import { logger } from '../../services/logger/logger';
 import { appSuspensionTracker } from '../../services/platform/appSuspensionTracker';
 import { deviceLockService, shouldLockAfterBackground } from '../../services/platform/deviceLockService';
 import { shellCollaborator } from '../../services/platform/shellCollaborators';
+import { steadyNow } from '../../shared/steadyClock';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 
 const log = logger.child('RootNavigator');
@@ -45,7 +46,7 @@ function settleBackground(isVersionBlocked: boolean): void {
     log.info('AppState → active with no undecided background; no lock');
     return;
   }
-  const backgroundMs = Date.now() - leftAt;
+  const backgroundMs = steadyNow() - leftAt;
   const decision = deviceLockService.decideAfterBackground(backgroundMs);
   const willLock = shouldLockAfterBackground(decision);
   log.info(`AppState → active (backgroundMs=${backgroundMs}, reason=${decision}, willLock=${willLock})`);

@@ -1,6 +1,7 @@
 // Knows whether and when the app went to the background, so that a time limit that ran out, or a request that broke,
 // only because the machine slept is not taken for a failure.
 import { AppState } from 'react-native';
+import { steadyNow } from '../../shared/steadyClock';
 import { errorReporter } from '../logger/errorReporter';
 
 /** How often one running step may get a fresh time limit because the app was suspended. */
@@ -33,7 +34,7 @@ export const appSuspensionTracker = {
     return backgroundedSinceResume;
   },
 
-  /** When the app first went to the background since the last call. */
+  /** When the app first went to the background since the last call, as `steadyNow` tells it. */
   takeUnsettledBackground(): number | null {
     const backgroundAt = unsettledBackgroundAt;
     unsettledBackgroundAt = null;
@@ -50,7 +51,7 @@ AppState.addEventListener('change', (state) => {
   const now = Date.now();
   if (state === 'background') {
     backgroundedSinceResume = true;
-    unsettledBackgroundAt ??= now;
+    unsettledBackgroundAt ??= steadyNow();
     errorReporter.setTag('app_backgrounded_at', new Date(now).toISOString());
   } else if (state === 'active' && backgroundedSinceResume) {
     backgroundedSinceResume = false;
