@@ -8,7 +8,7 @@ import type { SqlRow } from '../database/types';
 import { sqlNormalizedDateTimeExpr } from '../shared/dates';
 import { combineGuids } from '../shared/ids';
 import { sqlLowerIn } from '../shared/sqlText';
-import { deleteRow, inTransaction } from './queuedWrites';
+import { changeAndSend, deleteRow, inTransaction } from './queuedWrites';
 
 type Fields = Record<string, DbValue>;
 
@@ -96,8 +96,9 @@ export function insertGoalTargetObservation(id: string, fields: Fields): Promise
   return databaseService.upsertRecord('kvt_goaltargetobservation', id, { id, ...fields });
 }
 
+/** Colleagues read it no longer than it takes to send this. */
 export function deleteObservation(id: string): Promise<void> {
-  return inTransaction((tx) => deleteRow(tx, 'msemr_observation', id));
+  return changeAndSend((tx) => deleteRow(tx, 'msemr_observation', id));
 }
 
 export function deleteGoalTargetObservation(id: string): Promise<void> {

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/clinicalDb';
+import { deleteObservation } from './observations';
 import { registerQueryCallbacks } from './queryCallbacks';
 import { insertTargetComment, updateTargetComment } from './saveTargetComment';
 
 const clinical = setUpClinicalDb();
 beforeEach(() => clinical.reset());
 
-test('a comment sets out for the technicians as soon as it is stored', async () => {
+test('a comment sets out for the technicians as soon as it is stored, and is taken back as soon', async () => {
   const sent = vi.fn();
   // What is sent must be in the queue by then.
   registerQueryCallbacks({ pushAfterMutation: () => void clinical.queued().then(sent) });
@@ -18,4 +19,6 @@ test('a comment sets out for the technicians as soon as it is stored', async () 
   await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
   await expect(updateTargetComment('gone', 'x')).rejects.toThrow('gone');
   expect(sent).toHaveBeenCalledOnce();
+  await deleteObservation(id);
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledTimes(2));
 });
