@@ -1,12 +1,13 @@
 // Saves what the scheduling form holds, and hands sessions in. Whatever keeps a session from being saved rejects, so that
 // the form stays open with its values.
-import { addDays, set } from 'date-fns';
+import { addDays, isSameDay, set } from 'date-fns';
 import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../services/logger/logger';
 import { createEncounterService } from '../../services/session/createEncounterService';
 import { editEncounterService } from '../../services/session/editEncounterService';
 import { UnknownLocationError } from '../../services/session/LocationGuard';
+import { floorToMinute } from '../../services/session/sessionTimes';
 import { SubmitEncounterService } from '../../services/session/submit/SubmitEncounterService';
 import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
@@ -69,6 +70,10 @@ export async function updateSession(store: SessionsStore, id: string, form: Sess
 }
 
 function timesOf({ date, startTime, endTime }: SessionForm): { startTimeLocal: Date; endTimeLocal: Date } {
+  // In the hour that comes twice when clocks go back, only the times themselves tell which one is meant.
+  if (isSameDay(startTime, date) && startTime < endTime && endTime <= addDays(startTime, 1)) {
+    return { startTimeLocal: floorToMinute(startTime), endTimeLocal: floorToMinute(endTime) };
+  }
   const onDay = (time: Date) =>
     set(date, { hours: time.getHours(), minutes: time.getMinutes(), seconds: 0, milliseconds: 0 });
   const start = onDay(startTime);

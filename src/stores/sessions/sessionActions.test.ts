@@ -418,6 +418,17 @@ describe('a saved form', () => {
     expect(await databaseService.getAssignmentById(id)).toMatchObject({ duration: 120 });
   });
 
+  it('keeps its times in the hour that comes twice when clocks go back', async () => {
+    vi.stubEnv('TZ', 'America/New_York');
+    const [startTime, endTime] = [new Date('2026-11-01T06:30:00Z'), new Date('2026-11-01T08:00:00Z')];
+    const id = await store().createSession(form({ date: new Date(2026, 10, 1), startTime, endTime }));
+    expect(await databaseService.getAssignmentById(id)).toMatchObject({
+      periodStart: '2026-11-01 06:30:00',
+      duration: 90,
+    });
+    vi.unstubAllEnvs();
+  });
+
   it('that could not be saved tells why', async () => {
     await expect(store().createSession(form({ serviceId: 'gone' }))).rejects.toThrow('gone');
     await expect(store().updateSession('gone', form())).rejects.toThrow('details are missing');
