@@ -1,6 +1,6 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { addDays, format } from 'date-fns';
-import { describe, expect, it, test } from 'vitest';
+import { describe, expect, it, test, vi } from 'vitest';
 import { listedSession } from '../../../../tests/support/listedSession';
 import { daysForSpan, stepSpan } from './agendaSpans';
 import { fitSessionBlock } from './fitSessionBlock';
@@ -41,6 +41,14 @@ describe('a day of the timeline', () => {
       ['e', 0, 1, 720, 780],
       ['f', 0, 1, 780, 808],
     ]);
+  });
+
+  it('draws a session to the hour at which it ends, also when clocks change in between', () => {
+    vi.stubEnv('TZ', 'America/New_York');
+    const night = listedSession({ startDate: '2026-03-08T06:00:00Z', endDate: '2026-03-08T09:00:00Z' });
+    const [drawn] = layOutDayColumn([night], new Date(2026, 2, 8)).placed;
+    expect(drawn).toMatchObject({ startMin: 60, endMin: 300 });
+    vi.unstubAllEnvs();
   });
 
   it('draws three sessions an hour and counts the others below them', () => {

@@ -1,5 +1,5 @@
 // Times of day on the agenda's timeline, in minutes since local midnight: one point is one minute.
-import { addMinutes, differenceInMinutes, parseISO } from 'date-fns';
+import { addMinutes, differenceInCalendarDays, parseISO } from 'date-fns';
 import type { Session } from '../../../services/session/list/Session';
 
 export interface MinuteRange {
@@ -18,9 +18,13 @@ const MINUTES_PER_HOUR = 60;
 export function sessionMinuteRange({ startDate, endDate }: Session): MinuteRange {
   const start = parseISO(startDate);
   const end = endDate ? parseISO(endDate) : addMinutes(start, DEFAULT_MINUTES);
-  const startMin = start.getHours() * MINUTES_PER_HOUR + start.getMinutes();
-  return { startMin, endMin: startMin + Math.max(differenceInMinutes(end, start), MIN_BLOCK_MINUTES) };
+  const startMin = clockMinutes(start);
+  // By the clock, also on the days on which it goes forward or back.
+  const endMin = differenceInCalendarDays(end, start) * MINUTES_PER_DAY + clockMinutes(end);
+  return { startMin, endMin: Math.max(endMin, startMin + MIN_BLOCK_MINUTES) };
 }
+
+const clockMinutes = (time: Date): number => time.getHours() * MINUTES_PER_HOUR + time.getMinutes();
 
 /** "9 AM", "9:15 AM"; both ends of the day are "12 AM". */
 export function clockLabel(minutes: number): string {
