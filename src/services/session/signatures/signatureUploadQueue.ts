@@ -1,5 +1,6 @@
 // The drawings that wait for their upload, and what the sync engine does with a signature that the server judged. Each
 // write runs the caller's check first: nothing lands in the database of another account.
+import { addDays } from 'date-fns';
 import { databaseService } from '../../../database/databaseService';
 import type { SqlTransaction } from '../../../database/types';
 import type { QueuedChange } from '../../../shared/pendingChangeTexts';
@@ -68,14 +69,18 @@ export function listQueuedSignatureUploads(): Promise<QueuedChange[]> {
   );
 }
 
-/** The oldest first. A drawing waits until the server has recorded its signature. */
+/**
+ * The oldest first. A drawing waits until the server has recorded its signature. A time more than a day ahead comes from a
+ * clock that was wrong then.
+ */
 export function listDueSignatureUploads(): Promise<QueuedSignatureUpload[]> {
+  const now = new Date();
   return databaseService.executeSql<QueuedSignatureUpload>(
     `SELECT attestationId, svg, attempts FROM signature_upload_queue
-     WHERE refusedAt IS NULL AND (nextAttemptAt IS NULL OR nextAttemptAt <= ?) AND NOT EXISTS (
+     WHERE refusedAt IS NULL AND (nextAttemptAt IS NULL OR nextAttemptAt <= ? OR nextAttemptAt > ?) AND NOT EXISTS (
        SELECT 1 FROM __pending_changes WHERE tableName = 'kvt_attestation' AND recordId = attestationId)
      ORDER BY createdAt`,
-    [new Date().toISOString()],
+    [now.toISOString(), addDays(now, 1).toISOString()],
   );
 }
 

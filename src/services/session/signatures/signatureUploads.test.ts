@@ -111,6 +111,9 @@ describe('a signature', () => {
     await window.rows('UPDATE signature_upload_queue SET nextAttemptAt = NULL, attempts = 0');
     await drain();
     expect(delayOf((await waiting())[0])).toBe(7200);
+    await window.rows("UPDATE signature_upload_queue SET nextAttemptAt = '2099-01-01T00:00:00.000Z'");
+    await drain();
+    expect(await waiting()).toEqual([]);
   });
 
   it('gets a second address when the first is refused, and is given up after that', async () => {
