@@ -90,7 +90,7 @@ describe('the scores of a target', () => {
     const target = clinical.id('mia-trials');
     expect(await loadSessionScores(target, { since: changedOn })).toEqual([]);
     expect(await loadSessionScores(target, { since, until: changedOn })).toMatchObject([
-      { sessionId: 'session-5', day: '2030-06-05' },
+      { sessionId: 'session-5', start: '2030-06-05T08:30:00.000Z' },
     ]);
   });
 
