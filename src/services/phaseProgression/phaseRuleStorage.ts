@@ -13,7 +13,13 @@ import { IN_ID_LIST, idInAnyCase } from '../../database/idList';
 import type { SqlRunner } from '../../database/types';
 import { isActiveRecordSql } from '../../queries/clinicalSql';
 import { type PhaseRuleOwner, registerPhaseRuleCopy } from '../../queries/phaseRuleCopies';
-import { insertRow, type QueuedWriter, type RowFields, updateRow } from '../../queries/queuedWrites';
+import {
+  changeAndSend,
+  insertRow,
+  type QueuedWriter,
+  type RowFields,
+  updateRow,
+} from '../../queries/queuedWrites';
 import { generateId } from '../../shared/ids';
 import { isPhaseProgressionEnabled } from '../flags/combinedFlags';
 import {
@@ -82,7 +88,7 @@ export async function savePhaseProgressionConfig(
   if (problem) throw new Error(`Phase progression rule is invalid: ${problem}`);
   if (findOverlappingRules(kept).length > 0) throw new Error('Phase progression rules overlap');
 
-  await databaseService.transaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     const stored = new Map((await readStoredRules(tx, owner)).map(({ row }) => [row.id.toLowerCase(), row]));
     const keptIds = new Set(kept.map(({ id }) => id.toLowerCase()));
     for (const [id, row] of stored) {

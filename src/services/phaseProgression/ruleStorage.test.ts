@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { TA_STEP_MOVE_BACK_CONCEPT_ID } from '../../config/taskAnalysis';
+import { registerQueryCallbacks } from '../../queries/queryCallbacks';
 import { featureFlagService } from '../flags/featureFlagService';
 import {
   copyPhaseChangeCriteria,
@@ -22,6 +23,15 @@ beforeEach(async () => {
   vi.restoreAllMocks();
   vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
   await clinical.reset();
+});
+
+it('sends a rule to colleagues as soon as it is stored', async () => {
+  const pushAfterMutation = vi.fn();
+  registerQueryCallbacks({ pushAfterMutation });
+  await savePhaseProgressionConfig(owner(), defaultPhaseProgressionConfig());
+  expect(pushAfterMutation).toHaveBeenCalledOnce();
+  await saveStepRules(owner().targetId, { addStep: defaultStepRule('addStep'), moveBack: null });
+  expect(pushAfterMutation).toHaveBeenCalledTimes(2);
 });
 
 describe('phase rules', () => {

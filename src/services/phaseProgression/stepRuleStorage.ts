@@ -4,7 +4,7 @@ import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idInAnyCase } from '../../database/idList';
 import { isActiveRecordSql } from '../../queries/clinicalSql';
 import { registerQueryCallbacks } from '../../queries/queryCallbacks';
-import { insertRow, type RowFields, updateRow } from '../../queries/queuedWrites';
+import { changeAndSend, insertRow, type RowFields, updateRow } from '../../queries/queuedWrites';
 import { idsEqual } from '../../shared/measures';
 import {
   changesRow,
@@ -47,7 +47,7 @@ export async function saveStepRules(targetId: string, rules: StepRules): Promise
   const problem = KINDS.map((kind) => rules[kind] && validatePhaseRule(rules[kind])).find(Boolean);
   if (problem) throw new Error(`Step rule is invalid: ${problem}`);
   const stored = await readStoredRules(targetId);
-  await databaseService.transaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     for (const kind of KINDS) {
       const rule = rules[kind];
       const row = stored[kind]?.row;
