@@ -24,7 +24,12 @@ const park = (count: string) => window.preferencesStorage.setString(`pending_at_
 const deletions = () => server.control.requests(undefined, DELETION).length;
 
 it('deletes the sign-in, and everything of the person on this device', async () => {
+  const { sessionNotePersister } = await import(
+    '../../../services/session/notes/drafts/SessionNotePersister'
+  );
+  await sessionNotePersister.saveDraft({ encounterAssignmentId: 'session', narrative: 'Text' });
   expect(await run()).toBe('deleted');
+  expect(await sessionNotePersister.hasDraft('session')).toBe(false);
   expect(window.alerts.map(({ title }) => title)).toEqual(['Delete Account?']);
   expect(window.alerts[0]?.message).toContain(
     'We could not check for unsent changes in South Practice — open',

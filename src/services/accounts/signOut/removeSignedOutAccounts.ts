@@ -19,6 +19,7 @@ import { initialSyncService } from '../../sync/initial/initialSyncService';
 import type { DiscoveredAccount } from '../accountLists';
 import { accountStore } from '../accountStores';
 import type { ParkedCount } from '../parkedPendingCounts';
+import { sessionService } from '../sessionServices';
 import {
   loadStoredAccountsStrict,
   persistDiscoveredEnvs,
@@ -108,6 +109,11 @@ export async function removeSignedOutAccounts(
   );
   const goes = (row: DiscoveredAccount) => plan.isInScope(row) && !staying.has(plan.keyOf(row));
 
+  // After a sign-out the person may come back to the notes they were writing; a wipe clears them itself.
+  if (options.serverAccountDeleted && !options.thisAccountOnly) {
+    const gone = scope.map(({ accountKey }) => accountKey).filter((key) => !staying.has(key));
+    for (const key of gone) await attempt('removing what was not submitted', () => removeUnsubmitted(key));
+  }
   suppressCredentialStashSync(owner);
   for (const { accountKey } of scope) {
     await attempt('removing a stashed credential', () => removeAccountCredentials(accountKey));
@@ -133,6 +139,11 @@ export async function removeSignedOutAccounts(
   else await forgetSupportOnlyIdentity(owner);
   accountStore('supportSession').getState().invalidateEligibility();
   return { ...reset, rowsStay, isCopyCurrent, failure, rowsLeft };
+}
+
+async function removeUnsubmitted(accountKey: AccountKey): Promise<void> {
+  await sessionService('sessionNotePersister').clearDraftsForAccount(accountKey, {});
+  await sessionService('removeAccountStopwatches')(accountKey, {});
 }
 
 async function resetDatabases(
