@@ -6,6 +6,7 @@ import { renderRoute } from '../../../../tests/support/renderRoute';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { loadTargetDataState } from '../../../queries/targetHistory';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { runCarePlanCommand } from '../../../services/platform/commandGate';
 import { notifyDataPointReverted } from '../../../services/sync/status/syncNotices';
 import { ObjectiveDetailsScreen } from './ObjectiveDetailsScreen';
 
@@ -53,6 +54,20 @@ it('starts a future objective as baseline while it has no data', async () => {
     id,
   );
   expect(goal).toEqual({ status: 'Accepted' });
+});
+
+it('offers no second change of the phase while one waits to be stored', async () => {
+  await setPhase('mia-throwing-frequency', 'Accepted');
+  open('mia-throwing-frequency');
+  await press('Activate objective');
+  let finishOther = () => {};
+  void runCarePlanCommand(() => new Promise<void>((resolve) => (finishOther = resolve)));
+  await screens.alerts.press('Activate');
+  const button = await screen.findByRole('button', { name: 'Activate objective', busy: true });
+  fireEvent.click(button);
+  expect(screens.alerts.count()).toBe(0);
+  finishOther();
+  await screen.findByRole('img', { name: 'Target status: Active' });
 });
 
 it('counts ABC observations as data', async () => {

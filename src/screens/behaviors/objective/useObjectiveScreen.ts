@@ -1,5 +1,6 @@
 // What the screen of an objective shows and offers, put together from the objective, its configuration and its history.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { useState } from 'react';
 import { Alert } from 'react-native';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import type { StudentsParams } from '../../../navigation/routes';
@@ -43,7 +44,9 @@ export function useObjectiveScreen() {
 
   const configure = () =>
     navigation.navigate('BehaviorConfiguration', { behaviorId: objectiveId, patientId, canEditCarePlan });
+  const [isChangingStatus, setIsChangingStatus] = useState(false);
   const setStatus = async (lifecycleStatus: string) => {
+    setIsChangingStatus(true);
     try {
       await runCarePlanCommand(() => changeTargetPhase(objectiveId, lifecycleStatus));
       setLifecycleStatus(lifecycleStatus);
@@ -51,7 +54,17 @@ export function useObjectiveScreen() {
     } catch {
       Alert.alert('Error', 'Failed to update objective status.');
     }
+    setIsChangingStatus(false);
   };
+  const nextStep =
+    canEditCarePlan && objective && !history.isUnknown
+      ? statusAction({
+          status,
+          hasData: history.hasData,
+          configure,
+          setStatus: (lifecycleStatus) => void setStatus(lifecycleStatus),
+        })
+      : null;
   return {
     ...loaded,
     history,
@@ -69,14 +82,7 @@ export function useObjectiveScreen() {
       if (id === 'export-report') report.exportReport();
       else navigation.navigate('QuickChangePhase', { targetId: objectiveId, isBehavior: true });
     },
-    statusAction:
-      canEditCarePlan && objective && !history.isUnknown
-        ? statusAction({
-            status,
-            hasData: history.hasData,
-            configure,
-            setStatus: (lifecycleStatus) => void setStatus(lifecycleStatus),
-          })
-        : null,
+    // A change that waits for others would be recorded again.
+    statusAction: nextStep && { ...nextStep, loading: isChangingStatus },
   };
 }
