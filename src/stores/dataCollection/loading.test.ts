@@ -85,7 +85,7 @@ describe('the list of a session', () => {
   });
 
   it('keeps the values of a paper sheet when targets are opened and the session is submitted', async () => {
-    const onPaper = ['mia-count', 'mia-trials', 'mia-total-duration', 'mia-rate'];
+    const onPaper = ['mia-count', 'mia-trials', 'mia-total-duration', 'mia-rate', 'mia-chain'];
     for (const name of onPaper) {
       await insertPaperDataObservation({
         id: name,
@@ -104,6 +104,7 @@ describe('the list of a session', () => {
       [0, null, true],
       [1, 5_000, true],
       [1, 5, true],
+      [1, null, true],
     ];
     expect(shown()).toEqual(values);
     for (const name of onPaper) await open(name);

@@ -120,7 +120,8 @@ async function readCollectedData(sessionId: string, target: TargetListItem): Pro
   }
   if (target.formOfMeasureDetail === 'task_analysis') {
     const { trials, stepComponents } = await loadTaskAnalysisTrials(sessionId, target);
-    const summary = totalsFromTrials(target, trials);
+    // A sheet of paper has none, only a score: the row knows it.
+    const summary = trials.length > 0 ? totalsFromTrials(target, trials) : {};
     return { components: stepComponents, trials, summary, rowSummary: summary };
   }
   const { components, summary: rowSummary } = await loadRecordedTarget(sessionId, target);

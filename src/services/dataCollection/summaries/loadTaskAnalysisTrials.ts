@@ -39,7 +39,7 @@ export async function loadTaskAnalysisTrials(
   const { trials, stepComponents } =
     current.length > 0
       ? await readTrials(current, targetId, steps)
-      : { trials: await readOlderTrials(older, targetId, steps), stepComponents: [] };
+      : { trials: await readSessionOlderTrials(older, targetId, steps), stepComponents: [] };
   trials.sort((first, second) => second.trialNumber - first.trialNumber);
   return { trials: withPreviousResults(trials), stepComponents };
 }
@@ -104,6 +104,16 @@ export async function readOlderTrials(
       timestamp: row.msemr_effectivetypedatetime ?? new Date().toISOString(),
     };
   });
+}
+
+/** A value from a sheet of paper stands among them, but is no trial that waits for answers. */
+async function readSessionOlderTrials(
+  rows: readonly RowOfShape<'v1'>[],
+  targetId: string,
+  steps: readonly TaskAnalysisStep[],
+): Promise<TaskAnalysisTrial[]> {
+  const trials = await readOlderTrials(rows, targetId, steps);
+  return trials.filter(({ status }, index) => status !== 'empty' || rows[index]?.msemr_valuestring);
 }
 
 const answerOf = (answer: StepAnswerRow): TaStepAnswer =>
