@@ -129,6 +129,8 @@ export class NoteDraftKeeper {
   arm(): void {
     this.armingTimer = setTimeout(() => {
       this.isArmed = true;
+      // What somebody has typed while the form settled may be all that they change.
+      if (this.isEdited && !this.isSaved) this.noteChange();
     }, ARMING_DELAY_MS);
   }
 

@@ -103,6 +103,14 @@ describe('a note that is being written', () => {
     expect(save).toHaveBeenCalledWith(expect.objectContaining({ barriersText: 'Noise' }), expect.anything());
   });
 
+  it('is saved by itself also when all was typed as soon as the form was shown', async () => {
+    const save = vi.spyOn(sessionNotePersister, 'saveDraft');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    (await openNote()).edit({ barriersText: 'Noise' });
+    vi.advanceTimersByTime(3_000);
+    expect(save).toHaveBeenCalledWith(expect.objectContaining({ barriersText: 'Noise' }), expect.anything());
+  });
+
   it('keeps its draft and what is typed when the rest of the form can not be read', async () => {
     const left = await openNote();
     const checked = left.state.checklistItems.map((item, index) => ({ ...item, checked: index === 1 }));
