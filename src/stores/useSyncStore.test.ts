@@ -9,8 +9,8 @@ it('goes on warning of old data after the account has changed', async () => {
   resetAllStores();
   vi.useFakeTimers();
   vi.spyOn(syncService, 'sync').mockResolvedValue();
-  syncService.startPeriodicSync();
   expect(useSyncStore.getState().isDataStale).toBe(false);
+  syncService.startPeriodicSync();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(useSyncStore.getState().isDataStale).toBe(true);
   syncService.stopPeriodicSync();
