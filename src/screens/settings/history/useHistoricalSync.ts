@@ -19,8 +19,7 @@ export type HistoryPhase = 'pick' | 'ready' | 'syncing' | 'done' | 'error';
 
 export function useHistoricalSync() {
   const [phase, setPhase] = useState<HistoryPhase>('pick');
-  const [floor, setFloor] = useState(historicalSyncFloorMonth);
-  const [month, setMonth] = useState(() => clampMonth(currentMonth(), floor));
+  const [month, setMonth] = useState(currentMonth);
   const [isChecking, setIsChecking] = useState(false);
   const [count, setCount] = useState<SyncCount | null>(null);
   const [errorText, setErrorText] = useState<string | null>(null);
@@ -29,9 +28,12 @@ export function useHistoricalSync() {
   const startedAt = useRef(0);
   const controller = useRef(new AbortController());
   useEffect(() => () => controller.current.abort(), []);
-  // The checkpoint comes and goes with the runs that the status tells of.
+  // Both change with the runs that the status tells of, also with those in the background.
   useSyncStore((state) => state.status);
   const checkpoint = readCheckpoint();
+  const floor = historicalSyncFloorMonth();
+  const selectable = clampMonth(month, floor);
+  if (phase === 'pick' && !isChecking && month !== selectable) setMonth(selectable);
 
   const renewController = () => {
     controller.current = new AbortController();
@@ -83,7 +85,6 @@ export function useHistoricalSync() {
       );
       setFailedTables(failures.length);
       setPhase('done');
-      setFloor(historicalSyncFloorMonth());
     } catch (error) {
       if (error instanceof SyncCancelledError || own.signal.aborted) {
         setProgress(null);
