@@ -8,7 +8,7 @@ import { inTransaction, updateRow } from '../../queries/queuedWrites';
 import { toLocalDateOnly, toSqlUtcDateTime } from '../../shared/dates';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../shared/driveTime';
 import { optionLabel } from '../../shared/optionLabels';
-import { moveSummaries } from '../dataCollection/persistence/summaryObservation';
+import { moveObservations } from '../dataCollection/persistence/summaryObservation';
 import { runEncounterServicesCommand } from '../platform/commandGate';
 import { telehealthSupervision } from './createEncounterService';
 import { assertLocationAvailable } from './LocationGuard';
@@ -76,7 +76,10 @@ async function updateSession(edit: SessionEdit, check: () => void): Promise<void
       ...driveTimeRouteFields(locationId, edit.driveTimeRoute),
     });
     const hasOtherDay = toLocalDateOnly(start) !== toLocalDateOnly(session.periodStart);
-    if (hasOtherDay) await moveSummaries(tx, edit.sessionId, edit.startTimeLocal.toISOString());
+    if (hasOtherDay) {
+      const move = { fromIso: session.periodStart, toIso: edit.startTimeLocal.toISOString() };
+      await moveObservations(tx, edit.sessionId, move);
+    }
   });
   await recordTimeEdit(
     edit.sessionId,

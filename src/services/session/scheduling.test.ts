@@ -102,7 +102,21 @@ describe('moving a session', () => {
       return (await databaseService.getRecordById('msemr_observation', summary))?.msemr_effectivetypedatetime;
     };
     const start = edit().startTimeLocal;
+    const session = await databaseService.getAssignmentById(edit().sessionId);
+    const putObservation = (id: string, time: string | null | undefined) =>
+      clinical.put('msemr_observation', {
+        id,
+        kvt_encounterservice_id: edit().sessionId,
+        kvt_target_id: clinical.id('mia-count'),
+        msemr_effectivetypedatetime: time,
+      });
+    await putObservation('paper', session?.periodStart);
+    await putObservation('with-its-own-time', '2026-01-05T10:07:00Z');
     await editEncounterService.edit(edit());
+    const times = await clinical.rows(
+      "SELECT msemr_effectivetypedatetime AS time FROM msemr_observation WHERE id IN ('paper', 'with-its-own-time') ORDER BY id",
+    );
+    expect(times).toEqual([{ time: start.toISOString() }, { time: '2026-01-05T10:07:00Z' }]);
     expect(await dayOf('mia-session-rate')).toBe(start.toISOString());
     expect(await dayOf('mia-chain')).toBe(startOfDay(start).toISOString());
     await clinical.clearQueue();

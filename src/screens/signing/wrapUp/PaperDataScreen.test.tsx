@@ -7,6 +7,7 @@ import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { createPlainStack } from '../../../../tests/support/plainStack';
 import { TestWindow } from '../../../../tests/support/TestWindow';
+import { toIsoUtc } from '../../../shared/dates';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { PaperDataScreen } from './PaperDataScreen';
 
@@ -48,7 +49,7 @@ const stored = () =>
      WHERE id IN (SELECT recordId FROM __pending_changes) ORDER BY kvtemr_valuetext`,
   );
 
-it('stores the values that were filled in, under one time, and closes', async () => {
+it('stores the values that were filled in, under the time of the session, and closes', async () => {
   type('Names colors', ' 4 ');
   type('Asks questions', '   ');
   type('Names foods', '7.5');
@@ -56,7 +57,11 @@ it('stores the values that were filled in, under one time, and closes', async ()
   await waitFor(() => expect(alerts.last()?.message).toBe('2 paper data entry(ies) saved.'));
   const values = await stored();
   expect(values.map(({ text }) => text)).toEqual(['4', '7.5']);
-  expect(new Set(values.map(({ time }) => time)).size).toBe(1);
+  const [session] = await clinical.rows<{ start: string }>(
+    'SELECT kvt_periodstart AS start FROM kvt_encounterassignment WHERE id = ?',
+    clinical.id('session-today-1300'),
+  );
+  for (const { time } of values) expect(time).toBe(toIsoUtc(session?.start));
   await act(() => alerts.press('OK'));
   expect(screen.queryByText('Paper Data')).toBeNull();
 });

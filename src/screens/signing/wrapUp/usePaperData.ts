@@ -4,6 +4,7 @@ import { Alert } from 'react-native';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
 import { insertPaperDataObservation } from '../../../queries/insertPaperDataObservation';
+import { resolveSessionStartIso } from '../../../services/dataCollection/persistence/summaryObservation';
 import { logger } from '../../../services/logger/logger';
 import { fetchInProgressTargetsForEncounter } from '../../../services/reports/fetchInProgressTargetsForEncounter';
 import { generateId } from '../../../shared/ids';
@@ -37,7 +38,8 @@ export function usePaperData(sessionId: string, leave: () => void) {
   const { isLoading } = useReloadableQuery(load);
 
   const store = async (entries: readonly PaperDataRow[]) => {
-    const observedDateIso = new Date().toISOString();
+    // The sheet may be copied on another day than that of the session.
+    const observedDateIso = (await resolveSessionStartIso(sessionId)) ?? new Date().toISOString();
     for (const { id, formOfMeasure, text } of entries) {
       const value = text.trim();
       if (stored.current.get(id) === value) continue;

@@ -7,7 +7,7 @@ import { quoteIdentifier } from '../../../database/quoteIdentifier';
 import { keepExcludedStatusSql } from '../../../queries/exclusionStatus';
 import { requirePerformerId } from '../../../queries/observations';
 import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
-import { localDayStartMs, toIsoUtc } from '../../../shared/dates';
+import { localDayStartMs, parseUtcMs, toIsoUtc } from '../../../shared/dates';
 import { combineGuids } from '../../../shared/ids';
 import { idsEqual } from '../../../shared/measures';
 import { observationNoteText, VALUE_TEXT_COLUMN } from '../../../shared/observationNotes';
@@ -115,17 +115,31 @@ export const NO_VALUES = {
   msemr_valuecodeableconcept_id: null,
 } as const;
 
-/** For a session that now takes place on another day: charts and reports show its data on the day of the summaries. */
-export async function moveSummaries(tx: QueuedWriter, sessionId: string, startIso: string): Promise<void> {
-  const rows = await tx.executeSql<{ id: string; targetId: string; codeId: string | null }>(
-    `SELECT id, kvt_target_id AS targetId, lower(msemr_code_id) AS codeId FROM msemr_observation
-     WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL`,
+/**
+ * For a session that now takes place on another day: charts and reports show data on the day of their observation. One with
+ * a time of its own, such as that of an ABC observation, keeps it.
+ */
+export async function moveObservations(
+  tx: QueuedWriter,
+  sessionId: string,
+  move: { readonly fromIso: string | null | undefined; readonly toIso: string },
+): Promise<void> {
+  const rows = await tx.executeSql<{
+    id: string;
+    targetId: string;
+    codeId: string | null;
+    time: string | null;
+  }>(
+    `SELECT id, kvt_target_id AS targetId, lower(msemr_code_id) AS codeId, ${EFFECTIVE_AT} AS time
+     FROM msemr_observation WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL`,
     [sessionId],
   );
-  for (const { id, targetId, codeId } of rows) {
-    if (!idsEqual(id, combineGuids(targetId, sessionId))) continue;
-    const isTaskAnalysis = codeId === OBSERVATION_CODE_IDS.TaskAnalysis;
-    const effectiveAt = isTaskAnalysis ? localMidnightIso(startIso) : startIso;
+  const formerStart = parseUtcMs(move.fromIso);
+  for (const { id, targetId, codeId, time } of rows) {
+    const isSummary = idsEqual(id, combineGuids(targetId, sessionId));
+    if (!isSummary && parseUtcMs(time) !== formerStart) continue;
+    const isTaskAnalysis = isSummary && codeId === OBSERVATION_CODE_IDS.TaskAnalysis;
+    const effectiveAt = isTaskAnalysis ? localMidnightIso(move.toIso) : move.toIso;
     await updateFields(tx, 'msemr_observation', id, { [EFFECTIVE_AT]: effectiveAt });
   }
 }
