@@ -1,9 +1,9 @@
 // Changes of a target's phase. Each is a lifecycle activity of its own; the newest one tells the phase.
 import { RAW_LIFECYCLE_STATUS } from '../config/clinicalIds';
-import { parseUtcMs, sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../shared/dates';
 import { generateId } from '../shared/ids';
 import { changeAndSend, insertRow, type QueuedWriter, updateRow } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
+import { timeAfterNewestChange } from './timeAfterNewestChange';
 
 const ACTIVITY = 'kvt_goallifecycleactivity';
 
@@ -24,7 +24,7 @@ export async function changeTargetPhase(
       kvt_goal_id: targetId,
       kvt_lifecyclestatus: status,
       kvt_achievementstatus_id: achievementStatusId,
-      kvt_changedon: await timeAfterNewestChange(tx, targetId),
+      kvt_changedon: await timeAfterNewestChange(tx, ACTIVITY, targetId),
       kvt_changedby_id: changedById,
     });
   });
@@ -47,15 +47,4 @@ export async function insertProposedLifecycleActivity(
     kvt_changedby_id: changedById,
   });
   return id;
-}
-
-/** Now, or a second after a newest change that another device's clock put later: the change must become the newest. */
-async function timeAfterNewestChange(db: QueuedWriter, targetId: string): Promise<string> {
-  const [newest] = await db.executeSql<{ changedOn: string | null }>(
-    `SELECT MAX(${sqlUtcDateTimeExpr('kvt_changedon')}) AS changedOn FROM ${ACTIVITY} WHERE kvt_goal_id = ?`,
-    [targetId],
-  );
-  const second = (ms: number) => Math.floor(ms / 1000) * 1000;
-  const afterNewest = newest?.changedOn ? second(parseUtcMs(newest.changedOn)) + 1000 : 0;
-  return toSqlUtcDateTime(new Date(Math.max(second(Date.now()), afterNewest)));
 }

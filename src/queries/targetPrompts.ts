@@ -8,8 +8,11 @@ import { databaseService } from '../database/databaseService';
 import { generateId } from '../shared/ids';
 import { idsEqual } from '../shared/measures';
 import { type OrderedPromptLevel, orderPromptLevels } from '../shared/promptLevels';
-import { changeAndSend, insertRow, sqlNow, updateRow } from './queuedWrites';
+import { changeAndSend, insertRow, updateRow } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
+import { timeAfterNewestChange } from './timeAfterNewestChange';
+
+const ACTIVITY = 'kvt_promptlifecycleactivity';
 
 export interface PromptLevelName {
   id: string;
@@ -42,20 +45,13 @@ export async function setActivePromptLevel(
   const changedById = automatic ? SYSTEM_CONTACT_ID : requireLoggedInUserId();
   return changeAndSend(async (tx) => {
     beforeWrite?.();
-    const now = sqlNow();
-    const isKnown = await updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: levelId }, now);
+    const isKnown = await updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: levelId });
     if (!isKnown) throw new Error(`setActivePromptLevel: no msemr_goal ${targetId}`);
-    await insertRow(
-      tx,
-      'kvt_promptlifecycleactivity',
-      generateId(),
-      {
-        kvt_target_id: targetId,
-        kvt_promptlevel_id: levelId,
-        kvt_changedby_id: changedById,
-        kvt_changedon: now,
-      },
-      now,
-    );
+    await insertRow(tx, ACTIVITY, generateId(), {
+      kvt_target_id: targetId,
+      kvt_promptlevel_id: levelId,
+      kvt_changedby_id: changedById,
+      kvt_changedon: await timeAfterNewestChange(tx, ACTIVITY, targetId),
+    });
   });
 }

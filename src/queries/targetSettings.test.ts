@@ -216,6 +216,13 @@ it("goes through the target's own prompt levels and ends with Independent", asyn
   expect(await databaseService.getRecordById('msemr_goal', target())).toMatchObject({
     kvt_activeprompt_id: 'partial',
   });
+
+  // The newest change tells the level in force, also after one of the same second.
+  await setActivePromptLevel(target(), 'full', false);
+  const changes = await clinical.rows(
+    'SELECT kvt_promptlevel_id AS level FROM kvt_promptlifecycleactivity GROUP BY kvt_changedon ORDER BY kvt_changedon',
+  );
+  expect(changes).toEqual([{ level: 'partial' }, { level: 'full' }]);
 });
 
 it('reads steps and chaining for many targets at once', async () => {
