@@ -24,7 +24,11 @@ export function FocusReturn({ content }: { readonly content: RefObject<View | nu
       openDialogs.delete(dialog);
       // Another dialog looks after its own focus.
       if (openDialogs.size > 0 || document.activeElement !== document.body) return;
-      openers.find((opener) => opener.isConnected)?.focus({ preventScroll: true });
+      // The nearest that is still there and can be focused.
+      openers.find((opener) => {
+        opener.focus({ preventScroll: true });
+        return document.activeElement === opener;
+      });
     };
   }, [content, openers]);
   return null;
