@@ -5,6 +5,7 @@ import { useCallback, useEffect } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
+import { HeaderActionButton } from '../../components/headers/HeaderActionButton';
 import { useIsDesktop } from '../../components/hooks/layoutHooks';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
 import { useOnSyncLanded } from '../../components/hooks/useOnSyncLanded';
@@ -42,7 +43,7 @@ export function HomeDashboardScreen() {
   const { openSession } = useHomeNavigation();
   const { sessions, todos, total, mainState, banner } = useHomeSituation();
   const actions = useNoticeActions();
-  const { refreshControl } = usePullToRefresh(load);
+  const { refreshControl, refreshAction } = usePullToRefresh(load);
   const isDesktop = useIsDesktop();
   const palette = usePalette();
 
@@ -55,7 +56,11 @@ export function HomeDashboardScreen() {
     navigation.navigate('SessionsTab', { screen: 'SessionsList', params: { viewMode: 'day' }, pop: true });
   return (
     <View testID="home-screen" style={[styles.screen, { backgroundColor: palette.background }]}>
-      {isDesktop ? <DesktopPageToolbar title="Home" /> : <HomeTopInset />}
+      {isDesktop ? (
+        <DesktopPageToolbar title="Home" actions={<HeaderActionButton action={refreshAction} />} />
+      ) : (
+        <HomeTopInset />
+      )}
       <ScrollView
         testID="home-scroll"
         showsVerticalScrollIndicator={IS_WEB_LAYOUT}
