@@ -148,6 +148,23 @@ describe('an observation', () => {
       },
     ]);
   });
+
+  it('that was entered for a day stays on it further west', async () => {
+    vi.stubEnv('TZ', 'America/Los_Angeles');
+    const midnightInNewYork = '2030-06-01 04:00:00';
+    const entry = { encounterServiceId: null, effectiveAtIso: midnightInNewYork };
+    await saveAbcObservationWithObjective(await event(entry), {
+      newBehavior: 'spits',
+      patientId: clinical.id('mia'),
+      name: 'Spits',
+      description: '',
+      episodeOfCareId: null,
+    });
+    const [item] = await fetchAbcReviewItems(clinical.id('mia'));
+    const [listed] = await listAbcObservationHistory(item?.abcGoalId ?? '');
+    expect([item?.lastObservedAtIso, listed?.effectiveAtIso]).toEqual(['2030-06-01', '2030-06-01']);
+    vi.unstubAllEnvs();
+  });
 });
 
 describe('a behaviour named while recording', () => {

@@ -11,9 +11,9 @@ import {
   TARGET_PHASE_CHANGED_ON_SQL,
 } from '../../../queries/clinicalSql';
 import { CARE_TEAM_LEARNERS_FROM, IS_PRACTITIONER, todayBounds } from '../../../queries/learners';
-import { sqlUtcDateTimeExpr, toIsoDate } from '../../../shared/dates';
+import { sqlUtcDateTimeExpr } from '../../../shared/dates';
 import { isAbcObjectiveSql } from './abcObjectives';
-import { isAbcObservationSql } from './abcRows';
+import { abcObservedAt, isAbcObservationSql } from './abcRows';
 import { isCategorizedBehaviorSql } from './behaviorPlans';
 
 export interface AbcReviewItem {
@@ -61,6 +61,7 @@ const PERFORMER_NAME =
 const ITEM_COLUMNS = `cp.id AS behaviorId, COALESCE(cp.msemr_title, '') AS behaviorName, g.id AS abcGoalId,
   (SELECT count(*) ${OBSERVATIONS_FROM}) AS observationCount,
   ${latestAbcObservation('o.msemr_effectivetypedatetime')} AS lastObservedAtIso,
+  ${latestAbcObservation("COALESCE(o.kvt_encounterservice_id, '') = ''")} AS isLastManual,
   COALESCE(${latestAbcObservation(PERFORMER_NAME)}, '') AS lastPerformerName,
   ${isCategorizedBehaviorSql} AS onCarePlan`;
 
@@ -120,7 +121,10 @@ export async function listAbcReviewQueue(practitionerId: string): Promise<AbcRev
   }));
 }
 
-type StoredItem = Omit<AbcReviewItem, 'onCarePlan'> & { readonly onCarePlan: number };
+type StoredItem = Omit<AbcReviewItem, 'onCarePlan'> & {
+  readonly onCarePlan: number;
+  readonly isLastManual: number | null;
+};
 
 interface QueueColumns {
   readonly patientId: string;
@@ -129,8 +133,8 @@ interface QueueColumns {
   readonly episodeIds: string;
 }
 
-const toReviewItem = (row: StoredItem): AbcReviewItem => ({
+const toReviewItem = ({ isLastManual, ...row }: StoredItem): AbcReviewItem => ({
   ...row,
-  lastObservedAtIso: row.lastObservedAtIso && toIsoDate(row.lastObservedAtIso),
+  lastObservedAtIso: abcObservedAt(row.lastObservedAtIso, Boolean(isLastManual)),
   onCarePlan: Boolean(row.onCarePlan),
 });

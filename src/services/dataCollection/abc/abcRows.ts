@@ -73,15 +73,16 @@ export async function readAbcRows(
   );
   return rows.map((row) => ({
     ...row,
-    effectiveAtIso: observedAt(row),
+    effectiveAtIso: abcObservedAt(row.effectiveAtIso, Boolean(row.isManualEntry)),
     isManualEntry: Boolean(row.isManualEntry),
     isPreliminary: Boolean(row.isPreliminary),
     isFinal: Boolean(row.isFinal),
   }));
 }
 
-function observedAt({ effectiveAtIso, isManualEntry }: StoredRow): string | null {
-  const date = isManualEntry ? dateOfDayEntry(effectiveAtIso) : effectiveAtIso;
+/** A manual entry belongs to a day. */
+export function abcObservedAt(stored: string | null, isManualEntry: boolean): string | null {
+  const date = isManualEntry ? dateOfDayEntry(stored) : stored;
   return date && toIsoDate(date);
 }
 
