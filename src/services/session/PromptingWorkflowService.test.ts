@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import {
@@ -11,8 +11,6 @@ import { databaseService } from '../../database/databaseService';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/promptLevels';
 import { fadePromptsAfterSession } from './fadePromptsAfterSession';
 import { PromptingWorkflowService } from './PromptingWorkflowService';
-
-vi.mock('../sync/syncService', () => ({ syncService: { pushAfterMutation: vi.fn() } }));
 
 const clinical = setUpClinicalDb();
 const target = () => clinical.id('mia-prompted');

@@ -7,7 +7,6 @@ import { setActivePromptLevel } from '../../queries/targetPrompts';
 import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../shared/dates';
 import { idsEqual } from '../../shared/measures';
 import { logger } from '../logger/logger';
-import { syncService } from '../sync/syncService';
 
 export interface FadingPromptLevel {
   readonly id: string;
@@ -53,7 +52,6 @@ export const PromptingWorkflowService = {
     if (!fading) return null;
     const { from, to } = fading;
     await setActivePromptLevel(config.targetId, to.id, true);
-    syncService.pushAfterMutation();
     return { didFade: true, previousLevelName: from.name, newLevelName: to.name, newLevelId: to.id };
   },
 };
