@@ -231,7 +231,18 @@ async function writeSummary(
 ): Promise<void> {
   const id = combineGuids(targetId, sessionId);
   const statusField = status && { msemr_status: await preserveExcludedStatus(id, status) };
-  await databaseService.updateRecord('msemr_observation', id, { ...fields, ...statusField });
+  const score = { ...fields, ...statusField };
+  // Devices that score the same entries one after another would otherwise send each other the same row for ever.
+  if (!(await isStored(id, score))) await databaseService.updateRecord('msemr_observation', id, score);
+}
+
+async function isStored(id: string, score: RecordFields): Promise<boolean> {
+  const stored = await databaseService.getRecordById('msemr_observation', id);
+  const inStoredForm = (value: unknown) => String(value ?? '').toLowerCase();
+  return (
+    stored !== null &&
+    Object.entries(score).every(([column, value]) => inStoredForm(stored[column]) === inStoredForm(value))
+  );
 }
 
 async function forEachTarget<Target extends { readonly targetId: string }>(

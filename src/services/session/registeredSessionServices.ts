@@ -5,6 +5,7 @@ import '../dataCollection/persistence/replaceSplitEntries';
 import './inProgressAdoption';
 import './notes/drafts/SessionNotePersister';
 import './notes/InterventionTechniquesService';
+import './settlePulledSessionData';
 import './stopwatchStorage';
 import './TimeEditOutcomes';
 import './series/SeriesGenerationTracker';

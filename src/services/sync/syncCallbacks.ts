@@ -28,6 +28,12 @@ export interface SyncCallbacks {
   notePulledRows(table: string): void;
   /** Entries of collected data came in: those that stood in for them go. */
   replaceSplitEntries(pulledIds: readonly string[]): Promise<void>;
+  /** Rows of the table came in, or are about to go because the server has deleted them. */
+  notePulledSessionData(table: string, ids: readonly string[]): Promise<void>;
+  /** These are about to go. */
+  noteDeletedObservations(ids: readonly string[]): Promise<void>;
+  /** The pull is over: what follows from the session data that it has changed. */
+  settlePulledSessionData(): Promise<void>;
 
   /** Goal lines of phase changes on their way, as "table|id" in lower case: their rows are not pushed meanwhile. */
   pendingPhaseChangeGoalKeys(): Promise<ReadonlySet<string>>;
@@ -66,6 +72,9 @@ export const syncCallbacks: SyncCallbacks = {
   settlePulledSessions: async () => undefined,
   notePulledRows: () => undefined,
   replaceSplitEntries: async () => undefined,
+  notePulledSessionData: async () => undefined,
+  noteDeletedObservations: async () => undefined,
+  settlePulledSessionData: async () => undefined,
   pendingPhaseChangeGoalKeys: async () => new Set(),
   hasOwedPromptRestart: async () => false,
   retryPendingPhaseChanges: async () => undefined,

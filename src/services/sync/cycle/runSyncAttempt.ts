@@ -13,6 +13,7 @@ import { runPullPhase } from '../pull/runPullPhase';
 import type { PushOutcome } from '../push/pushTypes';
 import { startPush } from '../push/startPush';
 import { throwIfSyncCancelled } from '../status/cancellation';
+import { syncCallbacks } from '../syncCallbacks';
 import { noteCompletedPull } from './pullCounters';
 import {
   claimOutageReport,
@@ -38,6 +39,8 @@ export async function runSyncAttempt(
   const push = await pushQueue(context, earlierPush, span);
   throwIfSyncCancelled(signal);
   await pullChanges(signal, span);
+  await syncCallbacks.settlePulledSessionData();
+  throwIfSyncCancelled(signal);
   const lastPush = (await hasNewChanges(push)) ? await pushNewChanges(signal) : push;
   giveVerdict(context, lastPush);
 }

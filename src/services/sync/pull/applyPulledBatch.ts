@@ -14,10 +14,23 @@ import { type PulledBatchPlan, recordsOf } from './planPulledBatch';
 import { PULL_ID_CHUNK } from './pullTypes';
 import { writeBatchWithRetry } from './writeBatchWithRetry';
 
+/** What was recorded in a session, below its observations. */
+const ENTRY_TABLES: readonly string[] = ['msemr_observationcomponent', 'kvt_goaltargetobservation'];
+
 const log = logger.child('incrementalPull');
 
 export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: BeforeWriteCheck): Promise<void> {
   const { table, columns, rows, inProgressGuard } = plan;
+  const noteSessionData = (ids: Iterable<string>) =>
+    repairPulled([...ids], beforeWrite, 'noting pulled session data failed', (chunk) =>
+      syncCallbacks.notePulledSessionData(table, chunk),
+    );
+  const holdsEntries = ENTRY_TABLES.includes(table);
+  if (holdsEntries) await noteSessionData(plan.deletedIds);
+  if (table === 'msemr_observation') {
+    const { noteDeletedObservations } = syncCallbacks;
+    await repairPulled([...plan.deletedIds], beforeWrite, 'noting deletions failed', noteDeletedObservations);
+  }
   let settledIds: ReadonlySet<string>;
   try {
     settledIds = await writeBatchWithRetry(plan, beforeWrite);
@@ -50,6 +63,7 @@ export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: Befor
     await queueStrandedConfigRows(table, nominations);
   }
   const ids = [...rows.keys()];
+  if (holdsEntries) await noteSessionData(ids);
   if (table === 'msemr_observation') {
     await repairPulled(ids, beforeWrite, 'day-valued observation date repair failed', (chunk) => {
       const { manualObservationDateRepairSql } = databaseCollaborator('clinicalData');

@@ -1,0 +1,155 @@
+// Several devices may record on the same target of a session. They share one summary, and each knows only a part of its
+// entries until a sync has brought the others: afterwards the device of the session's provider puts the summary right.
+import { SESSION_STATUS_CODES } from '../../config/optionSets';
+import { connectionGenerations, makeConnectionGenerationGuard } from '../../database/connectionGeneration';
+import { databaseService } from '../../database/databaseService';
+import { IN_ID_LIST, idList } from '../../database/idList';
+import type { SqlRow } from '../../database/types';
+import { deleteRow, inTransaction, type QueuedWriter } from '../../queries/queuedWrites';
+import { signedInUserId } from '../../queries/signedInUser';
+import { sqlNormalizedDateTimeExpr } from '../../shared/dates';
+import { combineGuids } from '../../shared/ids';
+import { idsEqual } from '../../shared/measures';
+import { SyncCancelledError } from '../../shared/SyncCancelledError';
+import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
+import { enqueueDataCollectionWrite } from '../dataCollection/persistence/dataCollectionWrites';
+import { insertEntry } from '../dataCollection/persistence/summaryObservation';
+import { logger } from '../logger/logger';
+import { registerSyncCallbacks } from '../sync/syncCallbacks';
+import { findCollectedTargets, settleRates, settleSummaries } from './scoreCollectedTargets';
+
+interface PulledData {
+  /** The connection to whose database these belong. */
+  readonly generation: number;
+  /** Of entries and answers that came, changed or went. */
+  readonly observationIds: Set<string>;
+  /** Observations with entries, as they were when the server's deletion arrived. */
+  readonly deletedRows: SqlRow[];
+}
+
+const ENDED = ['Incomplete', 'ReadytoSubmit'];
+const OPEN = ['Scheduled', 'InProgress', ...ENDED];
+
+const OBSERVATION_IDS_SQL: Readonly<Record<string, string>> = {
+  msemr_observationcomponent: 'SELECT msemr_observation_id AS id FROM msemr_observationcomponent WHERE id',
+  kvt_goaltargetobservation: `SELECT c.msemr_observation_id AS id FROM kvt_goaltargetobservation answer
+    JOIN msemr_observationcomponent c ON c.id = answer.kvt_observationcomponent_id WHERE answer.id`,
+};
+
+const log = logger.child('SessionData');
+
+let pulled = newPulledData();
+
+registerSyncCallbacks({
+  async notePulledSessionData(table, ids) {
+    if (pulled.generation !== connectionGenerations.connectionGeneration) pulled = newPulledData();
+    const { observationIds } = pulled;
+    const sql = OBSERVATION_IDS_SQL[table];
+    if (!sql) return;
+    const rows = await databaseService.executeSql<{ id: string }>(`${sql} ${IN_ID_LIST}`, [idList(ids)]);
+    for (const { id } of rows) observationIds.add(id);
+  },
+
+  async noteDeletedObservations(ids) {
+    if (pulled.generation !== connectionGenerations.connectionGeneration) pulled = newPulledData();
+    const { deletedRows } = pulled;
+    const rows = await databaseService.executeSql<SqlRow>(
+      `SELECT * FROM msemr_observation o WHERE id ${IN_ID_LIST} AND ${HAS_ENTRIES_SQL}`,
+      [idList(ids)],
+    );
+    deletedRows.push(...rows);
+  },
+
+  async settlePulledSessionData() {
+    const { generation, observationIds, deletedRows } = pulled;
+    pulled = newPulledData();
+    const userId = signedInUserId();
+    if (!userId || observationIds.size + deletedRows.length === 0) return;
+    const assertSameConnection = makeConnectionGenerationGuard(generation);
+    try {
+      // In turn with what is being recorded and corrected here.
+      await enqueueDataCollectionWrite(async () => {
+        assertSameConnection();
+        await inTransaction(async (tx) => {
+          await restoreSummaries(tx, deletedRows, userId);
+          await keepOneAnswerToAStep(tx, observationIds, userId);
+        });
+        await scoreEndedSessions(observationIds, userId);
+      });
+    } catch (error) {
+      // The account is being closed.
+      if (error instanceof SyncCancelledError) return;
+      log.warn('session data that a sync has changed could not be settled', error);
+    }
+  },
+});
+
+const HAS_ENTRIES_SQL =
+  'EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)';
+
+/** A device that takes back all it has recorded deletes the summary, also from under the entries of others. */
+async function restoreSummaries(tx: QueuedWriter, rows: readonly SqlRow[], userId: string): Promise<void> {
+  for (const { id, version: _version, ...fields } of rows) {
+    const [lost] = await tx.executeSql<{ targetId: string; sessionId: string }>(
+      `SELECT o.kvt_target_id AS targetId, ea.id AS sessionId
+       FROM (SELECT ? AS id, ? AS kvt_target_id) o JOIN kvt_encounterassignment ea ON ea.id = ?
+       WHERE ${HAS_ENTRIES_SQL} AND NOT EXISTS (SELECT 1 FROM msemr_observation stored WHERE stored.id = o.id)
+         AND ${isOwnSessionSql(OPEN)}`,
+      [id, fields.kvt_target_id, fields.kvt_encounterservice_id, userId],
+    );
+    if (!lost || !idsEqual(String(id), combineGuids(lost.targetId, lost.sessionId))) continue;
+    log.info('a summary that another device had deleted still has entries: it comes back', { id });
+    await insertEntry(tx, 'msemr_observation', String(id), fields);
+  }
+}
+
+/** Two devices that went on with the same trial may both have answered a step: the later answer counts. */
+async function keepOneAnswerToAStep(
+  tx: QueuedWriter,
+  observationIds: ReadonlySet<string>,
+  userId: string,
+): Promise<void> {
+  const answeredAt = (alias: string) => sqlNormalizedDateTimeExpr(`${alias}.kvt_datetime`);
+  const outdated = await tx.executeSql<{ id: string }>(
+    `SELECT answer.id FROM msemr_observation o
+     JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     JOIN kvt_goaltargetobservation answer ON answer.kvt_observationcomponent_id = c.id
+     WHERE o.id ${IN_ID_LIST} AND ${isOwnSessionSql(OPEN)} AND EXISTS (
+       SELECT 1 FROM kvt_goaltargetobservation later
+       WHERE later.kvt_observationcomponent_id = c.id AND later.kvt_goaltarget_id = answer.kvt_goaltarget_id
+         AND (${answeredAt('later')}, later.id) > (${answeredAt('answer')}, answer.id))`,
+    [idList(observationIds), userId],
+  );
+  for (const { id } of outdated) await deleteRow(tx, 'kvt_goaltargetobservation', id);
+}
+
+async function scoreEndedSessions(observationIds: ReadonlySet<string>, userId: string): Promise<void> {
+  const rows = await databaseService.executeSql<{ sessionId: string; targetId: string }>(
+    `SELECT o.kvt_encounterservice_id AS sessionId, o.kvt_target_id AS targetId FROM msemr_observation o
+     JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     WHERE o.id ${IN_ID_LIST} AND ${isOwnSessionSql(ENDED)}`,
+    [idList(observationIds), userId],
+  );
+  for (const sessionId of new Set(rows.map((row) => row.sessionId))) {
+    const changed = new Set(
+      rows.filter((row) => row.sessionId === sessionId).map(({ targetId }) => targetId),
+    );
+    const targets = (await findCollectedTargets(sessionId)).filter(({ targetId }) => changed.has(targetId));
+    await settleSummaries(sessionId, targets, false);
+    await settleRates(sessionId, targets);
+  }
+}
+
+/** Of a submitted session the server takes no changes. */
+const isOwnSessionSql = (statuses: readonly string[]): string =>
+  `lower(ea.kvt_encounterpractitioner_id) = lower(?)
+   AND ${sqlLowerIn('ea.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, statuses))}`;
+
+function newPulledData(): PulledData {
+  return {
+    generation: connectionGenerations.connectionGeneration,
+    observationIds: new Set(),
+    deletedRows: [],
+  };
+}
