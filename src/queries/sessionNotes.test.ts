@@ -39,6 +39,16 @@ describe('the narrative of a session', () => {
     expect(await clinical.queued()).toEqual([]);
   });
 
+  it('is the same row on every device that writes the first one', async () => {
+    const rowIds = async () => {
+      await save('First');
+      return clinical.rows('SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ?', session());
+    };
+    const here = await rowIds();
+    await clinical.reset();
+    expect(await rowIds()).toEqual(here);
+  });
+
   it('is kept as it was first signed', async () => {
     await save('Signed text', '{"outline":1}');
     const template = { templateId: 'template', templateRevision: null };

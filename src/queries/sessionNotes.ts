@@ -5,7 +5,7 @@ import { databaseService } from '../database/databaseService';
 import { logger } from '../services/logger/logger';
 import { createSerialQueue } from '../shared/createSerialQueue';
 import { toSqlComparableDateTime } from '../shared/dates';
-import { generateId } from '../shared/ids';
+import { combineGuids } from '../shared/ids';
 import {
   insertRow,
   inTransaction,
@@ -113,7 +113,8 @@ async function saveNote(
   for (const { id } of differing) await updateRow(tx, 'msemr_observation', id, fields);
   if (stored.length > 0) return differing.length > 0 ? 'updated' : 'unchanged';
   if (!mayInsert) return 'unchanged';
-  await insertRow(tx, 'msemr_observation', generateId(), {
+  // Devices that write the first note without knowing of each other then write one row.
+  await insertRow(tx, 'msemr_observation', combineGuids(codeId, sessionId), {
     msemr_code_id: codeId,
     kvt_encounterservice_id: sessionId,
     kvt_performer_id: performerId || null,
