@@ -5,6 +5,8 @@ import {
   SYSTEM_CONTACT_ID,
 } from '../config/clinicalIds';
 import { databaseService } from '../database/databaseService';
+import { IN_ID_LIST, idInAnyCase } from '../database/idList';
+import { sqlUtcDateTimeExpr } from '../shared/dates';
 import { generateId } from '../shared/ids';
 import { idsEqual } from '../shared/measures';
 import { type OrderedPromptLevel, orderPromptLevels } from '../shared/promptLevels';
@@ -34,6 +36,21 @@ export async function getNextPromptLevel(
     ? levels[levels.findIndex(({ id }) => idsEqual(id, currentLevelId)) + 1 || levels.length]
     : levels[0];
   return next ? { id: next.id, name: next.name } : { id: INDEPENDENT_PROMPT_LEVEL_ID, name: 'Independent' };
+}
+
+/** The newest change to a level that was not removed since: its level is the one in force. */
+export async function findPromptLevelInForce(
+  targetId: string,
+): Promise<{ levelId: string; changedOn: string } | undefined> {
+  const [change] = await databaseService.executeSql<{ levelId: string; changedOn: string }>(
+    `SELECT change.kvt_promptlevel_id AS levelId, change.kvt_changedon AS changedOn FROM ${ACTIVITY} change
+     LEFT JOIN kvt_promptlevel level ON level.id = change.kvt_promptlevel_id
+     WHERE change.kvt_target_id ${IN_ID_LIST} AND change.kvt_changedon IS NOT NULL
+       AND COALESCE(level.kvt_sequence, 0) <> ${DELETED_PROMPT_LEVEL_SEQUENCE}
+     ORDER BY ${sqlUtcDateTimeExpr('change.kvt_changedon')} DESC, change.id DESC LIMIT 1`,
+    [idInAnyCase(targetId)],
+  );
+  return change;
 }
 
 export async function setActivePromptLevel(

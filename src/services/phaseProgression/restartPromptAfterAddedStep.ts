@@ -1,10 +1,13 @@
 // A new step of a task analysis begins with the first prompt again, where prompts fade from session to session.
-import { DELETED_PROMPT_LEVEL_SEQUENCE, INDEPENDENT_PROMPT_LEVEL_ID } from '../../config/clinicalIds';
+import { INDEPENDENT_PROMPT_LEVEL_ID } from '../../config/clinicalIds';
 import { GOALTARGET_MEASURE_PROMPT_FADING } from '../../config/measures';
 import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idInAnyCase } from '../../database/idList';
-import { getNextPromptLevel, setActivePromptLevel } from '../../queries/targetPrompts';
-import { sqlUtcDateTimeExpr } from '../../shared/dates';
+import {
+  findPromptLevelInForce,
+  getNextPromptLevel,
+  setActivePromptLevel,
+} from '../../queries/targetPrompts';
 import { idsEqual } from '../../shared/measures';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/promptLevels';
 import { sqlQuote } from '../../shared/sqlText';
@@ -16,7 +19,7 @@ export function restartPromptAfterAddedStep(targetId: string, beforeWrite?: () =
     if (!(await fadesAcrossSessions(targetId))) return;
     const first = await getNextPromptLevel(targetId);
     if (idsEqual(first.id, INDEPENDENT_PROMPT_LEVEL_ID)) return;
-    if (idsEqual(await readNewestPromptLevelId(targetId), first.id)) return;
+    if (idsEqual((await findPromptLevelInForce(targetId))?.levelId, first.id)) return;
     await setActivePromptLevel(targetId, first.id, true, beforeWrite);
   });
 }
@@ -30,15 +33,4 @@ async function fadesAcrossSessions(targetId: string): Promise<boolean> {
     [idInAnyCase(targetId)],
   );
   return idsEqual(fading?.codeId, PROMPT_FADING_ACROSS_SESSIONS_ID);
-}
-
-async function readNewestPromptLevelId(targetId: string): Promise<string | null> {
-  const [newest] = await databaseService.executeSql<{ levelId: string | null }>(
-    `SELECT activity.kvt_promptlevel_id AS levelId FROM kvt_promptlifecycleactivity activity
-     JOIN kvt_promptlevel level ON level.id = activity.kvt_promptlevel_id
-     WHERE activity.kvt_target_id ${IN_ID_LIST} AND COALESCE(level.kvt_sequence, 0) <> ${DELETED_PROMPT_LEVEL_SEQUENCE}
-     ORDER BY ${sqlUtcDateTimeExpr('activity.kvt_changedon')} DESC, activity.id DESC LIMIT 1`,
-    [idInAnyCase(targetId)],
-  );
-  return newest?.levelId ?? null;
 }

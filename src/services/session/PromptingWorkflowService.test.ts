@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { DELETED_PROMPT_LEVEL_SEQUENCE, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import {
   GOALTARGET_MEASURE_PROMPT_AUTOFADE,
   GOALTARGET_MEASURE_PROMPT_FADING,
@@ -101,6 +101,18 @@ it('counts a session that began in the minute of the change', async () => {
   await clinical.rows("UPDATE kvt_promptlifecycleactivity SET kvt_changedon = '2026-03-04 12:00:25'");
   await practise('next', 4, 10);
   expect(await check({ consecutiveSessions: 1 })).toMatchObject({ didFade: true });
+});
+
+it('goes on from the level before one that was removed', async () => {
+  await clinical.put('kvt_promptlevel', { id: 'gone', kvt_sequence: DELETED_PROMPT_LEVEL_SEQUENCE });
+  await clinical.put('kvt_promptlifecycleactivity', {
+    id: 'to-gone',
+    kvt_target_id: target(),
+    kvt_promptlevel_id: 'gone',
+    kvt_changedon: '2026-03-02 11:00:00',
+  });
+  await practise('next', 4, 10);
+  expect(await check({ consecutiveSessions: 1 })).toMatchObject({ previousLevelName: 'Full' });
 });
 
 it('does so after a session for targets that fade by themselves', async () => {

@@ -3,7 +3,7 @@
 import { DTT_YES_ID, INDEPENDENT_PROMPT_LEVEL_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { notExcludedSql } from '../../queries/exclusionStatus';
-import { setActivePromptLevel } from '../../queries/targetPrompts';
+import { findPromptLevelInForce, setActivePromptLevel } from '../../queries/targetPrompts';
 import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../shared/dates';
 import { idsEqual } from '../../shared/measures';
 import { logger } from '../logger/logger';
@@ -60,7 +60,7 @@ async function findFading(config: AutoFadeConfig): Promise<Fading | null> {
   const { minimumScore, consecutiveSessions, minTrials, promptLevels } = config;
   const hasCriteria = minimumScore > 0 && consecutiveSessions > 0 && minTrials > 0;
   if (!config.canAutoFade || !hasCriteria) return null;
-  const change = await readNewestLevelChange(config.targetId);
+  const change = await findPromptLevelInForce(config.targetId);
   const from = promptLevels.find(({ id }) => idsEqual(id, change?.levelId));
   if (!change || !from || isIndependent(from)) return null;
   const [to] = promptLevels
@@ -77,18 +77,6 @@ const isIndependent = ({ id, name }: FadingPromptLevel) =>
 
 /** Offered among the levels as the answer of a trial that no prompt helped. */
 const isNoPrompt = (name: string) => name.toLowerCase() === 'no';
-
-async function readNewestLevelChange(
-  targetId: string,
-): Promise<{ levelId: string | null; changedOn: string } | undefined> {
-  const [change] = await databaseService.executeSql<{ levelId: string | null; changedOn: string }>(
-    `SELECT kvt_promptlevel_id AS levelId, kvt_changedon AS changedOn FROM kvt_promptlifecycleactivity
-     WHERE kvt_target_id = ? AND kvt_changedon IS NOT NULL
-     ORDER BY ${sqlNormalizedDateTimeExpr('kvt_changedon')} DESC, id DESC LIMIT 1`,
-    [targetId],
-  );
-  return change;
-}
 
 /** Whole percents of the sessions with enough trials, the newest session first. */
 async function readScoresSince(
