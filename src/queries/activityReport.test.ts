@@ -160,7 +160,7 @@ describe('the sessions of a report', () => {
         kvt_encounter_id: `encounter ${id}`,
         statuscode: status,
         kvt_periodstart: start.toISOString(),
-        kvt_periodend: addHours(start, 1.25).toISOString(),
+        kvt_periodend: addHours(start, 1.5).toISOString(),
       });
     };
     await add('held', 'Submitted');
@@ -172,7 +172,7 @@ describe('the sessions of a report', () => {
     await add('series', 'Scheduled', 'RecurringEncounter');
     expect(await fetchActivityReportStats(mia(QUIET))).toEqual({
       totalSessions: 3,
-      totalHours: 3.8,
+      totalHours: 4.5,
       completedSessions: 1,
       canceledSessions: 1,
     });
