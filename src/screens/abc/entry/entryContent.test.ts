@@ -67,12 +67,14 @@ it('takes a stored observation over whole, but for details of context', () => {
     selections: [
       { optionId: 'context Home', detail: 'upstairs' },
       { optionId: 'antecedent Other', detail: 'a dog' },
+      { optionId: 'antecedent Demand', detail: null },
       { optionId: 'removed from the template', detail: 'said then' },
     ],
   };
   expect(selectionsToStore(template, contentOf(template, stored))).toEqual([
     { optionId: 'antecedent Other', detail: 'a dog' },
     { optionId: 'context Home', detail: null },
+    { optionId: 'antecedent Demand', detail: null },
     { optionId: 'removed from the template', detail: 'said then' },
   ]);
 });

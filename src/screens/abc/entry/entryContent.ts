@@ -9,15 +9,18 @@ export interface EntryContent {
   readonly selections: Readonly<Record<string, string>>;
   readonly details: Readonly<Record<string, string>>;
   readonly comment: string;
-  /** Stored choices that the template no longer has: they can't be shown, and are saved again as they were. */
-  readonly unlisted: readonly AbcSelection[];
+  /**
+   * Stored choices that can't be shown, and are saved again as they were: the template no longer has them, or their section
+   * holds another one already.
+   */
+  readonly unshown: readonly AbcSelection[];
 }
 
 export type RequiredSection = AbcSection & { readonly kind: 'antecedent' | 'consequence' };
 
 type Template = readonly AbcSection[];
 
-export const EMPTY_CONTENT: EntryContent = { selections: {}, details: {}, comment: '', unlisted: [] };
+export const EMPTY_CONTENT: EntryContent = { selections: {}, details: {}, comment: '', unshown: [] };
 
 const KIND_WORDS = { antecedent: 'an antecedent', consequence: 'a consequence' } as const;
 
@@ -38,20 +41,21 @@ export function contentOf(
     if (found) selections[id] = found.optionId;
     if (found?.detail) details[id] = found.detail;
   }
-  const listed = new Set(template.flatMap(({ options }) => options.map(({ id }) => id)));
-  const unlisted = stored.selections.filter(({ optionId }) => !listed.has(optionId));
-  return { selections, details, comment: stored.comment ?? '', unlisted };
+  const shown = new Set(Object.values(selections));
+  const unshown = stored.selections.filter(({ optionId }) => !shown.has(optionId));
+  return { selections, details, comment: stored.comment ?? '', unshown };
 }
 
 /** Context has no details. */
 export function selectionsToStore(template: Template, content: EntryContent): AbcSelection[] {
-  const { selections, details, unlisted } = content;
+  const { selections, details, unshown } = content;
   const chosen = template.flatMap((section) => {
     const optionId = selections[section.id];
     if (!optionId) return [];
     return [{ optionId, detail: (isRequiredSection(section) && details[section.id]?.trim()) || null }];
   });
-  return [...chosen, ...unlisted];
+  const chosenIds = new Set(chosen.map(({ optionId }) => optionId));
+  return [...chosen, ...unshown.filter(({ optionId }) => !chosenIds.has(optionId))];
 }
 
 // --- Editing --------------------------------------------------------------------------------------------
