@@ -83,3 +83,17 @@ it('writes names and deletions when they are saved, and asks before it drops the
     'Screams, added',
   ]);
 });
+
+it('writes the other names when a renamed behaviour was deleted on another device', async () => {
+  await open(['Kicks', 'Spits']);
+  await press('Edit behaviors');
+  for (const input of await screen.findAllByLabelText('Edit behavior name')) {
+    fireEvent.change(input, { target: { value: `${(input as HTMLInputElement).value} often` } });
+  }
+  await clinical.rows("DELETE FROM kvtemr_codesystemconcept WHERE kvtemr_name = 'Kicks'");
+  await press('Done editing');
+  await waitFor(() => expect(screens.alerts.last()).toMatchObject({ title: 'Error' }));
+  await waitFor(() => expect(screen.getAllByLabelText('Edit behavior name')).toHaveLength(1));
+  await press('Done editing');
+  await screen.findByRole('button', { name: 'Spits often, added' });
+});

@@ -45,7 +45,9 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
   const save = async () => {
     if (isSaving.current) return;
     isSaving.current = true;
-    const unwritten = await writeEdits(edits);
+    // A behaviour that was deleted on another device would hold back the edits after it.
+    const names = new Map([...edits.names].filter(([edited]) => behaviors.some(({ id }) => id === edited)));
+    const unwritten = await writeEdits({ ...edits, names });
     if (unwritten) {
       setEdits(unwritten);
       Alert.alert('Error', 'Could not save changes.');

@@ -74,6 +74,24 @@ it('writes the edits of the goals when they are saved', async () => {
   expect(await ownGoals()).toEqual([{ name: 'Greets' }]);
 });
 
+it('writes the other edits when a renamed goal was deleted on another device', async () => {
+  open();
+  await addGoal('Says hello');
+  await screen.findByRole('button', { name: 'Goal: Says hello, just added' });
+  await addGoal('Waves');
+  await screen.findByRole('button', { name: 'Goal: Waves, just added' });
+  await press('Edit custom goals');
+  for (const input of await screen.findAllByLabelText('Edit goal name')) {
+    fireEvent.change(input, { target: { value: `${(input as HTMLInputElement).value} back` } });
+  }
+  await clinical.rows("DELETE FROM kvtemr_codesystemconcept WHERE kvtemr_name = 'Says hello'");
+  await press('Save edits');
+  await waitFor(() => expect(screens.alerts.last()).toMatchObject({ title: 'Error' }));
+  await waitFor(() => expect(screen.getAllByLabelText('Edit goal name')).toHaveLength(1));
+  await press('Save edits');
+  await screen.findByRole('button', { name: 'Goal: Waves back, just added' });
+});
+
 it('lets only an editor add, edit and open the library', async () => {
   open(false);
   await screen.findByText('No goals found in this care plan.');

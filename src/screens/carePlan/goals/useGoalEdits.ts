@@ -35,7 +35,9 @@ export function useGoalEdits(goals: readonly UserGoal[], reload: () => Promise<v
   };
   const save = async () => {
     setIsSaving(true);
-    const unwritten = await writeEdits(edits);
+    // A goal that was deleted on another device would hold back the edits after it.
+    const names = new Map([...edits.names].filter(([id]) => goals.some(({ conceptId }) => conceptId === id)));
+    const unwritten = await writeEdits({ ...edits, names });
     if (unwritten) {
       setEdits(unwritten);
       Alert.alert('Error', 'Failed to save your changes. Please try again.');
