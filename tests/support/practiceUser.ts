@@ -19,12 +19,12 @@ export async function signIn({ page, browser }: DesktopApp, person: Person): Pro
   await popup?.getByText(person).click();
 }
 
+/** The fourth digit submits: a press on the button could come too late for it. */
 export async function choosePin(page: Page, pin = PIN): Promise<void> {
   await page.getByTestId('choose-pin').click();
   await page.getByRole('textbox').fill(pin);
-  await page.getByTestId('pin-submit-button').click();
+  await page.getByTestId('pin-setup-step-confirm').waitFor();
   await page.getByRole('textbox').fill(pin);
-  await page.getByTestId('pin-submit-button').click();
 }
 
 /** From a fresh installation to the main tabs. */
