@@ -215,8 +215,8 @@ describe('sessions', () => {
       startDate: day,
       endDate: day,
       monthlyDay: Number(day.slice(-2)),
-      monthlyStartTime: '14:00',
-      monthlyEndTime: '15:00',
+      monthlyStartTime: '23:00',
+      monthlyEndTime: '01:00',
     };
     const request = {
       patientId: id('mia'),
@@ -242,7 +242,7 @@ describe('sessions', () => {
     server.control.settleSeries();
     expect(await list()).toMatchObject([{ generationState: 'complete', upcomingSessions: 1 }]);
     expect(await send('/api/v1/sessions/series-checks', request)).toMatchObject({
-      conflicts: [{ patientBusy: true, providerBusy: true, date: day, startTime: '14:00' }],
+      conflicts: [{ patientBusy: true, providerBusy: true, date: day, startTime: '23:00' }],
     });
     expect(server.control.problems()).toEqual([]);
   });

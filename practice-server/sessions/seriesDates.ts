@@ -44,10 +44,11 @@ export function seriesOccurrences(rule: RepeatRule): Occurrence[] {
   ) {
     for (const times of timesOn(rule, first, day)) {
       const date = localDate(day);
-      occurrences.push({
-        start: new Date(`${date}T${times.startTime}:00`),
-        end: new Date(`${date}T${times.endTime}:00`),
-      });
+      const start = new Date(`${date}T${times.startTime}:00`);
+      const end = new Date(`${date}T${times.endTime}:00`);
+      // It ends after midnight.
+      if (end <= start) end.setDate(end.getDate() + 1);
+      occurrences.push({ start, end });
     }
   }
   return occurrences;
