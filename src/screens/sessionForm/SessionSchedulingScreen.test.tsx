@@ -2,7 +2,7 @@
 
 import { createNavigationContainerRef, NavigationContainer, useRoute } from '@react-navigation/native';
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { format } from 'date-fns';
+import { format, getDate, setDate } from 'date-fns';
 import { Alert, Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
@@ -220,7 +220,8 @@ describe('an existing session', () => {
     await untilFilled();
     expect(screen.getAllByTestId('lock-icon')).toHaveLength(2);
     await press(/^Date/);
-    await press(new RegExp(format(new Date(Date.now() - 86_400_000), 'MMMM d, yyyy')));
+    const otherDay = setDate(new Date(), getDate(new Date()) === 1 ? 2 : 1);
+    await press(new RegExp(format(otherDay, 'MMMM d, yyyy')));
     await screen.findByRole('button', { name: 'Location, Select location' });
     expect(button(/^Learner/).ariaLabel).toBe('Learner, Mia Stone');
     expect(button(/^Service/).ariaLabel).toBe('Service, Direct Treatment');
