@@ -135,7 +135,7 @@ function start(): void {
   const firstWindow = openWindow();
   firstWindow.webContents.once('did-finish-load', () => processGone.flush());
   if (!isPackaged) savePictureOf(firstWindow, process.env);
-  setInterval(createLogSync(userFile(LOCAL_STORAGE_DIR), '.log'), LOCAL_STORAGE_SYNC_MS).unref();
+  setInterval(createLogSync(userFile(LOCAL_STORAGE_DIR), '.log'), LOCAL_STORAGE_SYNC_MS);
   installDesktopUpdater({ app, ipcMain, appWindows });
   app.on('activate', () => {
     if (appWindows().length === 0) openWindow();

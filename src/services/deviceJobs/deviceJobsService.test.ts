@@ -181,7 +181,7 @@ describe('a remote wipe', () => {
     host.uploads.answer = { ok: false, reason: 'network' };
     await poll();
     await poll();
-    expect(resultsOf(wipe).map(({ deferred }) => deferred)).toEqual([true, true]);
+    expect(resultsOf(wipe)).toMatchObject([{ deferred: true }, { deferred: true }]);
     expect(databaseFiles(host)).not.toEqual([]);
 
     host.uploads.answer = { ok: true, status: 201 };
