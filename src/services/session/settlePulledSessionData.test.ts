@@ -41,6 +41,14 @@ const pullTrial = (id: string) =>
     kvt_sequence: 6,
   });
 
+async function pullDeletedEntries(target: string) {
+  const entries = await clinical.rows<{ id: string }>(
+    'SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+    summaryId(target),
+  );
+  await pull('msemr_observationcomponent', ...entries.map(({ id }) => ({ id, deleted: true })));
+}
+
 describe('a summary that another device has deleted', () => {
   const deletion = () => ({ id: summaryId('mia-trials'), deleted: true });
 
@@ -54,16 +62,7 @@ describe('a summary that another device has deleted', () => {
   });
 
   it.each([
-    [
-      'when its entries were deleted too',
-      async () => {
-        const entries = await clinical.rows<{ id: string }>(
-          'SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
-          summaryId('mia-trials'),
-        );
-        await pull('msemr_observationcomponent', ...entries.map(({ id }) => ({ id, deleted: true })));
-      },
-    ],
+    ['when its entries were deleted too', () => pullDeletedEntries('mia-trials')],
     ['in a session of somebody else', async () => clinical.signIn('supervisor')],
     [
       'in a submitted session',
@@ -76,6 +75,17 @@ describe('a summary that another device has deleted', () => {
     expect(await summary('mia-trials')).toBeUndefined();
     expect(await clinical.queued()).toEqual([]);
   });
+});
+
+it('leaves no score behind whose last entry another device has taken back, but a zero that was confirmed', async () => {
+  await pullDeletedEntries('mia-count');
+  await pullDeletedEntries('mia-trials');
+  const zero = 'UPDATE msemr_observation SET msemr_valuetypequantityvalue = 0 WHERE id = ?';
+  await clinical.rows(zero, summaryId('mia-count'));
+  await syncCallbacks.settlePulledSessionData();
+  expect(await summary('mia-trials')).toBeUndefined();
+  expect(await summary('mia-count')).toBeDefined();
+  expect(await clinical.queued()).toEqual(['delete msemr_observation']);
 });
 
 it('scores an ended session anew with the entries of another device, and only once', async () => {

@@ -5,6 +5,7 @@ import { connectionGenerations, makeConnectionGenerationGuard } from '../../data
 import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idList } from '../../database/idList';
 import type { SqlRow } from '../../database/types';
+import { holdsValueSql } from '../../queries/clinicalSql';
 import { deleteRow, inTransaction, type QueuedWriter } from '../../queries/queuedWrites';
 import { signedInUserId } from '../../queries/signedInUser';
 import { sqlNormalizedDateTimeExpr } from '../../shared/dates';
@@ -13,7 +14,10 @@ import { idsEqual } from '../../shared/measures';
 import { SyncCancelledError } from '../../shared/SyncCancelledError';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
 import { enqueueDataCollectionWrite } from '../dataCollection/persistence/dataCollectionWrites';
-import { insertEntry } from '../dataCollection/persistence/summaryObservation';
+import {
+  clearOrDeleteSummaryObservation,
+  insertEntry,
+} from '../dataCollection/persistence/summaryObservation';
 import { logger } from '../logger/logger';
 import { registerSyncCallbacks } from '../sync/syncCallbacks';
 import { findCollectedTargets, settleRates, settleSummaries } from './scoreCollectedTargets';
@@ -72,6 +76,7 @@ registerSyncCallbacks({
         assertSameConnection();
         await inTransaction(async (tx) => {
           await restoreSummaries(tx, deletedRows, userId);
+          await dropEmptySummaries(tx, observationIds, userId);
           await keepOneAnswerToAStep(tx, observationIds, userId);
         });
         await scoreEndedSessions(observationIds, userId);
@@ -101,6 +106,21 @@ async function restoreSummaries(tx: QueuedWriter, rows: readonly SqlRow[], userI
     log.info('a summary that another device had deleted still has entries: it comes back', { id });
     await insertEntry(tx, 'msemr_observation', String(id), fields);
   }
+}
+
+/** Another device took back the last entry while this one still counted it. A confirmed zero never had entries. */
+async function dropEmptySummaries(
+  tx: QueuedWriter,
+  observationIds: ReadonlySet<string>,
+  userId: string,
+): Promise<void> {
+  const empty = await tx.executeSql<{ id: string }>(
+    `SELECT o.id FROM msemr_observation o JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     WHERE o.id ${IN_ID_LIST} AND ${isOwnSessionSql(OPEN)} AND NOT ${HAS_ENTRIES_SQL}
+       AND ${holdsValueSql('o')} AND COALESCE(o.msemr_valuetypequantityvalue, 1) <> 0`,
+    [idList(observationIds), userId],
+  );
+  for (const { id } of empty) await clearOrDeleteSummaryObservation(tx, id);
 }
 
 /** Two devices that went on with the same trial may both have answered a step: the later answer counts. */
