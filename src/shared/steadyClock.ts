@@ -3,6 +3,9 @@
 /** Less than this is the fine tuning of a clock. */
 const TOLERANCE_MS = 1_000;
 
+/** Another start of the app, or another window, has made up for other changes of the clock. */
+export const STEADY_CLOCK_ID = crypto.randomUUID();
+
 let last = { time: Date.now(), ticks: performance.now() };
 let takenBackMs = 0;
 

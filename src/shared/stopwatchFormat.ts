@@ -1,7 +1,7 @@
 // The persisted form of a stopwatch: its keys, and a JSON value from which a running one goes on counting while the
 // app is closed.
 
-import { steadyNow } from './steadyClock';
+import { STEADY_CLOCK_ID, steadyNow } from './steadyClock';
 
 export type StopwatchStatus = 'running' | 'paused' | 'notStarted';
 
@@ -30,14 +30,17 @@ export function serializeStopwatch(
   elapsedMs: number,
   targetName?: string | null,
 ): string {
-  return JSON.stringify({ status, elapsedMs, savedAt: steadyNow(), targetName: targetName || undefined });
+  const times = { savedAt: Date.now(), steadySavedAt: steadyNow(), clockId: STEADY_CLOCK_ID };
+  return JSON.stringify({ status, elapsedMs, ...times, targetName: targetName || undefined });
 }
 
 /** Throws on text that is not JSON; callers treat such an entry as absent. */
 export function parseStopwatch(text: string): PersistedStopwatch {
-  const stored = JSON.parse(text);
+  const { elapsedMs, savedAt, steadySavedAt, clockId, targetName, ...stored } = JSON.parse(text);
   const status = stored.status === 'running' || stored.status === 'notStarted' ? stored.status : 'paused';
+  if (status !== 'running') return { status, elapsedMs, targetName };
+  const hasSameClock = clockId === STEADY_CLOCK_ID;
   // A clock that was set back while the app was closed takes nothing away.
-  const sinceSaved = status === 'running' ? Math.max(0, steadyNow() - stored.savedAt) : 0;
-  return { status, elapsedMs: stored.elapsedMs + sinceSaved, targetName: stored.targetName };
+  const sinceSaved = hasSameClock ? steadyNow() - steadySavedAt : Math.max(0, Date.now() - savedAt);
+  return { status, elapsedMs: elapsedMs + sinceSaved, targetName };
 }
