@@ -2,7 +2,7 @@
 // notes that wait for a supervisor or a caregiver.
 
 import type { PracticeWorld } from '../PracticeWorld';
-import { isSubmitted, supervisorsOf } from '../sessions/sessionFacts';
+import { episodeOf, isSubmitted, listSupervisions, supervisorsOf } from '../sessions/sessionFacts';
 import type { Organisation, Row } from '../store/Organisation';
 import type { PracticeApp } from './PracticeApi';
 import { contactOf, jsonBody, platformOrganisation, Refusal } from './PracticeApi';
@@ -53,9 +53,15 @@ export function addSignatureRoutes(app: PracticeApp, world: PracticeWorld): void
   app.get('/api/v1/pull/supervisor-signatures', (c) => {
     const organisation = platformOrganisation(c, world);
     const caller = contactOf(c, world, organisation).id;
+    const episodes = new Set(
+      listSupervisions(organisation)
+        .filter(({ contactId }) => contactId === caller)
+        .map(({ episodeId }) => episodeId),
+    );
     const waiting = organisation
       .live('kvt_encounterassignment')
-      .filter((session) => isSubmitted(session) && supervisorsOf(organisation, session).includes(caller))
+      .filter((session) => isSubmitted(session) && session.values.kvt_encounterpractitioner_id !== caller)
+      .filter((session) => episodes.has(episodeOf(organisation, session)?.id))
       .filter((session) => !signatureOf(organisation, session, SUPERVISOR));
     return c.json({
       items: waiting.map((session) => ({ ...listItem(organisation, session), supervisorId: caller })),

@@ -33,21 +33,29 @@ export const isSubmitted = (session: Row) => session.values.statuscode === Sessi
 /** The contact ids of the BCBAs on the learner's care team, less the provider of the session. */
 export function supervisorsOf(organisation: Organisation, session: Row): string[] {
   const episode = episodeOf(organisation, session);
-  const teams = organisation
-    .live('msemr_careteam')
-    .filter((team) => team.values.msemr_episodeofcare_id === episode?.id);
-  const supervisors = organisation
-    .live('msemr_careteamparticipant')
-    .filter(({ values }) => teams.some((team) => team.id === values.msemr_careteam_id))
-    .filter(({ values }) => hasSupervisorRole(organisation, values.kvtemr_memberpractitionerrole_id))
-    .map(({ values }) => String(values.msemr_memberpractioner_id))
+  const supervisors = listSupervisions(organisation)
+    .filter(({ episodeId }) => episodeId === episode?.id)
+    .map(({ contactId }) => contactId)
     .filter((id) => id !== session.values.kvt_encounterpractitioner_id);
   return [...new Set(supervisors)];
 }
 
-function hasSupervisorRole(organisation: Organisation, roleId: unknown): boolean {
-  return organisation.live('msemr_practitionerrolecode').some(({ values }) => {
-    const code = organisation.find('msemr_codeableconcept', values.msemr_code_id)?.values.msemr_code;
-    return values.msemr_practitionerrole_id === roleId && code === 'BCBA';
-  });
+/** Which BCBA is on the care team of which episode of care. */
+export function listSupervisions(organisation: Organisation) {
+  const supervisorRoles = new Set(
+    organisation
+      .live('msemr_practitionerrolecode')
+      .filter(
+        ({ values }) =>
+          organisation.find('msemr_codeableconcept', values.msemr_code_id)?.values.msemr_code === 'BCBA',
+      )
+      .map(({ values }) => values.msemr_practitionerrole_id),
+  );
+  return organisation
+    .live('msemr_careteamparticipant')
+    .filter(({ values }) => supervisorRoles.has(values.kvtemr_memberpractitionerrole_id))
+    .map(({ values }) => ({
+      episodeId: organisation.find('msemr_careteam', values.msemr_careteam_id)?.values.msemr_episodeofcare_id,
+      contactId: String(values.msemr_memberpractioner_id),
+    }));
 }
