@@ -12,7 +12,7 @@ import type { DocumentMessage } from '../documentMessages';
 import type { SigningDocumentState } from './signingDocumentState';
 import type { SigningDocument } from './useSigningDocument';
 
-export interface DocumentPreviewProps extends SigningDocument {
+export interface DocumentPreviewProps extends Omit<SigningDocument, 'hasChanged'> {
   /** Null while the document is ready. */
   readonly message: DocumentMessage | null;
 }

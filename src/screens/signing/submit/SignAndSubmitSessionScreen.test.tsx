@@ -12,6 +12,7 @@ import { ToastContext } from '../../../components/toasts/toastContext';
 import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
 import * as exports from '../../../services/session/notes/fetchSessionNoteExport';
+import { readServerNoteText } from '../../../services/session/notes/readServerNoteText';
 import { SessionRefreshService } from '../../../services/session/SessionRefreshService';
 import * as uploads from '../../../services/session/signatures/drainSignatureUploads';
 import { resolveSignatureRequirements } from '../../../services/session/signatures/signatureRequirements';
@@ -34,6 +35,9 @@ vi.mock(import('../../../services/session/submit/pushSessionQueue'), async (orig
   pushSessionQueue: vi.fn(),
 }));
 vi.mock('../../../services/session/signatures/signatureRequirements', { spy: true });
+vi.mock(import('../../../services/session/notes/readServerNoteText'), () => ({
+  readServerNoteText: vi.fn(),
+}));
 vi.mock(import('./useSubmitStatements'), () => ({ useSubmitStatements: () => [] }));
 
 configure({ asyncUtilTimeout: 5_000 });
@@ -61,7 +65,8 @@ beforeEach(async () => {
   vi.spyOn(featureFlagService, 'isEnabled').mockImplementation(
     (flag) => flag === 'enableSessionNoteSignatures',
   );
-  vi.mocked(exports.fetchSessionNoteExport).mockResolvedValue('<p>Note</p>');
+  vi.mocked(exports.fetchSessionNoteExport).mockClear().mockResolvedValue('<p>Note</p>');
+  vi.mocked(readServerNoteText).mockResolvedValue(null);
   alerts = catchAlerts();
   showToast.mockClear();
   submitSession.mockReset();
@@ -156,6 +161,22 @@ it('lets the clinician look again at times that another device has changed', asy
   expect(screen.getByText('Duration: 1h 30m')).toBeTruthy();
   expect(loadSessions).toHaveBeenCalledOnce();
   expect(submitSession).not.toHaveBeenCalled();
+  await press('Submit');
+  await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
+});
+
+it('lets the clinician look again at a note that another device has changed', async () => {
+  vi.mocked(readServerNoteText).mockResolvedValueOnce('shown').mockResolvedValue('changed');
+  open();
+  await press('Signatures, Not signed');
+  vi.mocked(exports.fetchSessionNoteExport).mockResolvedValue('<p>Changed</p>');
+  await drawStroke(PAD);
+  await press('Submit');
+  await waitFor(() =>
+    expect(alerts.last()?.message).toContain('The session note was updated to the latest version.'),
+  );
+  expect(submitSession).not.toHaveBeenCalled();
+  await waitFor(() => expect(exports.fetchSessionNoteExport).toHaveBeenCalledTimes(2));
   await press('Submit');
   await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
 });

@@ -67,6 +67,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     dateLabel,
     signatures: isSigningOn ? signatures : null,
     onChanged: setChange,
+    hasNoteChanged: document.hasChanged,
     leave: () => returnToSession(navigation, sessionId, { initialTab: 'general' }),
   });
   const isHeld = useHeldUpload(isSubmitting);

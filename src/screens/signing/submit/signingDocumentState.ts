@@ -12,7 +12,12 @@ export type NoteUploadState =
 
 export type DocumentLoad =
   | { readonly status: 'idle' | 'loading' | 'refused' | 'failed' }
-  | { readonly status: 'loaded'; readonly html: string };
+  | {
+      readonly status: 'loaded';
+      readonly html: string;
+      /** What the document was made of; null when that can't be told. */
+      readonly noteText: string | null;
+    };
 
 export interface SigningDocumentFacts {
   readonly isSignInNeeded: boolean;

@@ -1,5 +1,5 @@
-// Submits a session with the signatures drawn for it. Nobody submits times that another device has changed meanwhile, or a
-// caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
+// Submits a session with the signatures drawn for it. Nobody submits times or a note that another device has changed
+// meanwhile, or a caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
@@ -28,6 +28,8 @@ export interface SessionSubmitOptions {
   readonly signatures: SubmitSignatures | null;
   /** What the server knew better when a submit asked it. */
   readonly onChanged: (change: RemoteSessionChange) => void;
+  /** Whether the note is another one than the one shown. */
+  readonly hasNoteChanged: () => Promise<boolean>;
   readonly leave: () => void;
 }
 
@@ -41,6 +43,8 @@ const TOASTS: Readonly<Record<SignatureDeliveryState, ToastRequest>> = {
     numberOfLines: 0,
   },
 };
+
+const NOTE_LABEL = 'Session note';
 
 const log = logger.child('SignAndSubmitSessionScreen');
 
@@ -84,19 +88,7 @@ async function submitOnce(
     );
     return null;
   }
-  const checksTimes = isConnected && !isSubmitted.current;
-  const change = checksTimes ? await SessionRefreshService.fetchAndApplyRemoteSession(sessionId) : null;
-  if (change?.changed) {
-    options.onChanged(change);
-    // The session's other screens show its times from the list.
-    void useSessionsStore.getState().loadSessions();
-    Alert.alert(
-      'Session Updated',
-      `This session was just changed on another device. ${describeRefreshedFields(change.changedFields)} ` +
-        'Please review the updated details and tap Submit again to confirm.',
-    );
-    return null;
-  }
+  if (isConnected && !isSubmitted.current && (await hasChangedElsewhere(options))) return null;
   const checkAccount = guardCurrentConnectionGeneration();
   if (!isSubmitted.current) await useSessionsStore.getState().submitSession(sessionId, isConnected);
   isSubmitted.current = true;
@@ -109,6 +101,26 @@ async function submitOnce(
   signatures.forget();
   signatures.audit.recorded(capture);
   return outcome;
+}
+
+/** Shows what has changed, and asks to look at it. */
+async function hasChangedElsewhere({
+  sessionId,
+  hasNoteChanged,
+  onChanged,
+}: SessionSubmitOptions): Promise<boolean> {
+  const change = await SessionRefreshService.fetchAndApplyRemoteSession(sessionId);
+  const changedFields = [...(change?.changedFields ?? []), ...((await hasNoteChanged()) ? [NOTE_LABEL] : [])];
+  if (!change?.changed && changedFields.length === 0) return false;
+  if (change) onChanged({ ...change, changed: true, changedFields });
+  // The session's other screens show its times from the list.
+  void useSessionsStore.getState().loadSessions();
+  Alert.alert(
+    'Session Updated',
+    `This session was just changed on another device. ${describeRefreshedFields(changedFields)} ` +
+      'Please review the updated details and tap Submit again to confirm.',
+  );
+  return true;
 }
 
 function drawnSignatures(

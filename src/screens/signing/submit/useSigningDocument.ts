@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { useDeadSessionState } from '../../../components/hooks/useDeadSessionState';
 import { fetchSessionNoteExport } from '../../../services/session/notes/fetchSessionNoteExport';
+import { readServerNoteText } from '../../../services/session/notes/readServerNoteText';
 import { waitForNoteUpload } from '../../sessionDetails/noteUpload/waitForNoteUpload';
 import { prepareNoteDocumentHtml } from '../prepareNoteDocumentHtml';
 import { isFailedDocumentStatus, settleNoteDocumentFetch } from '../settleNoteDocumentFetch';
@@ -19,6 +20,8 @@ export interface SigningDocument {
   /** Set while the state is "ready". */
   readonly html: string | null;
   readonly retry: () => void;
+  /** Whether the note has been changed since it was shown; the document then follows. What can't be told counts as no. */
+  readonly hasChanged: () => Promise<boolean>;
 }
 
 const IDLE = { status: 'idle' } as const;
@@ -57,14 +60,14 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean): Signi
     if (!isDue) return undefined;
     let isCurrent = true;
     setLoad({ status: 'loading' });
-    void settleNoteDocumentFetch(fetchSessionNoteExport(sessionId)).then((outcome) => {
+    void fetchDocument(sessionId).then(({ outcome, noteText }) => {
       if (!isCurrent) return;
       if (outcome.kind !== 'loaded') {
         setLoad({ status: outcome.kind });
         return;
       }
       setLoadedKey(key);
-      setLoad({ status: 'loaded', html: prepareNoteDocumentHtml(outcome.html) });
+      setLoad({ status: 'loaded', html: prepareNoteDocumentHtml(outcome.html), noteText });
     });
     return () => {
       isCurrent = false;
@@ -81,5 +84,18 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean): Signi
         setRetries((count) => count + 1);
       } else setReloads((count) => count + 1);
     },
+    async hasChanged() {
+      const shown = load.status === 'loaded' ? load.noteText : null;
+      const current = shown === null ? null : await readServerNoteText(sessionId);
+      if (current === null || current === shown) return false;
+      setReloads((count) => count + 1);
+      return true;
+    },
   };
+}
+
+/** The text is read first: a change between the two is noticed later. */
+async function fetchDocument(sessionId: string) {
+  const noteText = await readServerNoteText(sessionId);
+  return { noteText, outcome: await settleNoteDocumentFetch(fetchSessionNoteExport(sessionId)) };
 }
