@@ -17,6 +17,8 @@ const DROPPED_CODES: readonly string[] = ['already_cosigned', 'already_signed'];
 /** The note moved on, or isn't submitted yet: nothing to look into. */
 const EXPECTED_CODES: readonly string[] = ['note_version_changed', 'note_not_submitted'];
 
+const PROVIDER_SIGNATURE = 'Service Provider Live Signature';
+
 const log = logger.child('Sync');
 
 export const signatureUploads: PostPushCallback = {
@@ -50,7 +52,7 @@ export async function attestationOutcome(
 }
 
 async function dropSignature(
-  { change, context }: RowAttempt,
+  { change, content, context }: RowAttempt,
   { code, cosigner }: AttestationRefusal,
 ): Promise<void> {
   const { id, recordId, revision } = change;
@@ -59,7 +61,8 @@ async function dropSignature(
   traceRefusal(change.recordId, change.operation, code, false, 'info');
   if (code === 'already_signed') {
     log.info('[sync] caregiver signature dropped: brevan-3.0 says this note version already holds one');
-    notifyCaregiverSignatureDropped();
+    // Who submitted on two devices has signed the note, and misses nothing.
+    if (content?.kvt_name !== PROVIDER_SIGNATURE) notifyCaregiverSignatureDropped();
   } else {
     log.info('[sync] co-signature dropped: brevan-3.0 says another BCBA already co-signed the note');
     notifyCosignatureDropped(cosigner ?? null);

@@ -158,6 +158,23 @@ describe('a signature', () => {
     expect(callbacks.stampAttestationOccurredOn).toHaveBeenCalledOnce();
   });
 
+  it.each([
+    ['Caregiver Live Signature', 1],
+    ['Service Provider Live Signature', 0],
+  ])('that the note holds already is dropped; of a "%s" %i are told as lost', async (name, told) => {
+    const { observeSyncNotices } = await import('../status/syncNotices');
+    const notices: string[] = [];
+    observeSyncNotices((text) => notices.push(text));
+    server.control.addRule({
+      match: { path: '/api/v1/pull/attestations' },
+      do: { status: 409, body: { code: 'already_signed' } },
+    });
+    const id = await sign('session-ready', name);
+    await window.push();
+    expect(callbacks.discardSignature).toHaveBeenCalledWith(id, expect.anything());
+    expect(notices).toHaveLength(told);
+  });
+
   it('that the server refuses for good is kept here and never sent again', async () => {
     const id = await sign('session-ready', 'Supervising BCBA Live Signature');
     await window.push();
