@@ -22,9 +22,7 @@ test('brings each log to the disk once after it was written to', async () => {
   const syncedAfter = async (...names: string[]) => {
     synced.length = 0;
     names.forEach(write);
-    requestSync();
-    requestSync();
-    await new Promise((done) => setTimeout(done, 300));
+    await Promise.all([requestSync(), requestSync()]);
     return [...synced].sort();
   };
 

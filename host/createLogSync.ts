@@ -4,6 +4,7 @@
 
 import fs from 'node:fs';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 const SYNC_DELAY_MS = 1000;
 /** Two writes closer than this may leave the same time on a file. */
@@ -11,19 +12,20 @@ const FILE_CLOCK_MS = 50;
 
 export type LogFiles = Pick<typeof fs.promises, 'readdir' | 'stat' | 'open'>;
 
-/** Gives the function to call when something may have been written. */
+/** Gives the function to call when something may have been written. It ends once that is on the disk, and never rejects. */
 export function createLogSync(
   dir: string,
   suffix: string,
   files: LogFiles = fs.promises,
   delayMs = SYNC_DELAY_MS,
-): () => void {
+): () => Promise<void> {
   /** When each log was written to last, as of its last sync. */
   const syncedTimes = new Map<string, number>();
-  let isDue = false;
+  let nextSync: Promise<void> | null = null;
 
   async function syncLogs(): Promise<void> {
-    isDue = false;
+    await sleep(delayMs);
+    nextSync = null;
     const names = await files.readdir(dir);
     const logs = names.filter((name) => name.endsWith(suffix));
     await Promise.all(logs.map((name) => syncLog(path.join(dir, name))));
@@ -32,19 +34,19 @@ export function createLogSync(
   async function syncLog(file: string): Promise<void> {
     const { mtimeMs } = await files.stat(file);
     if (syncedTimes.get(file) === mtimeMs) return;
-    if (Date.now() - mtimeMs > FILE_CLOCK_MS) syncedTimes.set(file, mtimeMs);
+    const tellsLaterWrites = Date.now() - mtimeMs > FILE_CLOCK_MS;
     const log = await files.open(file, 'r+');
     try {
       await log.datasync();
+      if (tellsLaterWrites) syncedTimes.set(file, mtimeMs);
     } finally {
       await log.close();
     }
   }
 
   return () => {
-    if (isDue) return;
-    isDue = true;
     // A log that is gone has found its way into its database.
-    setTimeout(() => void syncLogs().catch(() => {}), delayMs);
+    nextSync ??= syncLogs().catch(() => {});
+    return nextSync;
   };
 }

@@ -26,7 +26,7 @@ function serve(port: MessagePortMain): void {
     const answer = core.handleRequest(data as DbWorkerRequest);
     if (answer.ok && 'handle' in answer.result) handles.push(answer.result.handle);
     port.postMessage(answer);
-    requestLogSync();
+    void requestLogSync();
   });
   // A page that reloads or dies in a transaction never ends it, and no other connection could write any more.
   port.on('close', () => {
