@@ -6,7 +6,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
 import Database from 'better-sqlite3-multiple-ciphers';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { buildDbWorkerEntry, PROCESS_CHANNEL_AS_PORT, THREAD_PORTS } from '../tests/support/dbWorkerEntry';
 import type { DbWorkerAnswer } from './contract';
 import { createDbWorkerCore } from './dbWorkerCore';
@@ -82,7 +82,10 @@ it('ends the transaction of a page that is gone, so that the next one can write'
 
     const second = openPage();
     await ask(second, { op: 'open', name: 'a.db', key: 'k' });
-    expect(await exec(second, 2, "INSERT INTO trial VALUES ('whole')")).toMatchObject({ ok: true });
+    // Ports keep no order among each other: the worker may hear of the first one's end later.
+    await vi.waitFor(async () =>
+      expect(await exec(second, 2, "INSERT INTO trial VALUES ('whole')")).toMatchObject({ ok: true }),
+    );
     const answer = await exec(second, 2, 'SELECT note FROM trial');
     expect(answer).toMatchObject({ result: { rows: [{ note: 'whole' }] } });
   } finally {
