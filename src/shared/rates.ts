@@ -6,8 +6,9 @@ export type OptionalRatePeriod = RatePeriod | null | undefined;
 const MINUTES_PER_HOUR = 60;
 const SECONDS_PER_MINUTE = 60;
 
+/** Half a hundredth counts up, also where the sum before has left it a trace too small. */
 export function roundToTwoDecimals(value: number): number {
-  return Math.round(value * 100) / 100;
+  return Math.round(Number((value * 100).toPrecision(12))) / 100;
 }
 
 /** `minutes` must be above 0. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { countLabels, isOtherOption } from './abcMeasureRules';
 import { formatClock, formatDuration, formatStopwatchClock, hmsToSeconds, splitSeconds } from './durations';
-import { computeRate, ratePerPeriod } from './rates';
+import { computeRate, ratePerPeriod, roundToTwoDecimals } from './rates';
 import {
   calculateSummaryScore,
   calculateTotalTrials,
@@ -59,6 +59,8 @@ test('a rate leaves out periods without a length', () => {
   // 0.125 a minute twice: rounded one by one they would be 0.13.
   const slow = points({ value: 1, durationMs: 480_000 }, { value: 1, durationMs: 500_000 });
   expect(rateScore(slow, 'perMinute')).toBe(0.12);
+  // 11.25 and 20 a minute: in binary their mean is less than 15.625 when it is summed up by the second.
+  expect(roundToTwoDecimals(((3 / 16 + 2 / 6) / 2) * 60)).toBe(15.63);
   expect([computeRate(7, 3, 'perMinute'), ratePerPeriod(7, 0, 'perMinute')]).toEqual([2.33, null]);
 });
 
