@@ -1,13 +1,19 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
-import { NavigationContainer } from '@react-navigation/native';
-import { fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { listedSession } from '../../../tests/support/listedSession';
 import { setWindowWidth, stubResizeObserver } from '../../../tests/support/pageLayout';
 import { createPlainStack } from '../../../tests/support/plainStack';
 import { renderScreen } from '../../../tests/support/renderScreen';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { HomeDashboardScreen } from './HomeDashboardScreen';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
 
 it('reads the lists anew at the press of a button, where nobody can pull them down', async () => {
   setWindowWidth(1280);
@@ -25,4 +31,34 @@ it('reads the lists anew at the press of a button, where nobody can pull them do
   load.mockClear();
   fireEvent.click(screen.getByRole('button', { name: 'Refresh' }));
   await waitFor(() => expect(load).toHaveBeenCalledOnce());
+});
+
+it('lets the clock of a running session rest while another screen lies above', async () => {
+  setWindowWidth(1280);
+  stubResizeObserver();
+  const status = 'in-progress';
+  const sessions = [listedSession({ status, baseStatus: status, startDate: new Date().toISOString() })];
+  useHomeDashboardStore.setState({ load: async () => undefined, sessions });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  const navigation = createNavigationContainerRef<Record<'HomeDashboard' | 'HomeSectionList', undefined>>();
+  const Stack = createPlainStack();
+  await renderScreen(
+    <NavigationContainer ref={navigation}>
+      <Stack.Navigator>
+        <Stack.Screen name="HomeDashboard" component={HomeDashboardScreen} />
+        <Stack.Screen name="HomeSectionList" component={() => null} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
+  const textAfter = async (seconds: number) => {
+    await act(() => vi.advanceTimersByTimeAsync(1000 * seconds));
+    return screen.getByTestId('home-session-card-in-progress').textContent;
+  };
+  const first = await textAfter(1);
+  const second = await textAfter(1);
+  expect(second).not.toBe(first);
+  await act(async () => navigation.navigate('HomeSectionList'));
+  expect(await textAfter(5)).toBe(second);
+  await act(async () => navigation.goBack());
+  expect(await textAfter(0)).not.toBe(second);
 });

@@ -1,4 +1,5 @@
 // The first card of the home screen: the running session, else the next one of today, and the way to today's schedule.
+import { useIsFocused } from '@react-navigation/native';
 import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/controls/Touchable';
@@ -25,10 +26,14 @@ export function TodaySessionCard({ sessions, onOpenSession, onOpenSchedule }: To
   const [now, setNow] = useState(() => new Date());
   const today = useMemo(() => pickTodaySession(sessions, now), [sessions, now]);
   const isRunning = today.state === 'in-progress';
+  // Home stays below the other tabs for hours, where nobody sees the seconds go by.
+  const isFocused = useIsFocused();
   useEffect(() => {
+    if (!isFocused) return undefined;
+    setNow(new Date());
     const clock = setInterval(() => setNow(new Date()), isRunning ? RUNNING_CLOCK_MS : IDLE_CLOCK_MS);
     return () => clearInterval(clock);
-  }, [isRunning]);
+  }, [isRunning, isFocused]);
 
   const palette = usePalette();
   const runningStyle = isRunning && {
