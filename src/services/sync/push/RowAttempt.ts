@@ -7,7 +7,7 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import type { PushContext, RowPush } from './PushContext';
 import { markPushHoldSent, type PushHold } from './pushHolds';
-import type { RowPushResult } from './pushTypes';
+import { type RowPushResult, STAYS_QUEUED } from './pushTypes';
 import {
   hasUnsettledRequest,
   maySendRow,
@@ -17,8 +17,6 @@ import {
 } from './sentRows';
 
 const log = logger.child('Sync');
-
-const WAITS: RowPushResult = { pushed: false, transient: true };
 
 export class RowAttempt implements RowPush {
   readonly context: PushContext;
@@ -51,7 +49,7 @@ export class RowAttempt implements RowPush {
       '[sync] holding newer content back while an earlier request for its queue row may still land',
       this.breadcrumb(),
     );
-    return WAITS;
+    return STAYS_QUEUED;
   }
 
   /** Should the answer get lost, the row on the server can be told from somebody else's by this. */
@@ -78,7 +76,7 @@ export class RowAttempt implements RowPush {
       '[sync] not sending a queue row another push took while this one was reading it',
       this.breadcrumb(),
     );
-    return WAITS;
+    return STAYS_QUEUED;
   }
 
   /** The request may still land although nobody waits for its answer. */

@@ -15,8 +15,8 @@ import { recordsWithHeldLookups } from './dropUnheldLookups';
 import type { PushContext } from './PushContext';
 import { isApplied, readUpsertAnswer, sendToPlatform, upsertOf } from './platformRowPush';
 import { releasePushHold } from './pushHolds';
-import { holdRow, LEFT_TO_OTHER, pushHeldRow } from './pushRow';
-import type { PushResult, RowPushResult } from './pushTypes';
+import { holdRow, pushHeldRow } from './pushRow';
+import { type PushResult, type RowOutcome, type RowPushResult, STAYS_QUEUED } from './pushTypes';
 import { RowAttempt } from './RowAttempt';
 import { rebaseFor } from './rebaseFor';
 import { dirtyColumnsOf } from './rowChanges';
@@ -25,8 +25,6 @@ import { hasUnsettledRequest } from './sentRows';
 import { settleAnswer } from './settleAnswer';
 import { tracePush } from './tracePush';
 import { haveAllArrived } from './waveSeats';
-
-export type RowOutcome = PromiseSettledResult<RowPushResult>;
 
 interface ListedRow {
   attempt: RowAttempt;
@@ -71,7 +69,7 @@ export class TablePush {
     for (const change of changes) {
       const hold = holdRow(change, context);
       if (hold) attempts.push(new RowAttempt({ context, change, hold }));
-      else this.found.set(change.id, { status: 'fulfilled', value: LEFT_TO_OTHER });
+      else this.found.set(change.id, { status: 'fulfilled', value: STAYS_QUEUED });
     }
     const orgId = TABLES_WITH_OWN_STEPS.includes(table) ? null : brevanPushOrgIdIfEnabled();
     const listed = orgId === null ? [] : await this.prepare(attempts);

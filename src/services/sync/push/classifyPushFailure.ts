@@ -29,7 +29,7 @@ import { BrevanPushRowError, isBrevanPushAccessDenied } from './brevanPushErrors
 import { LookupCheckUnavailable } from './LookupCheckUnavailable';
 import { recordPushFailure } from './pushFailures';
 import { isNotPermittedSettleable } from './pushTables';
-import type { RowPushResult } from './pushTypes';
+import { type RowPushResult, STAYS_QUEUED } from './pushTypes';
 import { countFailedAttempt } from './queueRows';
 import type { RowAttempt } from './RowAttempt';
 import { checkMissingParent, dropOrphanedChange } from './refusals/missingParents';
@@ -95,8 +95,8 @@ async function resolveConflict(conflict: VersionConflictError, attempt: RowAttem
     throw error;
   }
   if (resolution === 'ROW_TAKEN') return attempt.rowTaken();
-  if (resolution === 'RETRY_TRANSIENT') return { pushed: false, transient: true };
-  if (resolution === 'RETRY_LOCAL') return { pushed: false, transient: true, localFault: true };
+  if (resolution === 'RETRY_TRANSIENT') return STAYS_QUEUED;
+  if (resolution === 'RETRY_LOCAL') return { ...STAYS_QUEUED, localFault: true };
   if (!isOwnUpdate) {
     dataTrace.captureConflict({
       table,

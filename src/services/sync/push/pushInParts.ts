@@ -9,8 +9,8 @@ import { closePushWave, createPushWave, type PushWave } from './brevanPushBatche
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import type { PushContext } from './PushContext';
 import { pushPart } from './pushPart';
+import { type RowOutcome, STAYS_QUEUED } from './pushTypes';
 import { SettleTurns } from './SettleTurns';
-import type { RowOutcome } from './TablePush';
 
 export interface PartListener {
   onDispatch: (rows: readonly PendingChange[]) => void;
@@ -21,7 +21,7 @@ export interface PartListener {
 const UNANSWERED_PARTS = 5;
 /** Conflicts may keep a part long after its answer. */
 const UNSETTLED_PARTS = 8;
-const LEFT: RowOutcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
+const LEFT: RowOutcome = { status: 'fulfilled', value: STAYS_QUEUED };
 
 /** One outcome for each row, in order; none for the rows that were not tried after a failure that ends the push. */
 export async function pushInParts(

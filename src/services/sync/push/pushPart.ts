@@ -3,8 +3,9 @@
 import type { PendingChange } from '../../../database/types';
 import type { PushWave } from './brevanPushBatches';
 import type { PushContext } from './PushContext';
+import { type RowOutcome, STAYS_QUEUED } from './pushTypes';
 import type { SettleTurns } from './SettleTurns';
-import { type RowOutcome, TablePush } from './TablePush';
+import { TablePush } from './TablePush';
 
 export interface PartPush {
   /** Ends once each row waits in the wave or is through; false when some didn't come to the wave. */
@@ -13,7 +14,7 @@ export interface PartPush {
   outcomes: Promise<RowOutcome[]>;
 }
 
-const NOT_TRIED: RowOutcome = { status: 'fulfilled', value: { pushed: false, transient: true } };
+const LEFT: RowOutcome = { status: 'fulfilled', value: STAYS_QUEUED };
 
 /** Without a wave the rows don't wait for others. */
 export function pushPart(
@@ -35,7 +36,7 @@ export function pushPart(
     areInWave: Promise.all(pushes.map(({ areInWave }) => areInWave)).then((all) => !all.includes(false)),
     outcomes: Promise.all(pushes.map(({ outcomes }) => outcomes)).then((all) => {
       const byId = new Map(all.flatMap((outcomes) => [...outcomes]));
-      return rows.map(({ id }) => byId.get(id) ?? NOT_TRIED);
+      return rows.map(({ id }) => byId.get(id) ?? LEFT);
     }),
   };
 }

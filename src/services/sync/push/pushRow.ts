@@ -7,7 +7,7 @@ import type { WaveSeat } from './brevanPushBatches';
 import type { PushContext, RowPush } from './PushContext';
 import { pushClaimedRow } from './pushClaimedRow';
 import { acquirePushHold, type PushHold, releasePushHold } from './pushHolds';
-import type { RowPushResult } from './pushTypes';
+import { type RowPushResult, STAYS_QUEUED } from './pushTypes';
 import { assignWave } from './waveSeats';
 
 const log = logger.child('Sync');
@@ -18,11 +18,8 @@ export async function pushRow(
   seat: WaveSeat | null = null,
 ): Promise<RowPushResult> {
   const hold = holdRow(change, context);
-  return hold ? pushHeldRow({ context, change, hold }, seat) : LEFT_TO_OTHER;
+  return hold ? pushHeldRow({ context, change, hold }, seat) : STAYS_QUEUED;
 }
-
-/** What becomes of a row that another push has on the wire. */
-export const LEFT_TO_OTHER: RowPushResult = { pushed: false, transient: true };
 
 /** Null while another push has the row on the wire. */
 export function holdRow({ tableName, recordId }: PendingChange, context: PushContext): PushHold | null {

@@ -62,6 +62,12 @@ export interface RowPushResult {
   holdsNothingBack?: boolean;
 }
 
+/** The row stays as it is for the next push. */
+export const STAYS_QUEUED: RowPushResult = { pushed: false, transient: true };
+
+/** Rejected when the failure ends the whole push. */
+export type RowOutcome = PromiseSettledResult<RowPushResult>;
+
 export interface PostPushCallback {
   kind: 'validationPolling' | 'signatureUploads';
   run: () => void;
