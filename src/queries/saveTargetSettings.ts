@@ -3,7 +3,9 @@
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import {
   GOALTARGET_MEASURE_DURATION_TYPE,
+  GOALTARGET_MEASURE_OBSERVATION_PERIOD,
   GOALTARGET_MEASURE_RATE_PERIOD,
+  GOALTARGET_MEASURE_SESSION_DURATION,
   GOALTARGET_MEASURE_TA_BASELINE_PROBE,
   INTERVENTION_MEASURE_CONCEPT_ID,
 } from '../config/measures';
@@ -40,6 +42,10 @@ export interface TargetSettings {
   readonly consecutiveSessions: number | null;
   /** 0 average, 1 total. */
   readonly durationType: number | null;
+  /** How long a rate is observed at a time, in seconds. */
+  readonly observationPeriod: number | null;
+  /** A rate is taken over the whole session. */
+  readonly isSessionDuration: boolean;
   /** 0 per minute, 1 per hour. */
   readonly ratePeriod: number | null;
   readonly interventionTechniqueIds: readonly string[];
@@ -136,6 +142,11 @@ async function writeDetails(
   }
   await write(GOALTARGET_MEASURE_DURATION_TYPE, changes.durationType);
   await write(GOALTARGET_MEASURE_RATE_PERIOD, changes.ratePeriod);
+  await write(GOALTARGET_MEASURE_OBSERVATION_PERIOD, changes.observationPeriod);
+  if (changes.isSessionDuration !== undefined) {
+    const yesNo = { column: 'kvtemr_detailboolean', type: 'YesNo' };
+    await write(GOALTARGET_MEASURE_SESSION_DURATION, Number(changes.isSessionDuration), yesNo);
+  }
   await write(GOALTARGET_MEASURE_TA_BASELINE_PROBE, changes.baselineProbe);
   await write(INTERVENTION_MEASURE_CONCEPT_ID, changes.interventionTechniqueIds?.join(','), {
     column: 'kvtemr_detailtext',

@@ -2,11 +2,15 @@
 // target and a library target keep the same details in two tables.
 import {
   GOALTARGET_MEASURE_DURATION_TYPE,
+  GOALTARGET_MEASURE_OBSERVATION_PERIOD,
   GOALTARGET_MEASURE_RATE_PERIOD,
+  GOALTARGET_MEASURE_SESSION_DURATION,
   INTERVENTION_MEASURE_CONCEPT_ID,
 } from '../config/measures';
 import { databaseService } from '../database/databaseService';
 import { IN_ID_LIST, idList } from '../database/idList';
+import type { SqlValue } from '../database/types';
+import { isTrueLike } from '../shared/lenientBoolean';
 import { baseFormOfMeasure, idsEqual } from '../shared/measures';
 import { CONSECUTIVE_SESSIONS_MEASURE_CODE, formOfMeasureConceptSql, STEP_MEASURE_CODE } from './clinicalSql';
 import { ratePeriodCode } from './sessionTargets';
@@ -15,6 +19,10 @@ export interface TargetConfig {
   formOfMeasure: string | null;
   /** 0 average, 1 total. */
   durationTypeCode: number | null;
+  /** How long a rate is observed at a time, in seconds. */
+  observationPeriod: number | null;
+  /** A rate is taken over the whole session. */
+  isSessionDuration: boolean;
   /** In seconds. */
   minimumDuration: number | null;
   minimumCount: number | null;
@@ -89,6 +97,7 @@ interface ConfigRow {
   isFormOfMeasure: number | null;
   text: string | null;
   integer: number | null;
+  yesNo: SqlValue;
   sequence: number | null;
 }
 
@@ -101,7 +110,7 @@ async function loadConfig(source: ConfigSource, id: string): Promise<LibraryTarg
        ${source.promptingColumn} AS promptingProcedure,
        detail.id AS detailId, detail.${source.measureColumn} AS measureId, measure.msemr_code AS measureCode,
        ${formOfMeasureConceptSql('measure')} AS isFormOfMeasure, detail.kvtemr_detailtext AS text,
-       detail.kvtemr_detailinteger AS integer, detail.kvt_sequence AS sequence
+       detail.kvtemr_detailinteger AS integer, detail.kvtemr_detailboolean AS yesNo, detail.kvt_sequence AS sequence
      FROM ${source.table} owner
      LEFT JOIN ${source.detailTable} detail ON detail.kvtemr_goalid_id = owner.id
      LEFT JOIN msemr_codeableconcept measure ON measure.id = detail.${source.measureColumn}
@@ -119,6 +128,8 @@ async function loadConfig(source: ConfigSource, id: string): Promise<LibraryTarg
   return {
     formOfMeasure: form?.measureCode ?? null,
     durationTypeCode: byMeasure(GOALTARGET_MEASURE_DURATION_TYPE)?.integer ?? null,
+    observationPeriod: byMeasure(GOALTARGET_MEASURE_OBSERVATION_PERIOD)?.integer ?? null,
+    isSessionDuration: isTrueLike(byMeasure(GOALTARGET_MEASURE_SESSION_DURATION)?.yesNo),
     ...masteryThreshold(form),
     consecutiveSessions: byCode(CONSECUTIVE_SESSIONS_MEASURE_CODE)[0]?.integer ?? null,
     minimumTrials: owner.minimumTrials,

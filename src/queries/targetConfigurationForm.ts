@@ -105,6 +105,8 @@ export const configuredSettings = (config: TargetConfig) => ({
     config.percentCorrect ?? config.minimumCount ?? config.minimumDuration ?? config.minimumRate,
   consecutiveSessions: config.consecutiveSessions,
   durationType: config.durationTypeCode,
+  observationPeriod: config.observationPeriod,
+  isSessionDuration: config.isSessionDuration,
   interventionTechniqueIds: config.interventionTechniqueIds,
 });
 

@@ -83,6 +83,21 @@ it('asks for mastery criteria again when phases no longer change by rules', asyn
   expect((await loadTargetConfig(targetId))?.minimumCount).toBe(7);
 });
 
+it('sets how long a rate is observed, without which a session takes no data for it', async () => {
+  const targetId = clinical.id('mia-future');
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await pick('Form of Measure', 'Rate');
+  await press('Observation Period, open picker');
+  fireEvent.change(screen.getByLabelText('Observation Period minutes'), { target: { value: '5' } });
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect((await loadTargetConfig(targetId))?.observationPeriod).toBe(300);
+  fireEvent.click(screen.getByRole('switch', { name: 'Session duration toggle' }));
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect((await loadTargetConfig(targetId))?.isSessionDuration).toBe(true);
+});
+
 it('keeps the phase of a target that is taught when its configuration has a gap', async () => {
   const targetId = clinical.id('mia-trials');
   await saveTargetSettings({ kind: 'target', id: targetId }, { interventionTechniqueIds: [] }, '2026-01-01');

@@ -1,6 +1,5 @@
 // How an objective is measured, and what it takes to master it.
 import { NumberStepper } from '../../../components/controls/NumberStepper';
-import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LockIcon } from '../../../components/icons/LockIcon';
 import { ABC_OBSERVATION_FOM_CODE } from '../../../config/codeSystems';
@@ -9,6 +8,7 @@ import { DurationPickerField } from '../../targetConfig/pickers/DurationPickerFi
 import { OptionPickerField } from '../../targetConfig/pickers/OptionPickerField';
 import { ConfigurationRow } from './ConfigurationRow';
 import { FormSection } from './FormSection';
+import { ObservationPeriodField, SessionDurationRow } from './ObservationPeriodFields';
 import type { ConfigurationForm } from './useConfigurationForm';
 import { type ExpandedField, useExpandedField } from './useExpandedField';
 
@@ -27,8 +27,11 @@ interface SettingsProps {
 }
 
 export function MeasureSettings({ form }: { readonly form: ConfigurationForm }) {
-  const { formOfMeasure } = form.saved;
+  const { saved, edits, isEditable, change } = form;
+  const { formOfMeasure } = saved;
   const field = useExpandedField();
+  // How long is observed stays once there are data.
+  const period = { values: edits, field, isEditable: isEditable && !saved.hasData, onChange: change };
   return (
     <>
       <FormSection title="OBSERVATIONS">
@@ -38,8 +41,8 @@ export function MeasureSettings({ form }: { readonly form: ConfigurationForm }) 
           trailingAccessory={<LockIcon size={14} />}
         />
         {formOfMeasure === 'duration' ? <DurationTypeField form={form} field={field} /> : null}
-        {formOfMeasure === 'rate' ? <ObservationPeriodField form={form} field={field} /> : null}
-        {formOfMeasure === 'rate' ? <SessionDurationRow form={form} field={field} /> : null}
+        {formOfMeasure === 'rate' ? <ObservationPeriodField {...period} /> : null}
+        {formOfMeasure === 'rate' ? <SessionDurationRow {...period} isPale={!isEditable} /> : null}
       </FormSection>
       {formOfMeasure === ABC_OBSERVATION_FOM_CODE.toLowerCase() ? null : (
         <MasteryCriteria form={form} field={field} />
@@ -59,45 +62,6 @@ function DurationTypeField({ form, field }: SettingsProps) {
       options={DURATION_TYPE_OPTIONS}
       onChange={(durationType) => change({ durationType })}
       disabled={!isEditable || (saved.hasData && saved.durationType !== null)}
-    />
-  );
-}
-
-/** How long is observed stays once there are data. */
-const isObservationOpen = ({ saved, isEditable }: ConfigurationForm) => isEditable && !saved.hasData;
-
-function ObservationPeriodField({ form, field }: SettingsProps) {
-  const { edits, change } = form;
-  return (
-    <DurationPickerField
-      {...field.of('obsPeriod')}
-      label="Observation Period"
-      valueSecs={edits.observationPeriod}
-      onChange={(observationPeriod) => change({ observationPeriod })}
-      disabled={!isObservationOpen(form) || edits.isSessionDuration}
-    />
-  );
-}
-
-function SessionDurationRow({ form, field }: SettingsProps) {
-  const { edits, isEditable, change } = form;
-  const palette = usePalette();
-  const toggle = (isSessionDuration: boolean) => {
-    if (isSessionDuration) field.collapse('obsPeriod');
-    change({ isSessionDuration });
-  };
-  return (
-    <ConfigurationRow
-      label="Session Duration"
-      labelColor={isEditable ? undefined : palette.textTertiaryStronger}
-      trailingAccessory={
-        <ToggleSwitch
-          value={edits.isSessionDuration}
-          disabled={!isObservationOpen(form)}
-          onValueChange={toggle}
-          accessibilityLabel="Session duration toggle"
-        />
-      }
     />
   );
 }

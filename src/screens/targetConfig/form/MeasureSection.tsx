@@ -8,6 +8,10 @@ import { formOfMeasureLabel } from '../../../shared/measures';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../behaviors/configuration/FormSection';
 import { DURATION_TYPE_OPTIONS } from '../../behaviors/configuration/MeasureSettings';
+import {
+  ObservationPeriodField,
+  SessionDurationRow,
+} from '../../behaviors/configuration/ObservationPeriodFields';
 import type { ExpandedField } from '../../behaviors/configuration/useExpandedField';
 import { OptionPickerField } from '../pickers/OptionPickerField';
 import type { SharedSettings } from '../target/targetEdits';
@@ -24,9 +28,8 @@ export interface SettingsSectionProps {
 
 interface MeasureSectionProps extends SettingsSectionProps {
   readonly options: MeasureOptions;
-  /** Recorded data were taken with this form of measure and, once it is set, this duration type. */
-  readonly hasData?: boolean;
-  readonly hasDurationType?: boolean;
+  /** Data were taken with this form of measure and, once they are set, this duration type or observation period. */
+  readonly recordedWith?: SharedSettings | null;
   /** Rows that lead to further settings. */
   readonly children?: ReactNode;
 }
@@ -34,15 +37,16 @@ interface MeasureSectionProps extends SettingsSectionProps {
 const MAX_TRIALS = 100;
 
 export function MeasureSection(props: MeasureSectionProps) {
-  const { values, field, isEditable, onChange, options, hasData = false, children } = props;
+  const { values, field, isEditable, onChange, options, recordedWith, children } = props;
   const palette = usePalette();
-  const { showDurationType, showTrials, showInterventionTechniques } = fieldVisibilityOrDefault(
-    values.formOfMeasure,
-  );
+  const { showDurationType, showRatePeriod, showTrials, showInterventionTechniques } =
+    fieldVisibilityOrDefault(values.formOfMeasure);
+  const hasPeriod = recordedWith?.isSessionDuration || (recordedWith?.observationPeriod ?? null) !== null;
+  const period = { values, field, isEditable: isEditable && !hasPeriod, onChange };
   const stepper = { min: 1, max: MAX_TRIALS, nullDefault: 1, theme: palette, disabled: !isEditable };
   return (
     <FormSection title="OBSERVATIONS">
-      {hasData && values.formOfMeasure ? (
+      {recordedWith && values.formOfMeasure ? (
         <ConfigurationRow
           label="Form of Measure"
           value={formOfMeasureLabel(values.formOfMeasure)}
@@ -69,9 +73,11 @@ export function MeasureSection(props: MeasureSectionProps) {
           value={values.durationType}
           options={DURATION_TYPE_OPTIONS}
           onChange={(durationType) => onChange({ durationType })}
-          disabled={!isEditable || (hasData && props.hasDurationType === true)}
+          disabled={!isEditable || (recordedWith?.durationType ?? null) !== null}
         />
       ) : null}
+      {showRatePeriod ? <ObservationPeriodField {...period} /> : null}
+      {showRatePeriod ? <SessionDurationRow {...period} isPale={!isEditable} /> : null}
       {showTrials ? (
         <NumberStepper
           {...field.of('minimumTrials')}

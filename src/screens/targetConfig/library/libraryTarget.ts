@@ -71,10 +71,10 @@ async function readPrefilled(targetId: string): Promise<LibraryTarget['prefilled
   if (!form) return NOTHING_PREFILLED;
   const { minimumTrials, expectedTrials, formOfMeasure, masteryThreshold, consecutiveSessions } = form;
   // A rate or a duration says nothing without its kind.
-  const { durationType, ratePeriod } = form;
+  const { durationType, ratePeriod, observationPeriod, isSessionDuration } = form;
   const criteria = { formOfMeasure, masteryThreshold, consecutiveSessions, durationType, ratePeriod };
   return {
-    values: { minimumTrials, expectedTrials, ...criteria },
+    values: { minimumTrials, expectedTrials, ...criteria, observationPeriod, isSessionDuration },
     progression: progression.enabled
       ? { ...progression, rules: progression.rules.map((rule) => ({ ...rule, id: generateId() })) }
       : null,

@@ -50,12 +50,7 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
           {form.problem}
         </Text>
       ) : null}
-      <MeasureSection
-        {...section}
-        options={options}
-        hasData={form.hasData}
-        hasDurationType={saved.form.durationType !== null}
-      >
+      <MeasureSection {...section} options={options} recordedWith={form.hasData ? saved.form : null}>
         {showSteps ? <StepsRow form={form} /> : null}
         {showSteps ? (
           <BaselineProbeField
