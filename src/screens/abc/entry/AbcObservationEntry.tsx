@@ -71,7 +71,8 @@ export function AbcObservationEntry() {
         {isDesktop ? null : <BlockedReason reason={blockedReason} />}
       </ScreenHeader>
       {entry.isReady ? (
-        <EntryForm entry={entry} />
+        // The next observation begins at the top again.
+        <EntryForm key={entry.observationId} entry={entry} />
       ) : (
         <View testID="abc-entry-loading" style={styles.centre}>
           <Spinner size="large" color={palette.primary} />

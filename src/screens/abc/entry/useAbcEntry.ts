@@ -81,6 +81,7 @@ export function useAbcEntry(params: AbcEntryParams) {
   });
 
   return {
+    observationId: draft.id,
     isManual,
     isReady,
     isUnreadable,

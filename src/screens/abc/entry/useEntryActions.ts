@@ -42,6 +42,7 @@ export function useEntryActions(entry: AbcEntry): EntryActions {
         showToast({
           message: `${behavior.shownName} observation saved. Record the next one.`,
           variant: 'success',
+          numberOfLines: 0,
         });
       },
     },
