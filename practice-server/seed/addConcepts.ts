@@ -17,6 +17,14 @@ interface SystemConcept {
 /** A published code system; its address is not the organisation's. */
 const GOAL_PRIORITY_SYSTEM = 'http://terminology.hl7.org/CodeSystem/goal-priority';
 
+/** Shown to technicians, as the supervisor chose them. */
+const PROMPTING_TEXTS: Readonly<Record<string, string>> = {
+  'Fading-Across-Sessions': 'Across Sessions',
+  'Fading-Within-Trials': 'Within Trials',
+  'Most-To-Least': 'Most to Least',
+  'Least-To-Most': 'Least to Most',
+};
+
 /** The system's own entry of a concept, beside its codeable concept. */
 export const entryOf = (concept: string) => `${concept}/entry`;
 
@@ -24,7 +32,7 @@ export function addConcepts(seed: SeedBuilder): void {
   const { codeSystemDomain } = seed.settings;
   const codes = `https://${codeSystemDomain}`;
   const abc = `http://${codeSystemDomain}/abc`;
-  for (const name of Object.keys(FIXED_CONCEPTS)) addConcept(seed, name);
+  for (const name of Object.keys(FIXED_CONCEPTS)) addConcept(seed, name, { display: PROMPTING_TEXTS[name] });
   for (const name of [
     'BCBA',
     'RBT',
@@ -48,7 +56,7 @@ export function addConcepts(seed: SeedBuilder): void {
   addSystem(seed, 'Care Plan Goals', `${codes}/ABA/CarePlanGoals`, [
     { name: 'goal-naming', display: 'Names things around the house', parent: 'Labeling' },
     { name: 'goal-asking', display: 'Asks for help', parent: 'Requesting' },
-    { name: 'goal-washing', display: 'Washes without help', parent: 'Self-Care' },
+    { name: 'goal-washing', display: 'Takes care of daily needs', parent: 'Self-Care' },
   ]);
   addSystem(seed, 'Forms of Measure', `${codes}/ABA/Forms-Of-Measure`, [
     { name: 'DTT', display: 'Discrete trials' },

@@ -104,7 +104,7 @@ describe('the search of the care plan library', () => {
       { resultType: 'goal', name: 'Names things around the house', goalName: '', ...place },
     ]);
     const types = async (term: string) => (await search(term)).map(({ resultType }) => resultType);
-    expect(await types('daily')).toEqual(['domain']);
+    expect(await types('daily living')).toEqual(['domain']);
     expect(await types('self-c_re')).toEqual(['subdomain']);
     expect(await types('disruption')).toEqual(['behavior']);
   });
