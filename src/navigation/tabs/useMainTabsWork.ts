@@ -6,6 +6,7 @@ import { useToast } from '../../components/toasts/toastContext';
 import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { renewAgingSessionWhenOnline } from '../../services/auth/renewAgingSessionWhenOnline';
 import { logger } from '../../services/logger/logger';
+import { storeLeftSubmitSignatures } from '../../services/session/signatures/submitWithSignatures';
 import { SubmitConfirmation } from '../../services/session/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
@@ -44,6 +45,7 @@ function runPeriodicSync(): (() => void) | undefined {
 /** A sync may have brought sessions to follow, or left a submit unanswered. */
 function followValidation(): () => void {
   log.info('starting');
+  void storeLeftSubmitSignatures();
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;

@@ -10,8 +10,12 @@ import {
   type RemoteSessionChange,
   SessionRefreshService,
 } from '../../../services/session/SessionRefreshService';
-import { recordSubmitSignatures } from '../../../services/session/signatures/recordSignatures';
+import type { SubmitSignatures as DrawnSignatures } from '../../../services/session/signatures/recordSignatures';
 import type { SignatureDeliveryState } from '../../../services/session/signatures/signatureRecords';
+import {
+  storeSubmitSignatures,
+  submitWithSignatures,
+} from '../../../services/session/signatures/submitWithSignatures';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { useIsOpen } from '../useIsOpen';
@@ -90,16 +94,19 @@ async function submitOnce(
   }
   if (isConnected && !isSubmitted.current && (await hasChangedElsewhere(options))) return null;
   const checkAccount = guardCurrentConnectionGeneration();
-  if (!isSubmitted.current) await useSessionsStore.getState().submitSession(sessionId, isConnected);
+  if (!isSubmitted.current) {
+    const submit = () => useSessionsStore.getState().submitSession(sessionId, isConnected);
+    await (signatures ? submitWithSignatures(sessionId, drawnSignatures(signatures), submit) : submit());
+  }
   isSubmitted.current = true;
   if (!signatures) return 'delivered';
   // Another account may be open by now: the signatures belong to none but the session's.
   checkAccount();
-  const capture = signatures.isCaregiverSigned ? signatures.audit.settle() : null;
-  const ids = await recordSubmitSignatures(sessionId, drawnSignatures(signatures, capture));
+  const drawn = drawnSignatures(signatures);
+  const ids = await storeSubmitSignatures(sessionId, drawn);
   const outcome = await deliverSignatures(sessionId, ids, options.dateLabel);
   signatures.forget();
-  signatures.audit.recorded(capture);
+  signatures.audit.recorded(drawn.caregiver?.capture ?? null);
   return outcome;
 }
 
@@ -123,10 +130,14 @@ async function hasChangedElsewhere({
   return true;
 }
 
-function drawnSignatures(
-  { provider, caregiver, isProviderSigned, isCaregiverSigned, signers }: SubmitSignatures,
-  capture: ReturnType<SubmitSignatures['audit']['settle']>,
-): Parameters<typeof recordSubmitSignatures>[1] {
+function drawnSignatures({
+  provider,
+  caregiver,
+  isProviderSigned,
+  isCaregiverSigned,
+  signers,
+  audit,
+}: SubmitSignatures): DrawnSignatures {
   return {
     provider: isProviderSigned ? { ...provider.drawing, savedAtIso: provider.signedAtIso } : null,
     caregiver: isCaregiverSigned
@@ -135,7 +146,7 @@ function drawnSignatures(
           savedAtIso: caregiver.signedAtIso,
           contactId: signers.selected?.id ?? null,
           signerName: signers.selected?.name ?? null,
-          capture,
+          capture: audit.settle(),
         }
       : null,
   };

@@ -46,10 +46,11 @@ interface Attestation {
   readonly capture?: SignatureCaptureContext | null;
 }
 
-/** Gives the ids of the new records. */
+/** Gives the ids of the new records. `keptVariable`: the local variable that held the signatures until now. */
 export async function recordSubmitSignatures(
   sessionId: string,
   { provider, caregiver }: SubmitSignatures,
+  keptVariable?: string,
 ): Promise<string[]> {
   const guard = guardCurrentConnectionGeneration();
   const attestations: Attestation[] = [];
@@ -65,7 +66,7 @@ export async function recordSubmitSignatures(
     });
   }
   if (caregiver) attestations.push(caregiverAttestation(sessionId, null, caregiver));
-  return writeAttestations(attestations, guard);
+  return writeAttestations(attestations, guard, keptVariable);
 }
 
 export async function recordSupervisorCosignature(
@@ -108,8 +109,12 @@ function caregiverAttestation(
   };
 }
 
-async function writeAttestations(attestations: readonly Attestation[], guard: () => void): Promise<string[]> {
-  if (attestations.length === 0) return [];
+async function writeAttestations(
+  attestations: readonly Attestation[],
+  guard: () => void,
+  keptVariable?: string,
+): Promise<string[]> {
+  if (attestations.length === 0 && !keptVariable) return [];
   const [actionTypeId, methodId] = await Promise.all([
     findConcept('Attestation-Action-Signed'),
     findConcept('Attestation-Method-HandDrawn'),
@@ -121,6 +126,8 @@ async function writeAttestations(attestations: readonly Attestation[], guard: ()
       const concepts = { kvt_actiontype_id: actionTypeId, kvt_method_id: methodId };
       ids.push(await writeAttestation(tx, attestation, concepts));
     }
+    if (keptVariable)
+      await tx.executeSql('DELETE FROM AppLocalVariable WHERE variable_name = ?', [keptVariable]);
     return ids;
   });
 }
