@@ -5,34 +5,28 @@ import type { ServerRecord } from '../../../database/serverRowWriter';
 import type { SqlRow } from '../../../database/types';
 import { updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { analyticsService } from '../../logger/analyticsService';
 import { errorMessage } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
-import { oweActivePrompt, withoutNewActivePrompt } from '../push/activePrompt';
-import { assignedVersionOf } from '../push/assignedVersionOf';
-import { buildPushBody } from '../push/buildPushBody';
 import type { RowAttempt } from '../push/RowAttempt';
 import { rebaseFor } from '../push/rebaseFor';
-import { settleSubmittedRetryRefusal } from '../push/refusals/settleSubmittedRefusal';
 import { changedColumnsOf, dirtyColumnsOf } from '../push/rowChanges';
-import { isSubmittedSessionRefusal } from '../push/versionConflicts';
-import { type ConflictFlagsSource, conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
-import { failureKindOf } from '../status/failureKinds';
-import type { VersionConflictError } from '../status/VersionConflictError';
+import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { collectPropertyConflicts } from './collectPropertyConflicts';
 import { hasAllComparableColumns, hasComparableColumn, type ValueEquals } from './compareValues';
 import { propertyGroupsConflictHandler } from './conflictHandlers';
 import { isKeptWithoutBase } from './isKeptWithoutBase';
 import { serverRowToLocal } from './localForm';
 import { localFormEquals } from './localFormEquals';
+import { type Merge, type MergeResult, removeQueueRow } from './Merge';
 import { earlierSentValues, ownValuesIn } from './ownValues';
 import type { PropertyConflict } from './PropertyConflict';
 import { hasPropertyGroups } from './propertyGroups';
-import { recordResolvedConflict } from './recordResolvedConflict';
+import { recordMerge, reportMerge } from './reportMerge';
 import { lowerCased } from './rowFields';
-import { type ConflictResolution, deliveredOperation, sendAgain } from './sendAgain';
+import type { ConflictResolution } from './sendAgain';
+import { sendMerged } from './sendMerged';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
 export interface MergeOptions {
@@ -45,25 +39,6 @@ export interface MergeOptions {
   /** Columns that the device keeps. */
   forcedLocalColumns?: readonly string[];
 }
-
-interface Merge {
-  attempt: RowAttempt;
-  serverItem: ServerRecord;
-  localValues: SqlRow;
-  base: SqlRow | null;
-  conflicts: PropertyConflict[];
-  equals: ValueEquals;
-  flagsSource: ConflictFlagsSource;
-}
-
-/** Null hands the conflict on to the next way; a new conflict is what the merged row met. */
-type MergeResult = ConflictResolution | VersionConflictError | null;
-
-const FLAGS_SOURCE_TAGS: Readonly<Record<ConflictFlagsSource, string>> = {
-  base: 'base',
-  dirtyFields: 'dirty_fields',
-  none: 'none',
-};
 
 const log = logger.child('Sync');
 
@@ -100,6 +75,31 @@ export async function mergeByPropertyGroups(
     );
     return null;
   }
+  const conflicts = findConflicts(localValues, serverItem, { table, only, dirty, equals, base });
+  for (const conflict of conflicts) {
+    if (forcedLocalColumns.includes(conflict.propertyName.toLowerCase())) conflict.takeLocal();
+  }
+  const flagsSource = base ? 'base' : dirty ? 'dirtyFields' : 'none';
+  const merge: Merge = { attempt, serverItem, localValues, base, conflicts, equals, flagsSource };
+  const changed = changedColumnsOf(attempt.change, localValues);
+  const isSame = conflicts.length === 0 && hasAllComparableColumns(serverItem, changed, only);
+  return isSame ? settleWithoutPush(merge) : resolveAndSend(merge, mergedValues);
+}
+
+interface Comparison {
+  table: string;
+  /** The table's columns, in lower case like those that the user changed. */
+  only: ReadonlySet<string>;
+  dirty: ReadonlySet<string> | null;
+  equals: ValueEquals;
+  base: SqlRow | null;
+}
+
+function findConflicts(
+  localValues: SqlRow,
+  serverItem: ServerRecord,
+  { table, only, dirty, equals, base }: Comparison,
+): PropertyConflict[] {
   // The answer may hold a part of the row: it says nothing about the columns that it leaves out.
   const answered = new Set(Object.keys(lowerCased(serverItem)).filter((column) => only.has(column)));
   const conflicts = collectPropertyConflicts(localValues, serverItem, {
@@ -108,15 +108,9 @@ export async function mergeByPropertyGroups(
     only: answered,
     base,
   });
-  for (const conflict of conflicts) {
-    const isForced = forcedLocalColumns.includes(conflict.propertyName.toLowerCase());
-    if (isForced || (!base && !isGrouped && isKeptWithoutBase(table, conflict, dirty))) conflict.takeLocal();
-  }
-  const flagsSource = base ? 'base' : dirty ? 'dirtyFields' : 'none';
-  const merge: Merge = { attempt, serverItem, localValues, base, conflicts, equals, flagsSource };
-  const changed = changedColumnsOf(attempt.change, localValues);
-  const isSame = conflicts.length === 0 && hasAllComparableColumns(serverItem, changed, only);
-  return isSame ? settleWithoutPush(merge) : resolveAndSend(merge, mergedValues);
+  if (base || hasPropertyGroups(table)) return conflicts;
+  for (const conflict of conflicts) if (isKeptWithoutBase(table, conflict, dirty)) conflict.takeLocal();
+  return conflicts;
 }
 
 /** The server's row as this device last knew it: when the local change began, or from what it has sent since. */
@@ -158,7 +152,7 @@ async function settleWithoutPush({
 }
 
 async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<MergeResult> {
-  const { attempt, serverItem, localValues, conflicts, equals } = merge;
+  const { attempt, serverItem, localValues, conflicts } = merge;
   const { tableName: table, recordId } = attempt.change;
   const writes: (MergedWrite | 'failed')[] = [];
   try {
@@ -175,18 +169,10 @@ async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<Merge
     return null;
   }
   const [write = 'failed'] = writes;
-  reportResolution(merge);
+  reportMerge(merge);
   if (write !== 'failed' && write.outcome === 'written') {
     Object.assign(mergedValues, write.written);
-    const written = new Set(Object.keys(write.written).map((column) => column.toLowerCase()));
-    const dropped = discardedWrites(merge).filter((column) => written.has(column.toLowerCase()));
-    conflictOutcomeTelemetry.noteDroppedEdit(table, 'merge', dropped, attempt.change.id);
-    await recordResolvedConflict(table, recordId, conflicts, equals, attempt.context.beforeWrite).catch(
-      (error) => {
-        if (error instanceof SyncCancelledError) throw error;
-        log.debug('a resolved conflict could not be recorded', error);
-      },
-    );
+    await recordMerge(merge, write.written);
   }
   if (write !== 'failed' && write.outcome === 'rowTaken') return 'ROW_TAKEN';
   const version = versionOf(serverItem);
@@ -253,44 +239,6 @@ async function writeResolution({
   }
 }
 
-async function sendMerged(merge: Merge, row: SqlRow, version: string): Promise<MergeResult> {
-  const { attempt, localValues, base, conflicts, equals, flagsSource } = merge;
-  const { change, context } = attempt;
-  const { tableName: table, recordId } = change;
-  const merged = { ...row, version };
-  const sent = await withoutNewActivePrompt(table, merged);
-  const body = await buildPushBody(change, sent, 'PATCH', context);
-  log.info(`[sync] property-groups merge: retrying PATCH for ${table}/${recordId} with version=${version}`);
-  const outcome = await sendAgain(attempt, body, merged, async (answer) => {
-    const next = assignedVersionOf(answer, version) ?? version;
-    const delivered = sent === merged ? merged : await oweActivePrompt(recordId, merged);
-    const record = { ...(base ?? localValues), ...delivered, version: next };
-    await removeQueueRow(attempt, {
-      delivered: deliveredOperation(change),
-      ...rebaseFor(table, record, next),
-    });
-    log.info(`[sync] property-groups merge: retry succeeded for ${table}/${recordId}`);
-    conflictOutcomeTelemetry.noteMergeResend(table, conflicts, flagsSource, equals);
-  });
-  if (outcome.kind === 'resolved') return outcome.resolution;
-  if (outcome.kind === 'conflict') {
-    if (isSubmittedSessionRefusal(outcome.conflict)) {
-      return settleSubmittedRetryRefusal(attempt, merged, outcome.conflict, 'property-groups retry');
-    }
-    log.warn(
-      `[sync] property-groups merge: retry got another conflict for ${table}/${recordId} — falling through to generic resolution with latest server item`,
-      BREADCRUMB_ONLY,
-    );
-    return outcome.conflict;
-  }
-  const { error, resolution } = outcome;
-  log.warn(
-    `[sync] property-groups merge: retry failed for ${table}/${recordId}: ${errorMessage(error)} (status=${failureKindOf(error).toUpperCase()})`,
-    BREADCRUMB_ONLY,
-  );
-  return resolution;
-}
-
 async function stampVersion(
   { change, context }: RowAttempt,
   version: string,
@@ -304,61 +252,5 @@ async function stampVersion(
   }
 }
 
-const removeQueueRow = (
-  { change, context }: RowAttempt,
-  options: Parameters<typeof databaseService.removePendingChange>[1] = {},
-): Promise<void> =>
-  databaseService.removePendingChange(change.id, {
-    revision: change.revision,
-    beforeWrite: context.beforeWrite,
-    ...options,
-  });
-
 const versionOf = ({ version }: ServerRecord): string | null =>
   typeof version === 'string' ? version : null;
-
-/** The columns in which the user's value gave way to the server's. */
-const discardedWrites = ({ conflicts, equals, flagsSource }: Merge): string[] =>
-  flagsSource === 'none'
-    ? []
-    : conflicts
-        .filter(
-          ({ propertyName, localValue, remoteValue, isLocalChanged, handled, resolvedValue }) =>
-            isLocalChanged &&
-            !equals(propertyName, localValue, remoteValue) &&
-            handled &&
-            equals(propertyName, resolvedValue, remoteValue),
-        )
-        .map(({ propertyName }) => propertyName);
-
-function reportResolution(merge: Merge): void {
-  const { attempt, conflicts, equals, flagsSource } = merge;
-  const table = attempt.change.tableName;
-  const source = FLAGS_SOURCE_TAGS[flagsSource];
-  const differing = conflicts.filter(
-    ({ propertyName, localValue, remoteValue }) => !equals(propertyName, localValue, remoteValue),
-  );
-  const locallyChanged =
-    flagsSource === 'none' ? [] : differing.filter(({ isLocalChanged }) => isLocalChanged);
-  const discarded = discardedWrites(merge);
-  try {
-    analyticsService.logEvent('sync_conflict_resolved', {
-      tags: { table, flags_source: source },
-      data: {
-        conflicting_fields_count: differing.length,
-        local_write_discarded_count: discarded.length,
-        local_write_kept_count: locallyChanged.length - discarded.length,
-      },
-    });
-  } catch {
-    // The conflict is resolved whether it is counted or not.
-  }
-  if (discarded.length > 0) {
-    log.warn('[sync] property-groups merge took the server value over a local write', {
-      ...BREADCRUMB_ONLY,
-      table,
-      flagsSource: source,
-      fields: discarded,
-    });
-  }
-}
