@@ -91,10 +91,13 @@ it('records what happened, confirms what did not, and ends the session', async (
   );
 });
 
-it('keeps the end of a session that has ended on another device meanwhile', async () => {
+it.each([
+  ['keeps the end of a session that has ended on another device meanwhile', 'ReadytoSubmit', null, 0],
+  ['ends a session whose changes wait for validation while it runs', 'InProgress', 'Pending', 1],
+])('%s', async (_case, statuscode, validationStatus, ends) => {
   vi.spyOn(databaseService, 'getAssignmentStatusForEncounter').mockResolvedValue({
-    statuscode: 'ReadytoSubmit',
-    validationStatus: null,
+    statuscode,
+    validationStatus,
     cancellationReason: null,
     submittedOn: null,
     declinedReason: null,
@@ -102,7 +105,7 @@ it('keeps the end of a session that has ended on another device meanwhile', asyn
   open({ endsSession: true });
   await press('Confirm');
   await screen.findByText(/"initialTab":"general"/);
-  expect(endSession).not.toHaveBeenCalled();
+  expect(endSession).toHaveBeenCalledTimes(ends);
 });
 
 it('counts nothing twice when the end has to be tried again', async () => {

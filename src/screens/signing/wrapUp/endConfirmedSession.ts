@@ -5,6 +5,7 @@ import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import { readStoredStatus } from '../../../services/session/status/readStoredStatus';
 import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
+import { toAssignmentStatusName } from '../../../shared/optionLabels';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -56,7 +57,9 @@ async function readRunningId(confirmedId: string): Promise<string> {
 async function keepUnlessEnded(sessionId: string): Promise<string> {
   try {
     const stored = await readStoredStatus(sessionId);
-    return stored && ENDED.includes(stored.status) ? '' : sessionId;
+    // Every change of a running session makes its validation wait, which says nothing of its end.
+    const isRunning = toAssignmentStatusName(stored?.assignmentStatus) === 'InProgress';
+    return stored && !isRunning && ENDED.includes(stored.status) ? '' : sessionId;
   } catch (error) {
     log.warn('Confirm-zero could not read whether the session still runs; ending it', error);
     return sessionId;
