@@ -17,7 +17,8 @@ const MEASURE_LABELS: Partial<Record<MeasureKey, string>> = {
   duration_average: 'Average Duration',
   duration_total: 'Total Duration',
   rate_observation_period: 'Average Rate',
-  rate_session_duration: 'Average Rate',
+  // Its value is stored as that many occurrences, however long the session was.
+  rate_session_duration: 'Total Count (Rate)',
 };
 
 export const measureLabel = (measure: MeasureKey): string => MEASURE_LABELS[measure] ?? 'Total Count';
