@@ -1,20 +1,13 @@
 // The stopwatch of one target in one session. Its state stands on the device, so that it goes on counting while the screen
 // or the app is closed. The time is always taken from the clock; a late tick only shows it late.
-import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { AppState } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { logger } from '../../../services/logger/logger';
-import {
-  afterStopwatchWrites,
-  removeStopwatchState,
-  saveStopwatchState,
-  warnStopwatchSaveFailed,
-} from '../../../services/session/stopwatchStorage';
-import { deviceStorage } from '../../../services/storage/deviceStorage';
 import { formatStopwatchClock } from '../../../shared/durations';
 import { steadyNow } from '../../../shared/steadyClock';
 import { parseStopwatch, serializeStopwatch } from '../../../shared/stopwatchFormat';
+import { useStopwatchEntry } from './useStopwatchEntry';
 
 const TICK_MS = 100;
 
@@ -46,10 +39,6 @@ export function useDataCollectionStopwatch(
   /** When the current run would have started from zero; null while it doesn't run. */
   const startMark = useRef<number | null>(null);
   const stoppedAtMs = useRef(0);
-  /** Until then, what the device holds must not be written over. */
-  const isRead = useRef(false);
-  /** The device refused the last state: only this screen knows it. */
-  const isUnsaved = useRef(false);
   const elapsedNow = () =>
     startMark.current === null ? stoppedAtMs.current : steadyNow() - startMark.current;
 
@@ -64,63 +53,24 @@ export function useDataCollectionStopwatch(
     setElapsedMs(atMs);
     setIsRunning(false);
   };
+  const entry = useStopwatchEntry(persistKey, {
+    onAsked: () => hold(0),
+    onRead(text) {
+      if (text === null) return;
+      const stored = parseStopwatch(text);
+      hold(stored.elapsedMs);
+      if (stored.status === 'running') run(stored.elapsedMs);
+    },
+    onResumed: () => setIsRunning(startMark.current !== null),
+    // It rests while another screen may time the same: nothing may be recorded by both.
+    onLeft: () => setIsRunning(false),
+  });
   const store = () => {
-    if (!persistKey) return;
     const elapsed = elapsedNow();
     const resting = elapsed > 0 ? 'paused' : 'notStarted';
-    const entry = serializeStopwatch(
-      startMark.current === null ? resting : 'running',
-      elapsed,
-      info.targetName,
-    );
-    saveStopwatchState(persistKey, entry).then(
-      (isSaved) => {
-        isUnsaved.current = !isSaved;
-      },
-      (error) => {
-        isUnsaved.current = true;
-        warnStopwatchSaveFailed(log, error, { persistKey });
-      },
-    );
+    const status = startMark.current === null ? resting : 'running';
+    entry.write(serializeStopwatch(status, elapsed, info.targetName));
   };
-
-  const takeOver = useEventCallback((text: string) => {
-    // What was started here in the meantime stays.
-    if (startMark.current !== null) return;
-    const stored = parseStopwatch(text);
-    hold(stored.elapsedMs);
-    if (stored.status === 'running') run(stored.elapsedMs);
-  });
-  const forget = useEventCallback(() => hold(0));
-  const rest = useEventCallback(() => {
-    isRead.current = false;
-    setIsRunning(false);
-  });
-  // The session's own screen, on another tab, times the same stopwatch: this one rests meanwhile, and then goes on from
-  // what was done there. Nothing may be recorded by both.
-  useFocusEffect(
-    useCallback(() => {
-      if (!persistKey) return undefined;
-      if (isUnsaved.current) {
-        setIsRunning(startMark.current !== null);
-        return rest;
-      }
-      let isWanted = true;
-      forget();
-      afterStopwatchWrites(() => deviceStorage.getItem(persistKey))
-        .then((text) => {
-          if (isWanted && text !== null) takeOver(text);
-        })
-        .catch((error) => log.warn('Failed to load persisted stopwatch state', { persistKey }, error))
-        .finally(() => {
-          if (isWanted) isRead.current = true;
-        });
-      return () => {
-        isWanted = false;
-        rest();
-      };
-    }, [persistKey, takeOver, rest, forget]),
-  );
 
   const showElapsed = useEventCallback(() => setElapsedMs(elapsedNow()));
   useEffect(() => {
@@ -130,7 +80,7 @@ export function useDataCollectionStopwatch(
   }, [isRunning, showElapsed]);
 
   const storeInBackground = useEventCallback(() => {
-    if (isRead.current) store();
+    if (entry.isKnown()) store();
   });
   useEffect(() => {
     const subscription = AppState.addEventListener('change', (state) => {
@@ -160,16 +110,7 @@ export function useDataCollectionStopwatch(
     reset: useEventCallback(() => {
       log.info('Resetting stopwatch', { ...info });
       hold(0);
-      if (!persistKey) return;
-      removeStopwatchState(persistKey).then(
-        () => {
-          isUnsaved.current = false;
-        },
-        (error) => {
-          isUnsaved.current = true;
-          log.warn('Failed to clear persisted stopwatch state', { persistKey }, error);
-        },
-      );
+      entry.remove();
     }),
   };
 }
