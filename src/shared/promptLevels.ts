@@ -61,5 +61,22 @@ export function mergeActivePromptLevel<Level extends { id: string }>(
     : [...sharedLevels, ...targetLevels];
 }
 
+/**
+ * The levels through which prompts fade from session to session, the most help first: the target's own, unless one that all
+ * targets share is in force or it has none. Its own are stored in this order, the shared ones the other way round.
+ */
+export function inFadingOrder<Level extends OrderedPromptLevel & { isShared: boolean }>(
+  levels: readonly Level[],
+  levelInForce: string | null | undefined,
+): Level[] {
+  const offered = levels.filter(({ isDeleted }) => !isDeleted);
+  const own = offered.filter(({ isShared }) => !isShared);
+  const shared = offered.filter(({ isShared, name }) => isShared && name.toLowerCase() !== 'no');
+  const fadesThroughShared = own.length === 0 || shared.some(({ id }) => idsEqual(id, levelInForce));
+  return fadesThroughShared
+    ? orderPromptLevels(shared, null, false).reverse()
+    : own.sort((first, second) => first.sortOrder - second.sortOrder);
+}
+
 /** Subtracting would give no number for two infinite keys. */
 const compare = (first: number, second: number): number => (first === second ? 0 : first < second ? -1 : 1);

@@ -9,7 +9,7 @@ import {
 } from '../../config/measures';
 import { databaseService } from '../../database/databaseService';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/promptLevels';
-import { fadePromptsAfterSession } from './fadePromptsAfterSession';
+import { fadePromptsAfterSession, listFadingLevels } from './fadePromptsAfterSession';
 import { PromptingWorkflowService } from './PromptingWorkflowService';
 
 const clinical = setUpClinicalDb();
@@ -27,6 +27,7 @@ beforeEach(async () => {
       kvt_target_id: target(),
       kvt_name: name,
       kvt_sequence: sequence,
+      statecode: 'Active',
     });
   }
   await clinical.put('kvt_promptlifecycleactivity', {
@@ -113,6 +114,24 @@ it('goes on from the level before one that was removed', async () => {
   });
   await practise('next', 4, 10);
   expect(await check({ consecutiveSessions: 1 })).toMatchObject({ previousLevelName: 'Full' });
+});
+
+it('fades through the levels that all targets share, towards less help, when one of them is in force', async () => {
+  const namesAfter = async (levelId: string) => {
+    await clinical.rows(
+      "UPDATE kvt_promptlifecycleactivity SET kvt_promptlevel_id = ? WHERE id = 'change'",
+      levelId,
+    );
+    return (await listFadingLevels(target())).map(({ name }) => name);
+  };
+  const shared = ['Full Physical', 'Partial Physical', 'Gesture', 'Independent'];
+  const levels = await clinical.rows<{ id: string }>(
+    "SELECT id FROM kvt_promptlevel WHERE kvt_name = 'Full Physical'",
+  );
+  expect(await namesAfter(levels[0]?.id ?? '')).toEqual(shared);
+  expect(await namesAfter('full')).toEqual(['Full', 'Partial', 'Independent']);
+  await clinical.rows('DELETE FROM kvt_promptlevel WHERE kvt_target_id = ?', target());
+  expect(await namesAfter('full')).toEqual(shared);
 });
 
 it('does so after a session for targets that fade by themselves', async () => {

@@ -1,6 +1,6 @@
 // After a session: fades the prompts of the targets that fade across sessions by themselves. A failure never reaches the
 // caller: the session has ended.
-import { DELETED_PROMPT_LEVEL_SEQUENCE, INDEPENDENT_PROMPT_LEVEL_ID } from '../../config/clinicalIds';
+import { INDEPENDENT_PROMPT_LEVEL_ID } from '../../config/clinicalIds';
 import {
   GOALTARGET_MEASURE_PROMPT_AUTOFADE,
   GOALTARGET_MEASURE_PROMPT_FADING,
@@ -10,9 +10,11 @@ import {
 import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idList } from '../../database/idList';
 import { targetDetailSql } from '../../queries/clinicalSql';
+import { listPromptLevelsForTarget } from '../../queries/promptingWorkflow';
+import { findPromptLevelInForce } from '../../queries/targetPrompts';
 import { isTrueLike } from '../../shared/lenientBoolean';
 import { idsEqual } from '../../shared/measures';
-import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/promptLevels';
+import { inFadingOrder, PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/promptLevels';
 import { logger } from '../logger/logger';
 import { type FadingPromptLevel, PromptingWorkflowService } from './PromptingWorkflowService';
 
@@ -65,14 +67,16 @@ async function readFadingTargets(targetIds: readonly string[]): Promise<FadingTa
   );
 }
 
-/** The target's own, in the order in which they fade; Independent follows the last. */
+/** In the order in which they fade; Independent follows the last. */
 export async function listFadingLevels(targetId: string): Promise<FadingPromptLevel[]> {
-  const levels = await databaseService.executeSql<FadingPromptLevel>(
-    `SELECT id, COALESCE(kvt_name, '') AS name, COALESCE(kvt_sequence, 0) AS sortOrder FROM kvt_promptlevel
-     WHERE kvt_target_id = ? AND COALESCE(kvt_sequence, 0) <> ? ORDER BY sortOrder, id`,
-    [targetId, DELETED_PROMPT_LEVEL_SEQUENCE],
-  );
-  const last = levels.at(-1);
-  if (!last || levels.some(({ name }) => name.toLowerCase() === 'independent')) return levels;
-  return [...levels, { id: INDEPENDENT_PROMPT_LEVEL_ID, name: 'Independent', sortOrder: last.sortOrder + 1 }];
+  const [stored, inForce] = await Promise.all([
+    listPromptLevelsForTarget(targetId),
+    findPromptLevelInForce(targetId),
+  ]);
+  const levels = inFadingOrder(stored, inForce?.levelId).map(({ id, name }) => ({ id, name }));
+  const hasIndependent = levels.some(({ name }) => name.toLowerCase() === 'independent');
+  if (levels.length > 0 && !hasIndependent) {
+    levels.push({ id: INDEPENDENT_PROMPT_LEVEL_ID, name: 'Independent' });
+  }
+  return levels.map((level, index) => ({ ...level, sortOrder: index + 1 }));
 }

@@ -8,6 +8,7 @@ import {
 import { setActivePromptLevel } from '../../../queries/targetPrompts';
 import { missingPromptFadingFields } from '../../../shared/configurationCompleteness';
 import { idsEqual } from '../../../shared/measures';
+import { inFadingOrder } from '../../../shared/promptLevels';
 import { isAcrossSessions, isLive, moveOwnLevel, shownLevels, withDefaults } from './workflowEdits';
 
 export interface SavedWorkflow {
@@ -45,6 +46,7 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     levelId !== null && [...shared, ...own].some(({ id }) => idsEqual(id, levelId));
   const savedActiveId = isOffered(saved.activeLevelId) ? saved.activeLevelId : null;
   const activeLevelId = isOffered(chosenLevelId) ? chosenLevelId : savedActiveId;
+  const fadingLevels = isAcrossSessions(workflow) ? inFadingOrder([...shared, ...own], activeLevelId) : [];
   const idsOf = (levels: readonly TargetPromptLevel[]) => levels.map(({ id }) => id).join();
   const isDirty =
     JSON.stringify(workflow) !== JSON.stringify(initial) ||
@@ -54,7 +56,7 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     workflow,
     levels: shownLevels([...shared, ...own], workflow),
     /** From the first that is in force to the last before Independent. */
-    fadingLevels: isAcrossSessions(workflow) ? own : [],
+    fadingLevels,
     activeLevelId,
     missing,
     isDirty,
@@ -75,7 +77,8 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
         removed.map(({ id }) => id),
       );
       // Prompts can only fade from a level that is in force.
-      const levelId = activeLevelId ?? (isAcrossSessions(workflow) ? own[0]?.id : null);
+      const first = workflow.autoFade || own.length > 0 ? fadingLevels[0]?.id : null;
+      const levelId = activeLevelId ?? first;
       if (levelId && levelId !== savedActiveId) await setActivePromptLevel(targetId, levelId, false);
     },
   };
