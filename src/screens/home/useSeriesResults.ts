@@ -2,6 +2,7 @@
 import { useEffect } from 'react';
 import { AppState } from 'react-native';
 import { useConnectivity } from '../../components/hooks/useConnectivity';
+import { useIsOpen } from '../../components/hooks/useIsOpen';
 import { type ToastRequest, useScopedToast } from '../../components/toasts/toastContext';
 import { logger } from '../../services/logger/logger';
 import {
@@ -10,7 +11,6 @@ import {
 } from '../../services/session/series/SeriesGenerationTracker';
 import { syncService } from '../../services/sync/syncService';
 import { seriesReadyMessage } from '../../shared/seriesTexts';
-import { useIsOpen } from '../signing/useIsOpen';
 
 const CHECK_INTERVAL_MS = 30_000;
 const STALLED_DURATION_MS = 10_000;

@@ -3,6 +3,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useState } from 'react';
 import { Alert, Text } from 'react-native';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
+import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { typography } from '../../../components/theme/themeTokens';
 import { useToast } from '../../../components/toasts/toastContext';
@@ -18,7 +19,6 @@ import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState'
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
 import { SessionNoteDocumentView } from '../SessionNoteDocumentView';
-import { useIsOpen } from '../useIsOpen';
 import { CaregiverSignerPicker } from './CaregiverSignerPicker';
 import { CAREGIVER_PAD_LABEL, LOADING_CAREGIVERS_TEXT, LOCATION_RECORDED_TEXT } from './caregiverTexts';
 import { SignaturePadSection } from './SignaturePadSection';

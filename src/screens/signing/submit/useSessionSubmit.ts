@@ -2,6 +2,7 @@
 // meanwhile, or a caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
+import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
 import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
 import { logger } from '../../../services/logger/logger';
@@ -18,7 +19,6 @@ import {
 } from '../../../services/session/signatures/submitWithSignatures';
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
-import { useIsOpen } from '../useIsOpen';
 import { deliverSignatures } from './deliverSignatures';
 import { describeRefreshedFields, submitRefusalReason } from './submitTexts';
 import type { SubmitSignatures } from './useSubmitSignatures';

@@ -1,6 +1,7 @@
 // The values that a clinician copies from a paper sheet, one for each active target of the session.
 import { useCallback, useRef, useState } from 'react';
 import { Alert } from 'react-native';
+import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
 import { insertPaperDataObservation } from '../../../queries/insertPaperDataObservation';
@@ -8,7 +9,6 @@ import { resolveSessionStartIso } from '../../../services/dataCollection/persist
 import { logger } from '../../../services/logger/logger';
 import { fetchInProgressTargetsForEncounter } from '../../../services/reports/fetchInProgressTargetsForEncounter';
 import { generateId } from '../../../shared/ids';
-import { useIsOpen } from '../useIsOpen';
 
 export interface PaperDataRow {
   readonly id: string;

@@ -3,6 +3,7 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
+import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { useLocationRetryToast } from '../../../components/hooks/useLocationRetryToast';
 import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
 import { logger } from '../../../services/logger/logger';
@@ -14,7 +15,6 @@ import {
   useSessionTargetList,
 } from '../../sessionDetails/observations/sessionTargetList';
 import { returnToSession, type SessionStepNavigation } from '../returnToSession';
-import { useIsOpen } from '../useIsOpen';
 import { endConfirmedSession } from './endConfirmedSession';
 import { recordZeroBehaviors } from './recordZeroBehaviors';
 import { nextZeroBehaviorRows, type ZeroBehaviorRow } from './zeroBehaviorRows';
