@@ -37,9 +37,12 @@ const RECORDED_CODES = [...Object.values(OBSERVATION_CODE_IDS), CONDITION_CHANGE
 
 const SESSION_START = sqlNormalizedDateTimeExpr('ea.kvt_periodstart');
 const ENTERED_AT = sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime');
-/** Days are local. What was entered by hand is dated with the midnight of its day, maybe in another time zone. */
+/**
+ * Days are local. Data entered by hand are dated with the midnight of their day, maybe in another time zone; a change of the
+ * conditions has a time of its own.
+ */
 const DAY = `CASE WHEN ea.id IS NOT NULL THEN date(${SESSION_START}, 'localtime')
-  WHEN time(${ENTERED_AT}, 'localtime') = '00:00:00' THEN date(${ENTERED_AT}, 'localtime')
+  WHEN time(${ENTERED_AT}, 'localtime') = '00:00:00' OR lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' THEN date(${ENTERED_AT}, 'localtime')
   ELSE date(${ENTERED_AT}, '+12 hours') END`;
 
 /** An observation without a session counts by its day, any other one by the start of its session. */

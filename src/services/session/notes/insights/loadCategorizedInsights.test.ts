@@ -1,6 +1,11 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../../tests/support/clinicalDb';
-import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../../config/clinicalIds';
+import {
+  CONDITION_CHANGE_CODE_ID,
+  DTT_NO_ID,
+  DTT_YES_ID,
+  OBSERVATION_CODE_IDS,
+} from '../../../../config/clinicalIds';
 import { databaseService } from '../../../../database/databaseService';
 import { EXCLUDED_OBSERVATION_STATUS } from '../../../../shared/observationNotes';
 import type { InsightTarget } from './InsightTarget';
@@ -84,6 +89,11 @@ describe('the insights of a session', () => {
     };
     await inSession('2020-01-02 17:00:00', DTT_NO_ID);
     await inSession('2020-01-03 02:00:00', DTT_YES_ID);
+    // A change of the conditions has a time of its own: this one lies on the same day.
+    await record('changed', {
+      msemr_code_id: CONDITION_CHANGE_CODE_ID,
+      msemr_effectivetypedatetime: '2020-01-03 03:00:00',
+    });
     expect(await judge()).toMatchObject([{ category: 'improving' }]);
     await clinical.rows("DELETE FROM msemr_observation WHERE id = '2020-01-02 17:00:00'");
     expect(await judge()).toMatchObject([{ category: 'regressing' }]);
