@@ -13,7 +13,11 @@ import { type HistoryAddOptions, historyAddActions, listHistoryAddActions } from
 import { ConditionChangeScreen } from './change/ConditionChangeScreen';
 import { PhaseChangeScreen } from './change/LifecycleChangeScreen';
 import { withDay } from './change/withDay';
-import { DTTDataPointScreen, DurationDataPointScreen } from './dataPoint/dataPointScreens';
+import {
+  DTTDataPointScreen,
+  DurationDataPointScreen,
+  RateDataPointScreen,
+} from './dataPoint/dataPointScreens';
 import { TargetCommentScreen } from './TargetCommentScreen';
 
 const screens = setUpClinicalScreens('supervisor');
@@ -56,6 +60,21 @@ it.each<[string, Partial<HistoryAddOptions>, string[]]>([
     ...options,
   });
   expect(listHistoryAddActions(actions).map(({ label }) => label)).toEqual(labels);
+});
+
+it('lists when a behavior occurred whose rate is taken over the whole session', async () => {
+  const id = clinical.id('mia-session-rate');
+  const [recorded] = await loadTargetHistoryItems(id);
+  const observationId = recorded?.id ?? '';
+  await clinical.put('msemr_observationcomponent', {
+    id: 'occurrence',
+    msemr_observation_id: observationId,
+    msemr_valuedatetime: new Date(2026, 2, 2, 13, 5).toISOString(),
+    kvt_sequence: 1,
+  });
+  renderRoute('RateDataPoint', { targetId: id, observationId }, RateDataPointScreen);
+  await screen.findByText('Occurrence 1');
+  await screen.findByText('1:05 PM');
 });
 
 it('takes discrete trials by hand, one press each', async () => {

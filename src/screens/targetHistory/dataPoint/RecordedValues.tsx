@@ -5,6 +5,7 @@ import { spacing } from '../../../components/theme/themeTokens';
 import type { DataPoint } from '../../../services/dataCollection/manualEntries/loadDataPoint';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { formatDurationMs } from '../../../shared/durations';
+import { formatTime } from '../../../shared/formatDates';
 import type { ObservationComponent } from '../../../shared/scores';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../behaviors/configuration/FormSection';
@@ -23,7 +24,7 @@ export function RecordedValues(props: RecordedValuesProps) {
   if (kind === 'taskAnalysis') return <RecordedTrials {...props} />;
   // Each entry of a count is one, whatever else it holds.
   if (dataPoint.entries.length === 0 || kind === 'count') return null;
-  const noun = kind === 'duration' ? 'Occurrence' : kind === 'rate' ? 'Period' : 'Trial';
+  const noun = nounOf(kind, dataPoint.entries);
   return (
     <FormSection title={`${noun.toUpperCase()}S`}>
       {dataPoint.entries.map((entry, index) => (
@@ -33,6 +34,12 @@ export function RecordedValues(props: RecordedValuesProps) {
   );
 }
 
+/** A rate over the whole session counts single occurrences, which last no time. */
+function nounOf(kind: DataPointKind, entries: readonly ObservationComponent[]): string {
+  if (kind === 'rate' && entries.some(({ durationMs }) => durationMs)) return 'Period';
+  return kind === 'rate' || kind === 'duration' ? 'Occurrence' : 'Trial';
+}
+
 function entryText(kind: DataPointKind, entry: ObservationComponent): string {
   switch (kind) {
     case 'prompt':
@@ -40,7 +47,9 @@ function entryText(kind: DataPointKind, entry: ObservationComponent): string {
     case 'duration':
       return formatDurationMs(entry.durationMs);
     case 'rate':
-      return `${entry.value ?? 0} in ${formatDurationMs(entry.durationMs)}`;
+      return entry.durationMs
+        ? `${entry.value ?? 0} in ${formatDurationMs(entry.durationMs)}`
+        : formatTime(entry.timestamp);
     default:
       return entry.isCorrect ? 'Yes' : 'No';
   }
