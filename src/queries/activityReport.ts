@@ -27,8 +27,8 @@ import {
   targetDetailSql,
 } from './clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
+import { recordedAtUtcSql } from './recordedAtSql';
 import { ratePeriodCode } from './sessionTargets';
-import { startAfterMidnightSql } from './startAfterMidnightSql';
 
 export interface ActivityReportStats {
   readonly totalSessions: number;
@@ -237,7 +237,7 @@ function groupByGoal(rows: readonly (GoalFields & ActivityReportTarget)[]): Acti
 
 /** Takes the start and the end of the range, then the provider when there is one. */
 function observationsFrom(providerId: string | null | undefined): string {
-  const moment = `COALESCE(${startAfterMidnightSql('o')}, ${sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime')})`;
+  const moment = recordedAtUtcSql('o');
   return `FROM (SELECT DISTINCT targetId, formOfMeasure FROM plan) plan
     CROSS JOIN msemr_observation o ON o.kvt_target_id = plan.targetId
     WHERE ${moment} >= ? AND ${moment} < ? ${providerId ? 'AND lower(o.kvt_performer_id) = lower(?)' : ''}`;

@@ -9,7 +9,7 @@ import { sqlUtcDateTimeExpr } from '../shared/dates';
 import { sqlLowerIn } from '../shared/sqlText';
 import { behaviorCodeSystemSql, holdsValueSql, isPlanIntentSql } from './clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
-import { startAfterMidnightSql } from './startAfterMidnightSql';
+import { recordedAtUtcSql } from './recordedAtSql';
 
 /** Bounds in stored UTC form, the end excluded. */
 export interface DayBounds {
@@ -46,8 +46,6 @@ const IS_BEHAVIOR = `EXISTS (SELECT 1 FROM msemr_careplancategory cpc
 
 const isOnDaySql = (column: string) => isMomentOnDaySql(sqlUtcDateTimeExpr(column));
 const isMomentOnDaySql = (moment: string) => `(${moment} >= ? AND ${moment} < ?)`;
-
-const RECORDED_AT = `COALESCE(${startAfterMidnightSql('o')}, ${sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime')})`;
 
 const CREATED_ON = `COALESCE((SELECT MIN(first.kvt_changedon) FROM kvt_goallifecycleactivity first
   WHERE first.kvt_goal_id = g.id), g.CreatedAt)`;
@@ -91,7 +89,7 @@ export function listRecordingsOfDay(
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      WHERE cp.msemr_patientidentifier_id = ? AND ${isPlanIntentSql('cp')} AND ${notExcludedSql('o')}
        AND ${IS_DATA}
-       AND ${isMomentOnDaySql(RECORDED_AT)}
+       AND ${isMomentOnDaySql(recordedAtUtcSql('o'))}
      ORDER BY name COLLATE NOCASE, g.id, o.id`,
     [learnerId, startUtc, endUtc],
   );

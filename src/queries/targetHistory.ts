@@ -39,7 +39,7 @@ import {
   scoreDisplayOf,
 } from './historyItem';
 import { queryCallbacks } from './queryCallbacks';
-import { startAfterMidnightSql } from './startAfterMidnightSql';
+import { recordedAtSql } from './recordedAtSql';
 
 export type { HistoryItem, HistoryItemType } from './historyItem';
 
@@ -173,8 +173,7 @@ async function readObservations(
       WHEN '${OBSERVATION_CODE_IDS.AverageDuration}' THEN AVG(c.msemr_valuequantityvalue) END
     FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`;
   const rows = await databaseService.executeSql<ObservationRow>(
-    `SELECT o.id, lower(o.msemr_code_id) AS codeId,
-       COALESCE(${startAfterMidnightSql('o')}, o.msemr_effectivetypedatetime) AS date,
+    `SELECT o.id, lower(o.msemr_code_id) AS codeId, ${recordedAtSql('o')} AS date,
        ${sqlCaseMap('o.msemr_status', OPTION_SET_MAPS.msemr_status ?? {})} AS status,
        o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,
        o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,

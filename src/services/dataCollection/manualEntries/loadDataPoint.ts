@@ -5,7 +5,7 @@ import { databaseService } from '../../../database/databaseService';
 import type { SqlRow } from '../../../database/types';
 import { isExcludedStatus } from '../../../queries/exclusionStatus';
 import type { TaskAnalysisTrialRow } from '../../../queries/observations';
-import { startAfterMidnightSql } from '../../../queries/startAfterMidnightSql';
+import { recordedAtSql } from '../../../queries/recordedAtSql';
 import { dateOfDayEntry } from '../../../shared/localCalendarDay';
 import { idsEqual } from '../../../shared/measures';
 import {
@@ -75,7 +75,7 @@ export async function loadDataPoint(
   const [row] = await databaseService.executeSql<ObservationRow>(
     `SELECT o.*, NULLIF(o.kvt_encounterservice_id, '') AS sessionId, performer.fullname AS performerName,
        ea.kvt_periodstart AS sessionStart, ea.kvt_periodend AS sessionEnd, ea.statuscode AS sessionStatus,
-       COALESCE(${startAfterMidnightSql('o')}, o.msemr_effectivetypedatetime) AS date
+       ${recordedAtSql('o')} AS date
      FROM msemr_observation o
      LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
