@@ -3,14 +3,12 @@ import { databaseService } from '../../../database/databaseService';
 import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { readStoredStatus } from '../../../services/session/status/readStoredStatus';
-import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
 import { toAssignmentStatusName } from '../../../shared/optionLabels';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 
-const ENDED: readonly SessionStatus[] = ['ready-to-submit', 'pending-validation', 'validating', 'submitted'];
+const ENDED: ReadonlySet<string | null> = new Set(['Incomplete', 'ReadytoSubmit', 'Submitted']);
 
 const log = logger.child('ConfirmZeroBehaviorsScreen');
 
@@ -56,10 +54,8 @@ async function readRunningId(confirmedId: string): Promise<string> {
 /** Empty once another device has ended the session: that end stays. */
 async function keepUnlessEnded(sessionId: string): Promise<string> {
   try {
-    const stored = await readStoredStatus(sessionId);
-    // Every change of a running session makes its validation wait, which says nothing of its end.
-    const isRunning = toAssignmentStatusName(stored?.assignmentStatus) === 'InProgress';
-    return stored && !isRunning && ENDED.includes(stored.status) ? '' : sessionId;
+    const row = await databaseService.getAssignmentStatusForEncounter(sessionId);
+    return ENDED.has(toAssignmentStatusName(row?.statuscode)) ? '' : sessionId;
   } catch (error) {
     log.warn('Confirm-zero could not read whether the session still runs; ending it', error);
     return sessionId;
