@@ -49,6 +49,7 @@ function followValidation(): () => void {
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;
+    void storeLeftSubmitSignatures();
     onlineValidationStatusService
       .seedFromDatabase()
       .catch((error: unknown) => log.warn('post-sync seed error:', error));

@@ -1,6 +1,6 @@
 // Submits a session with the signatures drawn for it. Nobody submits times or a note that another device has changed
 // meanwhile, or a caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
@@ -14,6 +14,7 @@ import {
 import type { SubmitSignatures as DrawnSignatures } from '../../../services/session/signatures/recordSignatures';
 import type { SignatureDeliveryState } from '../../../services/session/signatures/signatureRecords';
 import {
+  leaveSubmitSignatures,
   storeSubmitSignatures,
   submitWithSignatures,
 } from '../../../services/session/signatures/submitWithSignatures';
@@ -59,6 +60,13 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   /** Stays so when the signatures could not be stored: the next attempt is about them alone. */
   const isSubmitted = useRef(false);
   const isOpen = useIsOpen();
+  const { sessionId } = options;
+  useEffect(
+    () => () => {
+      if (!isRunning.current) leaveSubmitSignatures(sessionId);
+    },
+    [sessionId],
+  );
 
   const submit = async () => {
     if (isRunning.current) return;
@@ -73,6 +81,7 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
       reportFailure(error);
     } finally {
       isRunning.current = false;
+      if (!isOpen()) leaveSubmitSignatures(sessionId);
       setIsSubmitting(false);
     }
   };

@@ -1,9 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
+import { toSqlUtcDateTime } from '../../../shared/dates';
 import { resetAllStores } from '../../platform/StoreResetRegistry';
 import { syncService } from '../../sync/syncService';
 import {
+  leaveSubmitSignatures,
   storeLeftSubmitSignatures,
   storeSubmitSignatures,
   submitWithSignatures,
@@ -45,6 +47,24 @@ it.each([
   expect(await stored()).toEqual([]);
   await restart();
   await restart();
+  expect(await stored()).toHaveLength(count);
+});
+
+it.each([
+  ['this submit', 0, 1],
+  ['another one', 60_000, 0],
+])('a session that turns out submitted after all by %s', async (_whose, laterMs, count) => {
+  const submittedOn = toSqlUtcDateTime(new Date(Date.now() + laterMs));
+  const loseAnswer = () => Promise.reject(new Error('no answer'));
+  await expect(submitWithSignatures(session(), signatures, loseAnswer)).rejects.toThrow('no answer');
+  leaveSubmitSignatures(session());
+  await storeLeftSubmitSignatures();
+  expect(await stored()).toEqual([]);
+  await databaseService.updateRecord('kvt_encounterassignment', session(), {
+    statuscode: 'Submitted',
+    kvt_submittedon: submittedOn,
+  });
+  await Promise.all([storeLeftSubmitSignatures(), storeLeftSubmitSignatures()]);
   expect(await stored()).toHaveLength(count);
 });
 

@@ -1,6 +1,8 @@
-// Signatures drawn for a submit are stored once the submit stands. Meanwhile they are kept beside it: the session may be
-// submitted when the app ends in between, and then nobody could sign it again.
+// Signatures drawn for a submit are stored once the submit stands. Until then they are kept beside it: the session may be
+// submitted although the app ended in between or no answer came, and then nobody could sign it again.
 import { databaseService } from '../../../database/databaseService';
+import { createSerialQueue } from '../../../shared/createSerialQueue';
+import { parseUtcMs } from '../../../shared/dates';
 import { toAssignmentStatusName } from '../../../shared/optionLabels';
 import { logger } from '../../logger/logger';
 import { registerStoreReset } from '../../platform/StoreResetRegistry';
@@ -10,25 +12,40 @@ import { recordSubmitSignatures, type SubmitSignatures } from './recordSignature
 const KEPT_PREFIX = 'SubmitSignatures:';
 const keptName = (sessionId: string) => KEPT_PREFIX + sessionId;
 
+interface KeptSignatures {
+  readonly signatures: SubmitSignatures;
+  readonly startedAtMs: number;
+  /** Set once the submit has failed as far as this device can tell. */
+  readonly failedAtMs?: number;
+}
+
 const log = logger.child('SubmitSignatures');
 /** Their screen still has the drawings. */
 const handledHere = new Set<string>();
+const inOrder = createSerialQueue();
 
-/** `storeSubmitSignatures` is to follow. Rejects as the submit does. */
+/** `storeSubmitSignatures` or `leaveSubmitSignatures` is to follow. Rejects as the submit does. */
 export async function submitWithSignatures(
   sessionId: string,
   signatures: SubmitSignatures,
   submit: () => Promise<void>,
 ): Promise<void> {
   handledHere.add(sessionId);
-  const attempt = (work: Promise<void>) =>
-    work.catch((error: unknown) => log.warn('could not keep signatures beside their submit', error));
-  await attempt(databaseService.setLocalVariable(keptName(sessionId), JSON.stringify(signatures)));
+  const startedAtMs = Date.now();
+  await keep(sessionId, { signatures, startedAtMs });
   try {
     await submit();
   } catch (error) {
-    await attempt(databaseService.deleteLocalVariable(keptName(sessionId)));
+    await keep(sessionId, { signatures, startedAtMs, failedAtMs: Date.now() });
     throw error;
+  }
+}
+
+async function keep(sessionId: string, kept: KeptSignatures): Promise<void> {
+  try {
+    await databaseService.setLocalVariable(keptName(sessionId), JSON.stringify(kept));
+  } catch (error) {
+    log.warn('could not keep signatures beside their submit', error);
   }
 }
 
@@ -42,8 +59,15 @@ export async function storeSubmitSignatures(
   return ids;
 }
 
-/** To be called when the app has started: stores what an earlier run could not. Never rejects. */
-export async function storeLeftSubmitSignatures(): Promise<void> {
+/** The drawings are gone from the screen. */
+export function leaveSubmitSignatures(sessionId: string): void {
+  handledHere.delete(sessionId);
+}
+
+/** To be called when the app has started, and after each sync: stores what no screen can any more. Never rejects. */
+export const storeLeftSubmitSignatures = (): Promise<void> => inOrder(storeAllLeft);
+
+async function storeAllLeft(): Promise<void> {
   try {
     await databaseService.waitUntilReady();
     const kept = await databaseService.executeSql<{ name: string; value: string }>(
@@ -59,13 +83,25 @@ export async function storeLeftSubmitSignatures(): Promise<void> {
 
 async function storeLeft(sessionId: string, value: string): Promise<void> {
   if (handledHere.has(sessionId)) return;
+  const kept: KeptSignatures = JSON.parse(value);
   const session = await databaseService.getRecordById('kvt_encounterassignment', sessionId);
-  if (toAssignmentStatusName(session?.statuscode as string) !== 'Submitted') {
+  const isSubmitted = toAssignmentStatusName(session?.statuscode as string) === 'Submitted';
+  // The server may have taken it all the same: a sync will tell.
+  if (session && !isSubmitted && kept.failedAtMs) return;
+  if (!isSubmitted || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
     await databaseService.deleteLocalVariable(keptName(sessionId));
     return;
   }
-  await recordSubmitSignatures(sessionId, JSON.parse(value), keptName(sessionId));
+  await recordSubmitSignatures(sessionId, kept.signatures, keptName(sessionId));
   syncService.pushAfterMutation();
+}
+
+/** After a failure somebody may have submitted the session anew, with signatures of its own. */
+function isThatSubmit({ startedAtMs, failedAtMs }: KeptSignatures, submittedOn: string | null): boolean {
+  if (!failedAtMs) return true;
+  const submittedAtMs = parseUtcMs(submittedOn);
+  // Stored in whole seconds.
+  return submittedAtMs > startedAtMs - 1_000 && submittedAtMs <= failedAtMs;
 }
 
 registerStoreReset('submitSignatures', () => handledHere.clear());
