@@ -6,6 +6,7 @@ import { addSentValues, type Settlement } from '../../../database/settlePendingC
 import type { PendingChange, SqlRow } from '../../../database/types';
 import { isUsableEtag } from '../../../shared/entityTags';
 import { logger } from '../../logger/logger';
+import { wasNotSent } from '../status/SyncCancelledBeforeSendError';
 import { assignedVersionOf } from './assignedVersionOf';
 import { joinPushWave, type PushWave } from './brevanPushBatches';
 import { brevanPushOrgIdIfEnabled } from './brevanPushRoute';
@@ -17,6 +18,7 @@ import { isApplied, readUpsertAnswer, sendToPlatform, upsertOf } from './platfor
 import { releasePushHold } from './pushHolds';
 import { holdRow, pushHeldRow } from './pushRow';
 import { type PushResult, type RowOutcome, type RowPushResult, STAYS_QUEUED } from './pushTypes';
+import { forgetSending, type RecordedSending } from './queueRows';
 import { RowAttempt } from './RowAttempt';
 import { rebaseFor } from './rebaseFor';
 import { dirtyColumnsOf } from './rowChanges';
@@ -30,6 +32,8 @@ interface ListedRow {
   attempt: RowAttempt;
   row: SqlRow;
   body: Record<string, unknown>;
+  /** As it was noted that the row goes out. */
+  sending: RecordedSending;
 }
 
 type Answer = PromiseSettledResult<PushResult | null>;
@@ -95,10 +99,12 @@ export class TablePush {
       const sentValues = new Map<string, string>();
       for (const [row, attempt] of rows) {
         if (!complete.has(row)) continue;
+        const { id, sentValues: earlierSentValues } = attempt.change;
         const sent = addSentValues(attempt.change, row);
-        sentValues.set(attempt.change.id, sent);
+        sentValues.set(id, sent);
         attempt.change = { ...attempt.change, sentValues: sent };
-        listed.push({ attempt, row, body: this.bodyOf(attempt, row) });
+        const sending = { id, sentValues: sent, earlierSentValues };
+        listed.push({ attempt, row, body: this.bodyOf(attempt, row), sending });
       }
       await databaseService.recordSentValues(sentValues, context.beforeWrite);
       return listed;
@@ -157,6 +163,7 @@ export class TablePush {
   }
 
   private async settle(sent: readonly ListedRow[], answers: readonly Answer[]): Promise<void> {
+    await this.forgetUnsent(sent.filter((_, index) => wasNotSent(answers[index])));
     const taken: RowAttempt[] = [];
     const settlements: Settlement[] = [];
     const others: RowAttempt[] = [];
@@ -174,6 +181,14 @@ export class TablePush {
       }
     }
     await Promise.all([this.settleTaken(taken, settlements), this.noteOutcomes(others, ends)]);
+  }
+
+  private async forgetUnsent(rows: readonly ListedRow[]): Promise<void> {
+    if (rows.length === 0) return;
+    const sendings = rows.map(({ sending }) => sending);
+    await forgetSending(sendings, this.options.context).catch((error: unknown) =>
+      log.debug('[sync] rows that were not sent will be asked about', error),
+    );
   }
 
   /** Null unless the server took the row and its version is known. */

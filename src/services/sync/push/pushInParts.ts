@@ -4,7 +4,7 @@
 
 import type { PendingChange } from '../../../database/types';
 import { chunked } from '../../../shared/chunked';
-import { SyncCancelledBeforeSendError } from '../status/SyncCancelledBeforeSendError';
+import { SyncCancelledBeforeSendError, wasNotSent } from '../status/SyncCancelledBeforeSendError';
 import { closePushWave, createPushWave, type PushWave } from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import type { PushContext } from './PushContext';
@@ -76,6 +76,3 @@ async function sendInTurn(
 
 const isPushed = (outcome: RowOutcome | undefined): boolean =>
   outcome?.status === 'fulfilled' && outcome.value.pushed;
-
-const wasNotSent = (outcome: RowOutcome): boolean =>
-  outcome.status === 'rejected' && outcome.reason instanceof SyncCancelledBeforeSendError;

@@ -35,6 +35,31 @@ export async function claimQueueRow(
   }
 }
 
+export interface RecordedSending {
+  id: string;
+  sentValues: string;
+  earlierSentValues: string | null;
+}
+
+/**
+ * For changes whose request never went out: no answer to it can be lost, so the next push needn't ask for each row whether
+ * the server has it.
+ */
+export async function forgetSending(
+  sendings: readonly RecordedSending[],
+  { beforeWrite }: Context,
+): Promise<void> {
+  const given = sendings.map(({ id, sentValues, earlierSentValues }) => [id, sentValues, earlierSentValues]);
+  await databaseService.transaction(async (tx) => {
+    beforeWrite();
+    await tx.executeSql(
+      `UPDATE __pending_changes SET sentValues = given.value ->> 2 FROM json_each(?) AS given
+       WHERE __pending_changes.id = given.value ->> 0 AND sentValues = given.value ->> 1`,
+      [JSON.stringify(given)],
+    );
+  });
+}
+
 export async function countFailedAttempt(
   { id, tableName, recordId, operation, revision }: PendingChange,
   error: unknown,

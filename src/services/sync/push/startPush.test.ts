@@ -35,6 +35,9 @@ it('sends a long queue request by request, and leaves the rest when one fails as
   const last = ids.at(-1) ?? '';
   await databaseService.updateRecord('msemr_observation', last, { kvtemr_valuetext: 'Calm' });
   expect(await window.push()).toEqual(PUSHED_ALL(250));
+  // Only the rows of the request that failed may be on the server already: it is asked for each of them.
+  const asked = server.control.requests().filter(({ path }) => path.startsWith('/api/v1/pull/'));
+  expect(asked).toHaveLength(200);
   expect(window.remote('msemr_observation', last)).toMatchObject({ kvtemr_valuetext: 'Calm' });
   expect(server.control.problems()).toEqual([]);
   await window.close();

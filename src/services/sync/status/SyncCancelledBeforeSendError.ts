@@ -3,3 +3,6 @@
 import { SyncCancelledError } from '../../../shared/SyncCancelledError';
 
 export class SyncCancelledBeforeSendError extends SyncCancelledError {}
+
+export const wasNotSent = (outcome: PromiseSettledResult<unknown> | undefined): boolean =>
+  outcome?.status === 'rejected' && outcome.reason instanceof SyncCancelledBeforeSendError;
