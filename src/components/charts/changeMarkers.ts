@@ -35,7 +35,9 @@ const NEAR_PX = 14;
 const PHASE_PUSH_PX = 24;
 export const PHASE_LABEL_GAP = 3;
 const PHASE_CHARACTER_WIDTH = 5;
-const PHASE_LABEL_END_GAP = 4;
+/** From its line to the far side of a label that reads upwards. */
+const UPRIGHT_LABEL_REACH = 14;
+const LABEL_END_GAP = 4;
 
 export const isPhaseMarker = ({ type }: Pick<ChangeMarker, 'type'>): boolean =>
   type === 'phaseChange' || type === 'pinnedPhase';
@@ -60,14 +62,16 @@ export function changeMarkers(
   return spreadLabels(inPhaseRows(markers));
 }
 
-/** How far to the right the labels of phases reach. */
-export function phaseLabelsEnd(markers: readonly ChangeMarker[]): number {
+/** How far to the right the labels reach. */
+export function labelsEnd(markers: readonly ChangeMarker[]): number {
   return markers
-    .filter((marker) => isPhaseMarker(marker) && marker.label !== '')
+    .filter(({ label }) => label !== '')
     .reduce((end, marker) => {
-      const width = Math.ceil(PHASE_CHARACTER_WIDTH * markerText(marker).length);
-      const labelEnd = marker.cx + PHASE_LABEL_GAP + (marker.labelOffsetX ?? 0) + width;
-      return Math.max(end, Math.ceil(labelEnd + PHASE_LABEL_END_GAP));
+      const width = isPhaseMarker(marker)
+        ? PHASE_LABEL_GAP + Math.ceil(PHASE_CHARACTER_WIDTH * markerText(marker).length)
+        : UPRIGHT_LABEL_REACH;
+      const labelEnd = marker.cx + (marker.labelOffsetX ?? 0) + width;
+      return Math.max(end, Math.ceil(labelEnd + LABEL_END_GAP));
     }, 0);
 }
 

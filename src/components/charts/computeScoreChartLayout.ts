@@ -1,7 +1,7 @@
 // Turns a target's history into the geometry of its score chart. The same inputs give the same layout.
 import type { HistoryItem } from '../../queries/historyItem';
 import type { ThemePalette } from '../theme/themeTokens';
-import { type ChangeMarker, changeMarkers, phaseLabelsEnd } from './changeMarkers';
+import { type ChangeMarker, changeMarkers, labelsEnd } from './changeMarkers';
 import { isChartMarkerType, PLOT_HEIGHT, PLOT_INSET } from './chartConstants';
 import { chartDayStartMs, isPercentMeasure, isPlottableHistoryItem, type PlottingRules } from './chartScores';
 import { type ChartWindow, chartWindow, type ReportRange } from './chartWindow';
@@ -77,8 +77,8 @@ export function computeScoreChartLayout(input: ScoreChartLayoutInput): ScoreChar
     ...timeScale,
     scoredPoints: hasDays ? chartPoints(days, lastDayMs, topTick, window) : [],
     changeMarkers: markers,
-    // Pills of a task analysis stay inside the canvas; phase labels run to the right of their line.
-    canvasWidth: input.isTaskAnalysis ? baseWidth : Math.max(baseWidth, phaseLabelsEnd(markers)),
+    // Pills of a task analysis stay inside the canvas; other labels stand to the right of their line.
+    canvasWidth: input.isTaskAnalysis ? baseWidth : Math.max(baseWidth, labelsEnd(markers)),
     yTicks,
     topTick,
     xTickDates: xTicks(baseWidth, window),

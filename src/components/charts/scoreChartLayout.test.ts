@@ -208,9 +208,14 @@ describe('the markers', () => {
     expect(offsets([...phases, change(3, 'promptChange', 'Gesture', 2)])[1]).toEqual([24, 24]);
   });
 
-  it('give a long phase label room beyond the last day', () => {
-    const label = 'A phase with quite a long name that reaches far';
-    const entries = [{ day: 1, score: '4' }, change(30, 'phaseChange', label)];
+  it.each([
+    ['a long phase label', [change(30, 'phaseChange', 'A phase with quite a long name that reaches far')]],
+    [
+      'the second label of a day',
+      [change(30, 'promptChange', 'Gesture'), change(30, 'promptChange', 'Independent', 1)],
+    ],
+  ])('give %s room beyond the last day', (_case, changes) => {
+    const entries = [{ day: 1, score: '4' }, ...changes];
     expect(layoutOf(entries).canvasWidth).toBeGreaterThan(
       layoutOf(entries, { isTaskAnalysis: true }).canvasWidth,
     );
