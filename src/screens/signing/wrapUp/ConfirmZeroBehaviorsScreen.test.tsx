@@ -149,6 +149,7 @@ describe('while another session of the learner was opened elsewhere', () => {
     await act(async () => navigation.goBack());
     await press('Confirm');
     await screen.findByText(/"initialTab":"general"/);
+    await settle();
     expect(await entries(COUNT)).toHaveLength(2);
   });
 
