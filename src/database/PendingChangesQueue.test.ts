@@ -26,7 +26,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
   const claim = async () => {
     const row = await queued();
     if (!row) throw new Error('nothing is queued');
-    return { id: row.id, ...(await db.queue.claimPendingChange(row)) };
+    return { id: row.id, ...(await db.queue.pushed.claimPendingChange(row)) };
   };
 
   it.each<[calls: Call[], expected: Expected]>([
@@ -71,7 +71,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     await enqueue(...before);
     const { id, revision } = await claim();
     await enqueue(...meanwhile);
-    await db.queue.removePendingChange(id, {
+    await db.queue.pushed.removePendingChange(id, {
       revision,
       delivered: before[0],
       rebase: { table: TABLE, record: { id: 'o1' }, version: 'v2' },
@@ -89,17 +89,17 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     await enqueue('update');
     const sent = await claim();
     await enqueue('update');
-    await db.queue.incrementPendingAttempt(sent.id, sent.revision);
+    await db.queue.pushed.incrementPendingAttempt(sent.id, sent.revision);
     expect(await queued()).toMatchObject({ attempts: 0, inFlightRevision: null });
 
     const again = await claim();
-    await db.queue.incrementPendingAttempt(again.id, again.revision, () => undefined);
+    await db.queue.pushed.incrementPendingAttempt(again.id, again.revision, () => undefined);
     expect(await queued()).toMatchObject({ attempts: 1, inFlightRevision: null });
 
     await claim();
-    await db.queue.removePendingChange(again.id);
+    await db.queue.pushed.removePendingChange(again.id);
     expect(await queued()).toBeNull();
-    await db.queue.removePendingChange(again.id);
+    await db.queue.pushed.removePendingChange(again.id);
   });
 
   it('writes nothing for a push whose connection is gone', async () => {
@@ -109,11 +109,11 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     const gone = () => {
       throw new Error('gone');
     };
-    await expect(db.queue.claimPendingChange(change, gone)).rejects.toThrow('gone');
+    await expect(db.queue.pushed.claimPendingChange(change, gone)).rejects.toThrow('gone');
     await expect(
-      db.queue.removePendingChange(id, { unconditional: true, beforeWrite: gone }),
+      db.queue.pushed.removePendingChange(id, { unconditional: true, beforeWrite: gone }),
     ).rejects.toThrow();
-    await expect(db.queue.incrementPendingAttempt(id, null, gone)).rejects.toThrow('gone');
+    await expect(db.queue.pushed.incrementPendingAttempt(id, null, gone)).rejects.toThrow('gone');
     expect(await queued()).toMatchObject({ attempts: 0, inFlightRevision: null });
   });
 
@@ -127,7 +127,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     };
     const guardOf = ({ recordId }: PendingChange) => (recordId === 'g2' ? gone : undefined);
     const claims = await Promise.allSettled(
-      changes.map((change) => db.queue.claimPendingChange(change, guardOf(change))),
+      changes.map((change) => db.queue.pushed.claimPendingChange(change, guardOf(change))),
     );
     expect(claims.map((claim) => claim.status === 'fulfilled' && claim.value?.record?.id)).toEqual([
       'g1',
@@ -137,7 +137,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     ]);
     await Promise.allSettled(
       changes.map((change) =>
-        db.queue.removePendingChange(change.id, {
+        db.queue.pushed.removePendingChange(change.id, {
           revision: 0,
           rebase: { table: change.tableName, version: `${change.recordId}-v2` },
           beforeWrite: guardOf(change),
@@ -155,7 +155,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     await db.queue.enqueueChange('missing_table', 'm1', 'update');
     const settled = await Promise.allSettled(
       (await db.queue.getPendingChanges()).map(({ id, tableName }) =>
-        db.queue.removePendingChange(id, { revision: 0, rebase: { table: tableName, version: 'v2' } }),
+        db.queue.pushed.removePendingChange(id, { revision: 0, rebase: { table: tableName, version: 'v2' } }),
       ),
     );
     expect(settled.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);

@@ -3,10 +3,10 @@
 
 import { DEFAULT_ETAG_VERSION } from '../config/constants';
 import { chunked } from '../shared/chunked';
-import { type GatheredCall, gatherInto, settleCalls } from '../shared/gatherCalls';
 import { databaseCollaborator } from './databaseCollaborators';
 import { IN_ID_LIST, idList } from './idList';
 import { mergePendingChange, type NewChange, parseDirtyFields } from './mergePendingChange';
+import { PushedChanges } from './PushedChanges';
 import { createPendingChangesTable } from './pendingChangesTable';
 import {
   captureConflictBase,
@@ -16,34 +16,13 @@ import {
   updateRecordFields,
   upsertRecords,
 } from './recordedWrites';
-import {
-  addSentValues,
-  type BeforeWrite,
-  type Claim,
-  type ClaimedChange,
-  type ClaimedChanges,
-  claimRows,
-  countFailedAttempt,
-  recordSentValues,
-  type Sending,
-  type SettledChanges,
-  type Settlement,
-  type SettleOptions,
-  settleRows,
-} from './settlePendingChange';
+import type { BeforeWrite } from './settlePendingChange';
 import type { LockingSqlExecutor, PendingChange, PendingOperation, SqlRow, SqlRunner } from './types';
 
 const ROWS_PER_READ = 1000;
 
 type DirtyFields = Set<string> | null;
 type PendingRecord = Pick<PendingChange, 'id' | 'tableName' | 'recordId' | 'operation'>;
-
-/** What pushes ask of the queue while they wait for the write lock. */
-interface PushTurn {
-  readonly claims: GatheredCall<Claim, ClaimedChanges>[];
-  readonly sendings: GatheredCall<Sending, void>[];
-  readonly settlements: GatheredCall<SettledChanges, void>[];
-}
 
 export class PendingChangesQueue {
   /**
@@ -55,20 +34,21 @@ export class PendingChangesQueue {
   /** The last change queued outside a transaction; a closing connection waits for it. */
   enqueueChain: Promise<unknown> = Promise.resolve();
 
-  private readonly unlocked: SqlRunner;
+  /** What pushes do with it. */
+  readonly pushed: PushedChanges;
 
-  /** Waits for the write lock; whoever comes until then joins. */
-  private nextPushTurn: PushTurn | null = null;
+  private readonly unlocked: SqlRunner;
 
   constructor(private readonly db: LockingSqlExecutor) {
     this.unlocked = { executeSql: (sql, params) => db.executeSqlUnlocked(sql, params) };
+    this.pushed = new PushedChanges(db);
   }
 
   /** For a connection that closed: the next one starts with an unknown table and an empty chain. */
   reset(): void {
     this.pendingChangesTableReady = false;
     this.enqueueChain = Promise.resolve();
-    this.nextPushTurn = null;
+    this.pushed.reset();
   }
 
   async ensurePendingChangesTable(): Promise<void> {
@@ -138,60 +118,6 @@ export class PendingChangesQueue {
       'SELECT count(*) AS count, MIN(createdAt) AS oldestCreatedAt FROM __pending_changes',
     );
     return stats ?? { count: 0, oldestCreatedAt: null };
-  }
-
-  /** Marks the row as on the wire; the push sends exactly what this gives. Null when the row is gone. */
-  async claimPendingChange(
-    { id, tableName }: Pick<PendingChange, 'id' | 'tableName'>,
-    beforeWrite?: BeforeWrite,
-  ): Promise<ClaimedChange | null> {
-    return (await this.claimPendingChanges(tableName, [id], beforeWrite)).get(id) ?? null;
-  }
-
-  /** As `claimPendingChange`, for many changes of one table. */
-  claimPendingChanges(
-    tableName: string,
-    ids: readonly string[],
-    beforeWrite?: BeforeWrite,
-  ): Promise<ClaimedChanges> {
-    return gatherInto(this.joinPushTurn().claims, { tableName, ids, beforeWrite });
-  }
-
-  /** To be called before each request of a claimed change, with the row that it carries; gives the new record. */
-  async recordSentRow(
-    change: Pick<PendingChange, 'id' | 'dirtyFields' | 'sentValues'>,
-    record: SqlRow,
-    beforeWrite?: BeforeWrite,
-  ): Promise<string> {
-    const sentValues = addSentValues(change, record);
-    await this.recordSentValues(new Map([[change.id, sentValues]]), beforeWrite);
-    return sentValues;
-  }
-
-  /** As `recordSentRow`, for the records of many changes, by the changes' ids. */
-  recordSentValues(sentValues: ReadonlyMap<string, string>, beforeWrite?: BeforeWrite): Promise<void> {
-    return gatherInto(this.joinPushTurn().sendings, { sentValues, beforeWrite });
-  }
-
-  removePendingChange(id: string, { beforeWrite, ...options }: SettleOptions = {}): Promise<void> {
-    return this.removePendingChanges([{ ...options, id }], beforeWrite);
-  }
-
-  /** As `removePendingChange`, for many changes of one table. */
-  removePendingChanges(settlements: readonly Settlement[], beforeWrite?: BeforeWrite): Promise<void> {
-    return gatherInto(this.joinPushTurn().settlements, { settlements, beforeWrite });
-  }
-
-  async incrementPendingAttempt(
-    id: string,
-    claimedRevision?: number | null,
-    beforeWrite?: BeforeWrite,
-  ): Promise<void> {
-    if (!beforeWrite) return countFailedAttempt(this.db, id, claimedRevision);
-    await this.db.transaction(async (tx) => {
-      beforeWrite();
-      await countFailedAttempt(tx, id, claimedRevision);
-    });
   }
 
   /** Null when nothing is queued, when the whole row changed, and when the stored list can't be read. */
@@ -315,31 +241,6 @@ export class PendingChangesQueue {
 
   updateRecord(table: string, recordId: string, fields: RecordFields): Promise<void> {
     return updateRecordFields(this.db, table, recordId, fields, { enqueue: true, quoteTable: true });
-  }
-
-  /**
-   * Rows that are pushed together are written together, and a long push makes more of them ready while the database
-   * writes: what it waits for before a request goes first.
-   */
-  private joinPushTurn(): PushTurn {
-    if (this.nextPushTurn) return this.nextPushTurn;
-    const turn: PushTurn = { claims: [], sendings: [], settlements: [] };
-    this.nextPushTurn = turn;
-    const close = () => {
-      if (this.nextPushTurn === turn) this.nextPushTurn = null;
-    };
-    this.underLock(async (db) => {
-      close();
-      await Promise.all([
-        settleCalls(turn.claims, (calls) => claimRows(db, calls)),
-        settleCalls(turn.sendings, (calls) => recordSentValues(db, calls)),
-        settleCalls(turn.settlements, (calls) => settleRows(db, calls)),
-      ]);
-    }).catch((error) => {
-      close();
-      for (const { reject } of [...turn.claims, ...turn.sendings, ...turn.settlements]) reject(error);
-    });
-    return turn;
   }
 
   private underLock<T>(work: (db: SqlRunner) => Promise<T>): Promise<T> {
