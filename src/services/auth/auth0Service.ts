@@ -1,8 +1,6 @@
 // The one door to the identity provider. There is one credential slot: the tokens of whoever signed in last. Every
 // failure says what to do: try later with the session kept, sign in again, or there simply is no session.
-import type { Auth0Client, ICache } from '@auth0/auth0-spa-js';
-import { AUTH0_CONFIG } from '../../config/brevanApi';
-import { singleFlight } from '../../shared/singleFlight';
+import type { Auth0Client } from '@auth0/auth0-spa-js';
 import { bearerHeaders } from '../api/bearerHeaders';
 import { registerFlagRequestCredentials } from '../flags/serverFeatureFlagService';
 import { errorMessage } from '../logger/errorMessage';
@@ -10,15 +8,8 @@ import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { isDesktopWindow } from '../platform/isDesktopWindow';
 import { keystoreBridge } from '../storage/KeychainShim';
-import { keystoreUnavailableCount, openSecureCache } from './auth0SecureCache';
-import {
-  type ClearSnapshot,
-  clearSnapshot,
-  guardedOperation,
-  isStale,
-  overtakeOperations,
-  runStrictClear,
-} from './clearFence';
+import { keystoreUnavailableCount } from './auth0SecureCache';
+import { type ClearSnapshot, clearSnapshot, guardedOperation, isStale, runStrictClear } from './clearFence';
 import {
   type CachedTokenSubject,
   cacheCensus,
@@ -30,11 +21,11 @@ import {
 import { hasQuarantinedCredentials, purgeQuarantinedCredentials } from './credentialQuarantine';
 import { explainReauth } from './explainReauth';
 import { AccessTokenUnavailableError, Auth0ReauthRequiredError, Auth0TransientError } from './identityErrors';
+import { createClient, ProviderClients } from './ProviderClients';
 import type { SessionCredentials } from './SessionCredentials';
 import { startSignInProbe } from './signInProbe';
 import { expiryClaimOf, subClaimOf } from './tokenClaims';
 
-const SCOPE = 'openid profile email offline_access';
 const POPUP_TIMEOUT_SECONDS = 300;
 
 const POPUP_BLOCKED_MESSAGE =
@@ -81,16 +72,7 @@ class Auth0Service {
   /** Other clients renew a session that gets old; this one has nothing to renew. */
   readonly renewAgingSession?: (reason: string) => Promise<void>;
 
-  private client: Auth0Client | null = null;
-  private cache: ReturnType<typeof openSecureCache> | null = null;
-  private readonly loadClient = singleFlight(async () => {
-    const cache = openSecureCache();
-    this.cache = cache;
-    const client = await createClient(cache);
-    await completeRedirectSignIn(client);
-    this.client = client;
-    return client;
-  });
+  private readonly clients = new ProviderClients();
 
   /** In the desktop window a popup; a plain browser leaves the page, and the promise never settles. */
   async login(options: LoginOptions = {}): Promise<SessionCredentials> {
@@ -99,13 +81,13 @@ class Auth0Service {
     const probe = startSignInProbe(isPopup);
     try {
       if (!isPopup) {
-        const client = await this.getClient();
+        const client = await this.clients.current();
         log.info('browser host — using full-page redirect login');
         await client.loginWithRedirect({ authorizationParams: authorizationParams(options) });
         probe.end('navigating away for redirect login');
         return new Promise(() => undefined);
       }
-      const { client, snapshot } = await this.createNextClient();
+      const { client, snapshot } = await this.clients.openNext();
       await signInWithPopup(client, options, snapshot);
       log.info('loginWithPopup completed');
       log.warn('[login-probe] popup leg OK — building credentials', BREADCRUMB_ONLY);
@@ -126,7 +108,7 @@ class Auth0Service {
     const census = cacheCensus();
     const snapshot = clearSnapshot();
     try {
-      const client = await this.getClient();
+      const client = await this.clients.current();
       if (await client.isAuthenticated()) {
         const cacheMode = options.forceRefresh ? 'off' : 'on';
         return (await obtainToken(client, snapshot, cacheMode)) ?? null;
@@ -159,7 +141,7 @@ class Auth0Service {
   async getSessionCredentials(): Promise<SessionCredentials | null> {
     try {
       const snapshot = clearSnapshot();
-      const client = await this.getClient();
+      const client = await this.clients.current();
       return (await client.isAuthenticated()) ? await readCredentials(client, snapshot) : null;
     } catch (error) {
       log.warn('getSessionCredentials: could not read the current session', error, BREADCRUMB_ONLY);
@@ -172,7 +154,7 @@ class Auth0Service {
     try {
       // The start asks this, and need not wait for the client to load. A plain browser may be back from a sign-in.
       if (isDesktopWindow() && (await holdsUsableSession())) return true;
-      const client = await this.getClient();
+      const client = await this.clients.current();
       if (!(await client.isAuthenticated())) return false;
       const { hasRefreshToken, shape } = await probeCredentialShape();
       if (hasRefreshToken !== false) return true;
@@ -195,25 +177,21 @@ class Auth0Service {
       throw new Error('a stored Auth0 cache entry could not be read');
     }
     if (hasRefreshToken) return true;
-    const client = await this.getClient();
+    const client = await this.clients.current();
     if (!(await client.isAuthenticated())) return false;
     return Boolean(await client.getTokenSilently({ cacheMode: 'cache-only' }));
   }
 
   /** Clears the session so that no window can bring it back. */
   async clearCredentialsStrict(): Promise<void> {
-    const client = await this.getClient();
+    const client = await this.clients.current();
     await runStrictClear(() => logOutLocally(client));
   }
 
   /** Waits for nothing: a refresh that still runs ends in vain, with the client that started it. */
   async clearCredentials(): Promise<void> {
     try {
-      const client = await this.getClient();
-      this.client = null;
-      this.cache?.close();
-      overtakeOperations();
-      await logOutLocally(client);
+      await logOutLocally(await this.clients.retire());
     } finally {
       purgeQuarantinedCredentials();
     }
@@ -257,28 +235,6 @@ class Auth0Service {
     return false;
   }
 
-  private async getClient(): Promise<Auth0Client> {
-    return this.client ?? this.loadClient();
-  }
-
-  /**
-   * For a sign-in. With its first token it takes the place of the client before: a refresh that still runs there ends in
-   * vain, and doesn't bring the person before back into the slot.
-   */
-  private async createNextClient(): Promise<{ client: Auth0Client; snapshot: ClearSnapshot }> {
-    const cache = openSecureCache(() => {
-      if (isStale(snapshot)) return false;
-      this.cache?.close();
-      this.cache = cache;
-      this.client = client;
-      overtakeOperations(snapshot);
-      return true;
-    });
-    const client = await createClient(cache);
-    const snapshot = clearSnapshot();
-    return { client, snapshot };
-  }
-
   private async loginAside(options: LoginOptions): Promise<SessionCredentials> {
     try {
       const { InMemoryCache } = await import('@auth0/auth0-spa-js');
@@ -292,34 +248,7 @@ class Auth0Service {
   }
 }
 
-// --- Client -------------------------------------------------------------------------------------
-
-async function createClient(cache: ICache): Promise<Auth0Client> {
-  const { Auth0Client } = await import('@auth0/auth0-spa-js');
-  const { domain, clientId, audience } = AUTH0_CONFIG;
-  return new Auth0Client({
-    domain,
-    clientId,
-    cache,
-    useRefreshTokens: true,
-    useRefreshTokensFallback: false,
-    authorizationParams: { audience, scope: SCOPE, redirect_uri: location.origin },
-  });
-}
-
-/** Ends a sign-in by redirect when the page has just come back from the provider. */
-async function completeRedirectSignIn(client: Auth0Client): Promise<void> {
-  const query = new URLSearchParams(location.search);
-  if (!query.has('state') || !(query.has('code') || query.has('error'))) return;
-  try {
-    await client.handleRedirectCallback();
-    log.info('completed redirect-fallback login');
-  } catch (error) {
-    log.warn('redirect callback failed', error);
-  } finally {
-    history.replaceState(history.state, '', location.pathname);
-  }
-}
+// --- Requests -----------------------------------------------------------------------------------
 
 function authorizationParams({ forceFreshLogin, loginHint, signUp }: LoginOptions) {
   return {
