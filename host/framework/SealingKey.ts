@@ -18,7 +18,7 @@ const PLACE_FILE = 'sealing-key.json';
 const KEY_BYTES = 32;
 const KEYSTORE_TIMEOUT_MS = 30_000;
 
-/** Of directories whose place names no entry. */
+/** Shared by the directories whose place names no entry of their own. */
 const SHARED_ENTRY = 'vima-aba';
 
 type Place = { place: 'keystore'; entry?: string } | { place: 'file'; key: string };

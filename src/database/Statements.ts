@@ -121,7 +121,7 @@ export class Statements {
 
   private writeInBulk(write: () => Promise<void>): Promise<void> {
     return this.lock.withCurrentConnection(() => {
-      // Counted before it waits for the lock, the write would pass for known to whoever reads meanwhile.
+      // Not before the lock is free: whoever reads until then doesn't see the write yet, and must learn of it.
       bumpAppDataWriteEpoch();
       return write();
     });

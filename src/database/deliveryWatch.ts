@@ -22,7 +22,7 @@ export function watchDeliveries(): DeliveryWatch {
   };
 }
 
-/** To be called under the write lock that takes the change out of the queue, or writes what never was in it. */
+/** To be called under the write lock that takes the change out of the queue, or writes what the server took without it. */
 export function noteDelivery(table: string, recordId: string): void {
   for (const delivered of watches) delivered.add(keyOf(table, recordId));
 }

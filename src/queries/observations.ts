@@ -96,7 +96,7 @@ export function insertGoalTargetObservation(id: string, fields: Fields): Promise
   return databaseService.upsertRecord('kvt_goaltargetobservation', id, { id, ...fields });
 }
 
-/** Colleagues read it no longer than it takes to send this. */
+/** Sent at once: colleagues may be reading it. */
 export function deleteObservation(id: string): Promise<void> {
   return changeAndSend((tx) => deleteRow(tx, 'msemr_observation', id));
 }

@@ -28,7 +28,7 @@ export const EMPTY_OBSERVATION_AGGREGATE = {
   /** The same of observations without components. */
   parentOnlyRatioNum: 0,
   parentOnlyRatioDen: 0,
-  /** Of a rate over the session, whose quantity is the rate once it has ended, what was counted. */
+  /** What was counted, also for a rate over the session, whose quantity is the rate once that has ended. */
   countSum: 0,
   durationSum: 0,
   numeratorSum: 0,

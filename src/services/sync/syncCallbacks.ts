@@ -30,7 +30,7 @@ export interface SyncCallbacks {
   replaceSplitEntries(pulledIds: readonly string[]): Promise<void>;
   /** Rows of the table came in, or are about to go because the server has deleted them. */
   notePulledSessionData(table: string, ids: readonly string[]): Promise<void>;
-  /** These are about to go. */
+  /** The server has deleted them, and they are about to go here. */
   noteDeletedObservations(ids: readonly string[]): Promise<void>;
   /** The pull is over: what follows from the session data that it has changed. */
   settlePulledSessionData(): Promise<void>;

@@ -19,7 +19,7 @@ export interface ShownDays {
   /** The day list is the body of the calendar. */
   readonly isListShown: boolean;
   readonly holdsToday: boolean;
-  /** The days have not got their sessions yet: nothing lies where it will. */
+  /** The sessions of these days are still to come, and will move every row. */
   readonly isLoading: boolean;
 }
 

@@ -2,7 +2,7 @@
 // hundred rows as for eight hundred.
 
 const ROWS_TOGETHER = 800;
-/** Nobody else waits this long after the last one that joined. */
+/** Who doesn't join within this time after the last one settles with the next turn. */
 const QUIET_MS = 25;
 
 export class SettleTurns {

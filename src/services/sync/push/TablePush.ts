@@ -32,7 +32,7 @@ interface ListedRow {
   attempt: RowAttempt;
   row: SqlRow;
   body: Record<string, unknown>;
-  /** As it was noted that the row goes out. */
+  /** What the queue has noted of it. */
   sending: RecordedSending;
 }
 
