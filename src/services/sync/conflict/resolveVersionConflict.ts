@@ -12,11 +12,7 @@ import { errorMessage } from '../../logger/errorMessage';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
-import { oweActivePrompt, withoutNewActivePrompt } from '../push/activePrompt';
-import { assignedVersionOf } from '../push/assignedVersionOf';
-import { buildPushBody } from '../push/buildPushBody';
 import type { RowAttempt } from '../push/RowAttempt';
-import { rebaseFor } from '../push/rebaseFor';
 import { dropPendingDescendants } from '../push/refusals/dropPendingDescendants';
 import { handleServerLockedRecord, type LockedStatus } from '../push/refusals/handleServerLockedRecord';
 import { holdSessionAsSubmitted } from '../push/refusals/holdSessionAsSubmitted';
@@ -34,7 +30,8 @@ import { localFormEquals } from './localFormEquals';
 import { mergeByPropertyGroups } from './mergeByPropertyGroups';
 import { mergeReadMarkers } from './mergeReadMarkers';
 import { redoExclusionOnServerText } from './redoExclusionOnServerText';
-import { type ConflictResolution, deliveredOperation, sendAgain } from './sendAgain';
+import type { ConflictResolution } from './sendAgain';
+import { sendRowAgain } from './sendRowAgain';
 
 const LOCKED_STATUSES: readonly (string | null)[] = ['Submitted', 'Inactive'] satisfies LockedStatus[];
 /** A row that others keep changing is left to the next push. */
@@ -204,25 +201,19 @@ async function resendWithServerVersion(
     log.warn(`[sync] version conflict: could not update local version for ${table}/${recordId}:`, error);
   }
   const row = { ...local, version };
-  const sent = await withoutNewActivePrompt(table, row);
-  const body = await buildPushBody(change, sent, 'PATCH', context);
   log.info(`[sync] version conflict: retrying PATCH for ${table}/${recordId} with version=${version}`);
-  const outcome = await sendAgain(attempt, body, row, async (answer) => {
-    const next = assignedVersionOf(answer, version) ?? version;
-    const delivered = sent === row ? row : await oweActivePrompt(recordId, row);
-    await databaseService.removePendingChange(id, {
-      revision,
-      delivered: deliveredOperation(change),
-      beforeWrite,
-      ...rebaseFor(table, { ...delivered, version: next }, next),
-    });
-    log.info(`version conflict: retry succeeded for ${table}/${recordId}`);
-    const comparableColumns = new Set((await getColumnMap(table)).keys());
-    conflictOutcomeTelemetry.noteResend(table, row, serverItem, {
-      equals: localFormEquals(table, getColumnTypes(table)),
-      comparableColumns,
-      editedColumns: dirtyColumnsOf(change.dirtyFields),
-    });
+  const outcome = await sendRowAgain(attempt, {
+    row,
+    version,
+    async onDelivered() {
+      log.info(`version conflict: retry succeeded for ${table}/${recordId}`);
+      const comparableColumns = new Set((await getColumnMap(table)).keys());
+      conflictOutcomeTelemetry.noteResend(table, row, serverItem, {
+        equals: localFormEquals(table, getColumnTypes(table)),
+        comparableColumns,
+        editedColumns: dirtyColumnsOf(change.dirtyFields),
+      });
+    },
   });
   if (outcome.kind === 'resolved') return outcome.resolution;
   if (outcome.kind === 'conflict') return settleConflictAgain(attempt, row, outcome.conflict);
