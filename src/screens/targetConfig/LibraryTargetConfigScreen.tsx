@@ -2,12 +2,12 @@
 // filled in from a target that works well.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../components/controls/CaretFollowingScrollView';
 import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
 import { GroupedList } from '../../components/lists/GroupedList';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { spacing } from '../../components/theme/themeTokens';
 import type { StudentsParams } from '../../navigation/routes';
 import type { PhaseProgressionConfig } from '../../services/phaseProgression/phaseRules';
 import { fieldVisibilityForMeasureType } from '../../shared/measureFields';
@@ -20,6 +20,7 @@ import { EditScreen } from './EditScreen';
 import { MasterySection } from './form/MasterySection';
 import { InstructionsSection, MeasureSection } from './form/MeasureSection';
 import { NameField } from './form/NameField';
+import { SavingProblem } from './form/SavingProblem';
 import { TextAreaField } from './form/TextAreaField';
 import { useMeasureOptions } from './form/useTargetOptions';
 import { BreadcrumbTitle } from './header/BreadcrumbTitle';
@@ -87,6 +88,7 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
         })
       }
     >
+      <SavingProblem problem={isDirty ? problem : null} />
       <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
         <BreadcrumbTitle
           path={placeText(params.domainName, params.subDomainName, params.goalName)}
@@ -101,11 +103,6 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
             onChange={(name) => change({ name })}
           />
         </GroupedList>
-        {problem && isDirty ? (
-          <Text role="alert" style={[styles.problem, { color: palette.errorTextStrong }]}>
-            {problem}
-          </Text>
-        ) : null}
         <MeasureSection {...section} options={options}>
           {fieldVisibilityForMeasureType(values.formOfMeasure).showSteps ? (
             <StepsRow count={(updatedTaskStepNames ?? saved.stepNames).length} />
@@ -148,5 +145,4 @@ function StepsRow({ count }: { readonly count: number }) {
 const styles = StyleSheet.create({
   content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
   title: { paddingHorizontal: spacing.md },
-  problem: { ...typography.subhead, paddingHorizontal: spacing.lg, paddingVertical: spacing.sm },
 });

@@ -63,11 +63,7 @@ export function PhaseProgressionSection({ config, isEditable, onChange }: PhaseP
           }
         />
       </FormSection>
-      {problem ? (
-        <Text role="alert" style={[styles.problem, { color: palette.errorTextStrong }]}>
-          {problem}
-        </Text>
-      ) : null}
+      {problem ? <Text style={[styles.problem, { color: palette.errorTextStrong }]}>{problem}</Text> : null}
       {enabled
         ? phases.map((phase) => (
             <PhaseCard

@@ -1,11 +1,10 @@
 // The configuration of a target, edited in place by who may change the care plan.
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
 import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
 import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
-import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing } from '../../../components/theme/themeTokens';
 import { isTaChained } from '../../../config/taskAnalysis';
 import { isTaPromptingStepRulesEnabled } from '../../../services/flags/combinedFlags';
 import { fieldVisibilityForMeasureType } from '../../../shared/measureFields';
@@ -16,6 +15,7 @@ import { InstructionsSection, MeasureSection } from '../form/MeasureSection';
 import { NameField } from '../form/NameField';
 import { PhaseField } from '../form/PhaseField';
 import { ProvidersField } from '../form/ProvidersField';
+import { SavingProblem } from '../form/SavingProblem';
 import { useMeasureOptions, useProviderOptions } from '../form/useTargetOptions';
 import { RemoveButton } from '../RemoveButton';
 import { PhaseProgressionSection } from '../rules/PhaseProgressionSection';
@@ -34,50 +34,47 @@ interface ConfigurationTabProps {
 
 export function ConfigurationTab({ form }: ConfigurationTabProps) {
   const { saved, values, progression, isEditable, change } = form;
-  const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const field = useExpandedField();
   const options = useMeasureOptions(values.interventionTechniqueIds, saved.form.id);
   const section = { values, field, isEditable, onChange: change };
   const { showSteps, showPromptingWorkflow } = fieldVisibilityForMeasureType(values.formOfMeasure);
   return (
-    <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
-      <TargetChart target={saved} />
-      <MissingFields missing={form.missing} />
-      <GeneralSection form={form} />
-      {form.problem ? (
-        <Text role="alert" style={[styles.problem, { color: palette.errorTextStrong }]}>
-          {form.problem}
-        </Text>
-      ) : null}
-      <MeasureSection {...section} options={options} recordedWith={form.hasData ? saved.form : null}>
-        {showSteps ? <StepsRow form={form} /> : null}
-        {showSteps ? (
-          <BaselineProbeField
-            value={values.baselineProbe}
+    <>
+      <SavingProblem problem={form.problem} />
+      <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
+        <TargetChart target={saved} />
+        <MissingFields missing={form.missing} />
+        <GeneralSection form={form} />
+        <MeasureSection {...section} options={options} recordedWith={form.hasData ? saved.form : null}>
+          {showSteps ? <StepsRow form={form} /> : null}
+          {showSteps ? (
+            <BaselineProbeField
+              value={values.baselineProbe}
+              isEditable={isEditable}
+              onChange={(baselineProbe) => change({ baselineProbe })}
+            />
+          ) : null}
+          {showPromptingWorkflow || (showSteps && isTaPromptingStepRulesEnabled()) ? (
+            <PromptingRow form={form} />
+          ) : null}
+        </MeasureSection>
+        <MasterySection {...section} progression={progression} />
+        {progression ? (
+          <PhaseProgressionSection
+            config={progression}
             isEditable={isEditable}
-            onChange={(baselineProbe) => change({ baselineProbe })}
+            onChange={form.changeProgression}
           />
         ) : null}
-        {showPromptingWorkflow || (showSteps && isTaPromptingStepRulesEnabled()) ? (
-          <PromptingRow form={form} />
+        {progression && isTaPromptingStepRulesEnabled() && isTaChained(saved.form.chaining) ? (
+          <StepRulesSection rules={form.stepRules} isEditable={isEditable} onChange={form.changeStepRules} />
         ) : null}
-      </MeasureSection>
-      <MasterySection {...section} progression={progression} />
-      {progression ? (
-        <PhaseProgressionSection
-          config={progression}
-          isEditable={isEditable}
-          onChange={form.changeProgression}
-        />
-      ) : null}
-      {progression && isTaPromptingStepRulesEnabled() && isTaChained(saved.form.chaining) ? (
-        <StepRulesSection rules={form.stepRules} isEditable={isEditable} onChange={form.changeStepRules} />
-      ) : null}
-      <InstructionsSection {...section} />
-      {offersDefaultConfiguration(form) ? <DefaultConfigurationRow form={form} /> : null}
-      {form.canRemove ? <RemoveButton noun="target" onConfirmed={form.remove} /> : null}
-    </CaretFollowingScrollView>
+        <InstructionsSection {...section} />
+        {offersDefaultConfiguration(form) ? <DefaultConfigurationRow form={form} /> : null}
+        {form.canRemove ? <RemoveButton noun="target" onConfirmed={form.remove} /> : null}
+      </CaretFollowingScrollView>
+    </>
   );
 }
 
@@ -131,5 +128,4 @@ function GeneralSection({ form }: ConfigurationTabProps) {
 
 const styles = StyleSheet.create({
   content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
-  problem: { ...typography.subhead, paddingHorizontal: spacing.lg, paddingVertical: spacing.sm },
 });
