@@ -9,6 +9,7 @@ import { databaseService } from '../../../database/databaseService';
 import { SYNCED_TABLES } from '../../../database/syncedTables';
 import { repairAfterPull } from '../../../queries/observationRepairs';
 import { envKey } from '../../../shared/accountStorageNames';
+import { steadyNow } from '../../../shared/steadyClock';
 import { auth0Service } from '../../auth/auth0Service';
 import { verifySlotForCycle } from '../../auth/cycleSubject';
 import { refreshServerFeatureFlags } from '../../flags/serverFeatureFlagService';
@@ -103,7 +104,7 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
 
   onProgress({ fraction: 0, message: 'Syncing your data…' });
   await Promise.all([maxBindParameters(), primeColumnMaps(SYNCED_TABLES)]);
-  const firstRequestAt = Date.now();
+  const firstRequestAt = steadyNow();
   const load = new InitialLoad(signal, assertCurrentDatabase, (fraction) =>
     onProgress({ fraction, message: 'Syncing your data…' }),
   );

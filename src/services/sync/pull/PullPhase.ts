@@ -52,7 +52,7 @@ export class PullPhase {
     private readonly startedAt: number,
   ) {
     this.months = syncMonthsFor(since === PULL_WATERMARK_FLOOR ? null : since);
-    this.earlier = this.readEarlier(startedAt);
+    this.earlier = this.readEarlier(Date.now());
   }
 
   /** Up to when a phase that completed has brought every table. */

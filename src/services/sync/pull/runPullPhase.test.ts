@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
 
@@ -52,6 +52,15 @@ describe('a clock that runs ahead of the server’s', () => {
       { name: 'Renamed' },
     ]);
     expect(askedTables()).toEqual(['all', 'all']);
+  });
+
+  it('may be put right in the middle of a pull', async () => {
+    const now = Date.now();
+    vi.useFakeTimers({ now: now + 10 * 60_000, toFake: ['Date'] });
+    const phase = runPhase();
+    vi.setSystemTime(now);
+    expect(Date.parse((await phase) ?? '')).toBeLessThan(now);
+    vi.useRealTimers();
   });
 
   it('is made up for once it has left a watermark behind', async () => {

@@ -4,6 +4,7 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { SYNCED_TABLES } from '../../../database/syncedTables';
 import { envKey } from '../../../shared/accountStorageNames';
+import { steadyNow } from '../../../shared/steadyClock';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { runChildSpan } from '../../logger/tracing';
@@ -29,7 +30,7 @@ export async function runPullPhase(
   signal: AbortSignal,
   span: Parameters<typeof runChildSpan>[0] = null,
 ): Promise<string | null> {
-  const startedAt = Date.now();
+  const startedAt = steadyNow();
   const phase = new PullPhase(since, signal, startedAt);
   const result = await phase.pull();
   // What follows is noted for the open account.
@@ -51,11 +52,11 @@ export async function runPullPhase(
     return null;
   }
 
-  const tablesMs = Date.now() - startedAt;
+  const tablesMs = steadyNow() - startedAt;
   await runChildSpan(span, 'sync.reconcile', 'sync.reconcile', (child) =>
     runReconcileSweep(since, signal, child),
   );
-  const reconcileMs = Date.now() - startedAt - tablesMs;
+  const reconcileMs = steadyNow() - startedAt - tablesMs;
   lastPullPhase.timings = { tablesMs, reconcileMs, recordCount: result.totalRows };
   log.warn(
     `[sync] pull phase done: pull=${seconds(tablesMs)}s, reconcile=${seconds(reconcileMs)}s, ` +

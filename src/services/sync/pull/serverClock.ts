@@ -2,6 +2,7 @@
 // ahead, the next pull would skip what the server changed meanwhile: the answers of pulls tell by how much it does.
 
 import { SYNC_BUFFER_SECONDS } from '../../../config/constants';
+import { steadyNow } from '../../../shared/steadyClock';
 
 /** Clocks may differ this much: a watermark lies as far before the pull that it stands for. */
 const TOLERANCE_MS = SYNC_BUFFER_SECONDS * 1000;
@@ -11,10 +12,10 @@ let aheadMs: number | null = null;
 
 export function noteServerDate(headers: Headers): void {
   const serverNow = Date.parse(headers.get('Date') ?? '');
-  if (!Number.isNaN(serverNow)) aheadMs = Date.now() - serverNow;
+  if (!Number.isNaN(serverNow)) aheadMs = steadyNow() - serverNow;
 }
 
-/** Up to when a pull that began then has brought everything. */
+/** Up to when a pull has brought everything that began then, as `steadyNow` tells it: the clock may be set meanwhile. */
 export function watermarkOfPull(startedAt: number): string {
   const excessMs = aheadMs !== null && aheadMs > TOLERANCE_MS ? aheadMs : 0;
   return new Date(startedAt - excessMs - TOLERANCE_MS).toISOString();
@@ -22,5 +23,5 @@ export function watermarkOfPull(startedAt: number): string {
 
 /** No pull can have reached a time that the server has yet to see. */
 export function isAheadOfServer(watermark: string | null): boolean {
-  return watermark !== null && aheadMs !== null && Date.parse(watermark) > Date.now() - aheadMs;
+  return watermark !== null && aheadMs !== null && Date.parse(watermark) > steadyNow() - aheadMs;
 }
