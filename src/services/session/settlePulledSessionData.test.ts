@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { DTT_YES_ID } from '../../config/clinicalIds';
 import { TA_NO_ID, TA_YES_ID } from '../../config/taskAnalysis';
+import { databaseService } from '../../database/databaseService';
 import { watchDeliveries } from '../../database/deliveryWatch';
 import { combineGuids } from '../../shared/ids';
 import { applyPulledBatch } from '../sync/pull/applyPulledBatch';
@@ -98,6 +99,15 @@ it('scores an ended session anew with the entries of another device, and only on
   await pullTrial('late');
   await syncCallbacks.settlePulledSessionData();
   expect(await clinical.queued()).toEqual([]);
+});
+
+it('scores after the next sync what could not be scored after this one', async () => {
+  await pullTrial('late');
+  vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('database is busy'));
+  await syncCallbacks.settlePulledSessionData();
+  expect(await clinical.queued()).toEqual([]);
+  await syncCallbacks.settlePulledSessionData();
+  expect(await summary('mia-trials')).toMatchObject({ msemr_valueratiodenominatorvalue: 6 });
 });
 
 it('keeps the later of two answers that two devices gave to one step of a trial', async () => {

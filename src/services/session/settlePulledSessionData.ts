@@ -85,6 +85,10 @@ registerSyncCallbacks({
       // The account is being closed.
       if (error instanceof SyncCancelledError) return;
       log.warn('session data that a sync has changed could not be settled', error);
+      if (pulled.generation !== generation) return;
+      // After the next sync it is tried again.
+      for (const id of observationIds) pulled.observationIds.add(id);
+      pulled.deletedRows.push(...deletedRows);
     }
   },
 });
