@@ -147,8 +147,7 @@ export async function getServiceUtilizationForPatient(learnerId: string): Promis
        LEFT JOIN kvtemr_authorizationservice aus ON aus.id = cpa.kvt_authorizationservice_id
        LEFT JOIN kvt_insuranceplanbenefit ipb ON ipb.id = aus.kvt_servicecode_id
        LEFT JOIN msemr_healthcareservice hs ON hs.id = ipb.kvt_service_id
-       WHERE eoc.msemr_patient_id = ? AND cpa.msemr_activitystartdate IS NOT NULL
-         AND cpa.msemr_activityenddate IS NOT NULL
+       WHERE eoc.msemr_patient_id = ? AND cpa.msemr_activitystartdate <> '' AND cpa.msemr_activityenddate <> ''
          AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')}
        ORDER BY name COLLATE NOCASE, cpa.id`,
       [learnerId, today, today],

@@ -175,6 +175,17 @@ describe('the services of a learner', () => {
     },
   );
 
+  it.each([null, ''])('run today only with both dates (%j)', async (missing) => {
+    const activity = clinical.id('mia-activity-direct');
+    const isRunning = async () => {
+      const running = await databaseService.getServiceUtilizationForPatient(clinical.id('mia'));
+      return running.some(({ activityId }) => activityId === activity);
+    };
+    expect(await isRunning()).toBe(true);
+    await set('msemr_careplanactivity', activity, 'msemr_activityenddate', missing);
+    expect(await isRunning()).toBe(false);
+  });
+
   it('begin their week on the day of the organisation', async () => {
     expect(await getWeekStartDay()).toBe(1);
     const tomorrow = addDays(new Date(), 1);
