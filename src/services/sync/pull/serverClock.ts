@@ -17,7 +17,9 @@ export function noteServerDate(headers: Headers): void {
 
 /** Up to when a pull has brought everything that began then, as `steadyNow` tells it: the clock may be set meanwhile. */
 export function watermarkOfPull(startedAt: number): string {
-  const excessMs = aheadMs !== null && aheadMs > TOLERANCE_MS ? aheadMs : 0;
+  // Where answers name no time, this device's clock is trusted as it is set now.
+  const knownAheadMs = aheadMs ?? steadyNow() - Date.now();
+  const excessMs = knownAheadMs > TOLERANCE_MS ? knownAheadMs : 0;
   return new Date(startedAt - excessMs - TOLERANCE_MS).toISOString();
 }
 
