@@ -17,7 +17,7 @@ import type { PushContext } from './PushContext';
 import { isApplied, readUpsertAnswer, sendToPlatform, upsertOf } from './platformRowPush';
 import { releasePushHold } from './pushHolds';
 import { holdRow, pushHeldRow } from './pushRow';
-import { type PushResult, type RowOutcome, type RowPushResult, STAYS_QUEUED } from './pushTypes';
+import { LEFT_QUEUED, type PushResult, type RowOutcome, type RowPushResult } from './pushTypes';
 import { forgetSending, type RecordedSending } from './queueRows';
 import { RowAttempt } from './RowAttempt';
 import { rebaseFor } from './rebaseFor';
@@ -73,7 +73,7 @@ export class TablePush {
     for (const change of changes) {
       const hold = holdRow(change, context);
       if (hold) attempts.push(new RowAttempt({ context, change, hold }));
-      else this.found.set(change.id, { status: 'fulfilled', value: STAYS_QUEUED });
+      else this.found.set(change.id, LEFT_QUEUED);
     }
     const orgId = TABLES_WITH_OWN_STEPS.includes(table) ? null : brevanPushOrgIdIfEnabled();
     const listed = orgId === null ? [] : await this.prepare(attempts);

@@ -9,7 +9,7 @@ import { closePushWave, createPushWave, type PushWave } from './brevanPushBatche
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
 import type { PushContext } from './PushContext';
 import { pushPart } from './pushPart';
-import { type RowOutcome, STAYS_QUEUED } from './pushTypes';
+import { LEFT_QUEUED, type RowOutcome } from './pushTypes';
 import { SettleTurns } from './SettleTurns';
 
 export interface PartListener {
@@ -21,7 +21,6 @@ export interface PartListener {
 const UNANSWERED_PARTS = 5;
 /** Conflicts may keep a part long after its answer. */
 const UNSETTLED_PARTS = 8;
-const LEFT: RowOutcome = { status: 'fulfilled', value: STAYS_QUEUED };
 
 /** One outcome for each row, in order; none for the rows that were not tried after a failure that ends the push. */
 export async function pushInParts(
@@ -57,7 +56,7 @@ export async function pushInParts(
   if (isComplete) return outcomes;
   return rows.map((_, index) => {
     const outcome = outcomes[index];
-    return !outcome || (!signal.aborted && wasNotSent(outcome)) ? LEFT : outcome;
+    return !outcome || (!signal.aborted && wasNotSent(outcome)) ? LEFT_QUEUED : outcome;
   });
 }
 

@@ -3,7 +3,7 @@
 import type { PendingChange } from '../../../database/types';
 import type { PushWave } from './brevanPushBatches';
 import type { PushContext } from './PushContext';
-import { type RowOutcome, STAYS_QUEUED } from './pushTypes';
+import { LEFT_QUEUED, type RowOutcome } from './pushTypes';
 import type { SettleTurns } from './SettleTurns';
 import { TablePush } from './TablePush';
 
@@ -13,8 +13,6 @@ export interface PartPush {
   /** One for each row, in order. */
   outcomes: Promise<RowOutcome[]>;
 }
-
-const LEFT: RowOutcome = { status: 'fulfilled', value: STAYS_QUEUED };
 
 /** Without a wave the rows don't wait for others. */
 export function pushPart(
@@ -36,7 +34,7 @@ export function pushPart(
     areInWave: Promise.all(pushes.map(({ areInWave }) => areInWave)).then((all) => !all.includes(false)),
     outcomes: Promise.all(pushes.map(({ outcomes }) => outcomes)).then((all) => {
       const byId = new Map(all.flatMap((outcomes) => [...outcomes]));
-      return rows.map(({ id }) => byId.get(id) ?? LEFT);
+      return rows.map(({ id }) => byId.get(id) ?? LEFT_QUEUED);
     }),
   };
 }

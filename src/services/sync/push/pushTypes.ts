@@ -68,6 +68,8 @@ export const STAYS_QUEUED: RowPushResult = { pushed: false, transient: true };
 /** Rejected when the failure ends the whole push. */
 export type RowOutcome = PromiseSettledResult<RowPushResult>;
 
+export const LEFT_QUEUED: RowOutcome = { status: 'fulfilled', value: STAYS_QUEUED };
+
 export interface PostPushCallback {
   kind: 'validationPolling' | 'signatureUploads';
   run: () => void;
