@@ -93,6 +93,7 @@ it('records what happened, confirms what did not, and ends the session', async (
 
 it.each([
   ['keeps the end of a session that has ended on another device meanwhile', 'ReadytoSubmit', null, 0],
+  ['leaves a session alone that was canceled meanwhile', 'Canceled', null, 0],
   ['ends a session whose changes wait for validation while it runs', 'InProgress', 'Pending', 1],
 ])('%s', async (_case, statuscode, validationStatus, ends) => {
   vi.spyOn(databaseService, 'getAssignmentStatusForEncounter').mockResolvedValue({

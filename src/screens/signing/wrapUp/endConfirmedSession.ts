@@ -8,7 +8,13 @@ import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 
-const ENDED: ReadonlySet<string | null> = new Set(['Incomplete', 'ReadytoSubmit', 'Submitted']);
+const ENDED: ReadonlySet<string | null> = new Set([
+  'Incomplete',
+  'ReadytoSubmit',
+  'Submitted',
+  'Canceled',
+  'Inactive',
+]);
 
 const log = logger.child('ConfirmZeroBehaviorsScreen');
 
@@ -51,7 +57,7 @@ async function readRunningId(confirmedId: string): Promise<string> {
   }
 }
 
-/** Empty once another device has ended the session: that end stays. */
+/** Empty once another device has ended or canceled the session: that stays. */
 async function keepUnlessEnded(sessionId: string): Promise<string> {
   try {
     const row = await databaseService.getAssignmentStatusForEncounter(sessionId);
