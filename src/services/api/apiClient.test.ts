@@ -43,6 +43,18 @@ async function openAccount(email: string): Promise<void> {
   await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, accessToken);
 }
 
+/** Requests under way at the same time: the refresh is answered only once all of them were refused. */
+async function getTogether(count: number) {
+  const refresh = server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true } });
+  const received: number[] = [];
+  const validateStatus = (status: number) => received.push(status) > 0 && status === 200;
+  const requests = Array.from({ length: count }, () => apiClient.get(PIN, { validateStatus }));
+  const answers = Promise.allSettled(requests);
+  await vi.waitUntil(() => received.length === count, { timeout: 10_000 });
+  server.control.removeRule(refresh);
+  return answers;
+}
+
 const statusesOf = (path: string) => server.control.requests(0, path).map(({ status }) => status);
 
 describe('where requests go', () => {
@@ -63,14 +75,8 @@ describe('where requests go', () => {
 describe('a refused token', () => {
   it('is refreshed once for all requests, each of which is sent again', async () => {
     server.control.setTokens({ expireAccess: true });
-    const refresh = server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true } });
-    const received: number[] = [];
-    const validateStatus = (status: number) => received.push(status) > 0 && status === 200;
-    const requests = Promise.all(Array.from({ length: 5 }, () => apiClient.get(PIN, { validateStatus })));
-    await vi.waitUntil(() => received.length === 5, { timeout: 10_000 });
-    server.control.removeRule(refresh);
-    const answers = await requests;
-    expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200, 200]);
+    const answers = await getTogether(5);
+    expect(answers).toMatchObject(Array(5).fill({ value: { status: 200 } }));
     expect(statusesOf(RECORD_PIN).toSorted()).toEqual([...Array(5).fill(200), ...Array(5).fill(401)]);
     expect(statusesOf('/oauth/token')).toEqual([200]);
     expect(announced).toEqual([]);
@@ -79,11 +85,8 @@ describe('a refused token', () => {
   it('asks for a new sign-in when the refresh is revoked, and keeps the data', async () => {
     const before = storedEntries();
     server.control.setTokens({ expireAccess: true, refuseRefresh: 'invalid_grant' });
-    const requests = await Promise.allSettled([apiClient.get(PIN), apiClient.get(PIN)]);
-    expect(requests).toMatchObject([
-      { reason: { name: 'Auth0ReauthRequiredError' } },
-      { reason: { name: 'Auth0ReauthRequiredError' } },
-    ]);
+    const answers = await getTogether(2);
+    expect(answers).toMatchObject(Array(2).fill({ reason: { name: 'Auth0ReauthRequiredError' } }));
     expect(announced).toEqual(['reauthRequired']);
     expect(storedEntries()).toEqual(before);
   });
