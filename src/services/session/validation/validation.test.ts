@@ -29,6 +29,12 @@ afterEach(async () => {
 });
 
 const poll = () => service.updateLocalPendingValidationStatusSessions([sessionId]);
+/** Watched, but asked about only by the test itself: the service's own polls never come due. */
+function watchWithoutPolls(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] });
+  service.enqueue(sessionId);
+  vi.useRealTimers();
+}
 const verdict = async () => {
   const { kvt_validationstatus: status, kvt_form_reasondenied: reason } = (await window.local(
     SESSIONS,
@@ -53,7 +59,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
   });
 
   it('a declined session shows at once, and waits for its reason', async () => {
-    service.enqueue(sessionId);
+    watchWithoutPolls();
     server.control.verdict(sessionId, 'Failed');
     expect(await poll()).toBe(true);
     expect(await verdict()).toEqual(['Failed', null]);
@@ -84,7 +90,7 @@ describe('a verdict', () => {
   });
 
   it('is not taken when the user changes the session just before it is written', async () => {
-    service.enqueue(sessionId);
+    watchWithoutPolls();
     server.control.verdict(sessionId, 'Passed');
     const { databaseService } = window;
     const readQueued = databaseService.getEncounterAssignmentIdsWithPendingSync;
@@ -113,7 +119,7 @@ describe('a verdict', () => {
 
   it('that the server reopened counts as open again', async () => {
     await window.rows(`UPDATE ${SESSIONS} SET kvt_validationstatus = 'Passed' WHERE id = ?`, sessionId);
-    service.enqueue(sessionId);
+    watchWithoutPolls();
     expect(await poll()).toBe(true);
     expect(await verdict()).toEqual(['Pending', null]);
     expect(service.isAwaitingServerStatus(sessionId)).toBe(true);
