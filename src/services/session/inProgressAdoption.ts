@@ -19,6 +19,7 @@ import { type StoredOption, toAssignmentStatusName } from '../../shared/optionLa
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
 import { logger } from '../logger/logger';
 import { registerSyncCallbacks } from '../sync/syncCallbacks';
+import { hasSessionEnded } from './status/sessionStatusRules';
 
 const LEFT_HERE_PREFIX = 'SessionLeftHere:';
 
@@ -97,7 +98,7 @@ interface PulledSession {
 
 /** The server may still hold the status from before a session was started here, which then has no end. */
 function hasStoppedRunning({ status, hasEnded }: PulledSession, isTracked: boolean): boolean {
-  if (status === null || status === 'InProgress') return false;
+  if (!hasSessionEnded(status)) return false;
   if (status !== 'Incomplete' && status !== 'ReadytoSubmit') return true;
   return hasEnded && !isTracked;
 }

@@ -3,8 +3,10 @@
 import { ask } from '../../../services/accounts/signIn/ask';
 import { logger } from '../../../services/logger/logger';
 import type { Session } from '../../../services/session/list/Session';
-import { isDirectTreatmentClass } from '../../../services/session/status/sessionStatusRules';
-import { toAssignmentStatusName } from '../../../shared/optionLabels';
+import {
+  isDirectTreatmentClass,
+  isSessionRunning,
+} from '../../../services/session/status/sessionStatusRules';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { readSessionTargetList } from '../observations/sessionTargetList';
@@ -56,10 +58,7 @@ export class SessionEndFlow {
   /** Null once the screen was left, and when a sync tells that the session has ended on another device: that end stays. */
   private runningSession(): Session | null {
     const session = this.screen.getSession();
-    if (!session || !this.screen.isHere()) return null;
-    const isRunning =
-      session.status === 'in-progress' || toAssignmentStatusName(session.assignmentStatus) === 'InProgress';
-    return isRunning ? session : null;
+    return session && this.screen.isHere() && isSessionRunning(session) ? session : null;
   }
 
   /** One check at a time: a second attempt to end waits for no second alert. */

@@ -3,18 +3,10 @@ import { databaseService } from '../../../database/databaseService';
 import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { toAssignmentStatusName } from '../../../shared/optionLabels';
+import { hasSessionEnded } from '../../../services/session/status/sessionStatusRules';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
-
-const ENDED: ReadonlySet<string | null> = new Set([
-  'Incomplete',
-  'ReadytoSubmit',
-  'Submitted',
-  'Canceled',
-  'Inactive',
-]);
 
 const log = logger.child('ConfirmZeroBehaviorsScreen');
 
@@ -57,11 +49,11 @@ async function readRunningId(confirmedId: string): Promise<string> {
   }
 }
 
-/** Empty once another device has ended or canceled the session: that stays. */
+/** Empty once the session has ended meanwhile, as on another device. */
 async function keepUnlessEnded(sessionId: string): Promise<string> {
   try {
     const row = await databaseService.getAssignmentStatusForEncounter(sessionId);
-    return ENDED.has(toAssignmentStatusName(row?.statuscode)) ? '' : sessionId;
+    return hasSessionEnded(row?.statuscode) ? '' : sessionId;
   } catch (error) {
     log.warn('Confirm-zero could not read whether the session still runs; ending it', error);
     return sessionId;

@@ -2,7 +2,7 @@
 import { isToday, startOfDay } from 'date-fns';
 import { parseDateMs } from '../../../shared/dates';
 import { isValidationPassed, type StoredOption } from '../../../shared/optionLabels';
-import { CLOSED_STATUSES, isDirectTreatmentClass } from './sessionStatusRules';
+import { CLOSED_STATUSES, isDirectTreatmentClass, isSessionRunning } from './sessionStatusRules';
 import type { SessionStatus } from './sessionStatusTypes';
 
 const LIFECYCLE_ACTION_LABELS = {
@@ -61,7 +61,7 @@ export function getLifecycleAction(input: LifecycleInput): LifecycleAction | nul
   if (isOver(status, rawStatus)) return null;
   const isGeneralTab = activeTab === 'general';
   if (isGeneralTab || lifecycleActionOnAllTabs) {
-    if (rawStatus === 'InProgress' || status === 'in-progress') {
+    if (isSessionRunning({ status, assignmentStatus: rawStatus })) {
       if (isOwner) return 'end-session';
       if (isGeneralTab) return null;
     } else if (canStart(input, rawStatus)) {

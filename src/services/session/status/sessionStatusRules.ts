@@ -1,6 +1,6 @@
 // What a session's status allows, and which status is shown where the server's verdict changes it.
 import { DIRECT_TREATMENT_ENCOUNTER_CLASSES } from '../../../config/sessionCodes';
-import { isValidationError, type StoredOption } from '../../../shared/optionLabels';
+import { isValidationError, type StoredOption, toAssignmentStatusName } from '../../../shared/optionLabels';
 import type { SessionStatus } from './sessionStatusTypes';
 
 export interface StatusFields {
@@ -25,6 +25,9 @@ const STARTED: readonly SessionStatus[] = [
   'submitted',
   ...WAITING,
 ];
+
+/** Stored while a session still can be ended; a row without a status tells of no end. */
+const UNENDED_ASSIGNMENT_STATUSES: readonly (string | null)[] = [null, 'Scheduled', 'InProgress'];
 
 /** A session that the server refused waits for nothing any more. */
 export function applyDeclinedOverride({ status, validationStatus }: StatusFields): SessionStatus {
@@ -51,6 +54,17 @@ export const isSessionEditable = (status: SessionStatus, isOwner = true, readOnl
 
 export const hasSessionStarted = (status: SessionStatus, actualStartTime?: string | null): boolean =>
   Boolean(actualStartTime) || STARTED.includes(status);
+
+/** As a screen has the session: its end is on offer. */
+export const isSessionRunning = ({
+  status,
+  assignmentStatus,
+}: Pick<StatusFields, 'status' | 'assignmentStatus'>): boolean =>
+  status === 'in-progress' || toAssignmentStatusName(assignmentStatus) === 'InProgress';
+
+/** As the session is stored. The end that another device has recorded stays, and so does a cancellation. */
+export const hasSessionEnded = (assignmentStatus: StoredOption): boolean =>
+  !UNENDED_ASSIGNMENT_STATUSES.includes(toAssignmentStatusName(assignmentStatus));
 
 export const isCanceledStatus = (status: SessionStatus): boolean => status === 'canceled';
 
