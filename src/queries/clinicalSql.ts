@@ -200,11 +200,14 @@ export const targetDetailSql = (value: string, measureId: string): string =>
   `(SELECT detail.${value} FROM kvtemr_goaltarget detail
     WHERE detail.kvtemr_goalid_id = g.id AND lower(detail.kvtemr_measure_id) = ${sqlQuote(measureId)} LIMIT 1)`;
 
-/** As `targetDetailSql`, the measure told by a test of its concept `measure`. */
+/**
+ * As `targetDetailSql`, the measure told by a test of its concept `measure`. Of the forms of measure that two devices chose
+ * at once, every device and every list takes the same.
+ */
 export const targetDetailByConceptSql = (value: string, conceptTest: string): string =>
   `(SELECT ${value} FROM kvtemr_goaltarget detail
     JOIN msemr_codeableconcept measure ON measure.id = detail.kvtemr_measure_id
-    WHERE detail.kvtemr_goalid_id = g.id AND ${conceptTest} LIMIT 1)`;
+    WHERE detail.kvtemr_goalid_id = g.id AND ${conceptTest} ORDER BY detail.kvt_sequence, detail.id LIMIT 1)`;
 
 export const TARGET_PROVIDER_COUNT_SQL = `(SELECT count(*) FROM msemr_careteamparticipant member
   WHERE member.msemr_careteam_id = g.kvt_careteam_id)`;

@@ -154,25 +154,30 @@ async function writeDetails(
   });
 }
 
-/** The form of measure is the measure of a row of its own, whose integer is the mastery threshold. */
+/**
+ * The form of measure is the measure of a row of its own, whose integer is the mastery threshold. A threshold that isn't
+ * given is the same for the new form.
+ */
 async function writeFormOfMeasure(
   tx: QueuedWriter,
   { kind, id }: SettingsOwner,
-  { formOfMeasure, masteryThreshold }: TargetSettingChanges,
+  changes: TargetSettingChanges,
   now: string,
 ): Promise<void> {
   const { details, measure } = TABLES[kind];
-  const stored = await tx.executeSql<{ rowId: string; conceptId: string }>(
-    `SELECT detail.id AS rowId, concept.id AS conceptId FROM ${details} detail
-     JOIN msemr_codeableconcept concept ON concept.id = detail.${measure}
-     WHERE detail.kvtemr_goalid_id = ? AND ${formOfMeasureConceptSql('concept')} ORDER BY detail.id`,
+  const stored = await tx.executeSql<{ rowId: string; conceptId: string; threshold: number | null }>(
+    `SELECT detail.id AS rowId, concept.id AS conceptId, detail.kvtemr_detailinteger AS threshold
+     FROM ${details} detail JOIN msemr_codeableconcept concept ON concept.id = detail.${measure}
+     WHERE detail.kvtemr_goalid_id = ? AND ${formOfMeasureConceptSql('concept')}
+     ORDER BY detail.kvt_sequence, detail.id`,
     [id],
   );
-  const threshold = masteryThreshold === undefined ? {} : { kvtemr_detailinteger: masteryThreshold };
+  const { formOfMeasure, masteryThreshold = stored[0]?.threshold ?? null } = changes;
   const conceptId = formOfMeasure ? await formOfMeasureConceptId(tx, formOfMeasure) : stored[0]?.conceptId;
   if (!conceptId) throw new Error('saveTargetSettings: a mastery threshold needs a form of measure');
   const kept = stored.find((row) => idsEqual(row.conceptId, conceptId));
   for (const row of stored) if (row !== kept) await deleteRow(tx, details, row.rowId);
+  const threshold = { kvtemr_detailinteger: masteryThreshold };
   if (kept) {
     await updateRow(tx, details, kept.rowId, threshold, now);
     return;
@@ -181,7 +186,6 @@ async function writeFormOfMeasure(
     kvtemr_goalid_id: id,
     [measure]: conceptId,
     kvtemr_detailtype: 'WholeNumber',
-    kvtemr_detailinteger: null,
     ...threshold,
   };
   await insertRow(tx, details, combineGuidsStrict(id, conceptId), fields, now);

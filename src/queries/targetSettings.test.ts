@@ -10,7 +10,9 @@ import {
 import { databaseService } from '../database/databaseService';
 import { combineGuidsStrict } from '../shared/ids';
 import { isBehaviorTargetConfigured } from './isBehaviorTargetConfigured';
-import { loadBehaviorTargetsForSession } from './sessionTargets';
+import { saveTargetSettings, type TargetSettingChanges } from './saveTargetSettings';
+import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from './sessionTargets';
+import { loadTargetConfig } from './targetConfig';
 import { listInterventionTechniques } from './targetConfigurationForm';
 import {
   type DetailRowRequest,
@@ -44,6 +46,33 @@ it('offers the techniques of its programme, and what is chosen from the other on
     (await listInterventionTechniques(chosen, target())).map(({ label }) => label);
   expect(await offered()).toEqual(['Modeling', 'Reinforcement']);
   expect(await offered('floortime')).toEqual(['Floortime', 'Modeling', 'Reinforcement']);
+});
+
+describe('the form of measure of a target', () => {
+  const targetId = () => clinical.id('mia-future');
+  const save = (changes: TargetSettingChanges) =>
+    saveTargetSettings({ kind: 'target', id: targetId() }, changes, '2026-03-01T10:00:00.000Z');
+
+  it('keeps its threshold when only the form changes', async () => {
+    await save({ formOfMeasure: 'DTT', masteryThreshold: 80 });
+    await save({ formOfMeasure: 'TaskAnalysis' });
+    expect(await loadTargetConfig(targetId())).toMatchObject({
+      formOfMeasure: 'TaskAnalysis',
+      percentCorrect: 80,
+    });
+  });
+
+  it('is the same in the configuration and in a session when two devices chose one each', async () => {
+    await clinical.rows('DELETE FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ?', targetId());
+    for (const [id, form] of Object.entries({ second: 'SkillAcquisitionCount', first: 'DTT' })) {
+      const owner = { kvtemr_goalid_id: targetId(), kvtemr_measure_id: clinical.id(form) };
+      await clinical.put('kvtemr_goaltarget', { id, ...owner });
+    }
+    const learner = { patientId: clinical.id('mia'), authorizationDate: null, statusDate: null };
+    const offered = await loadSkillTargetsForSession({ ...learner, subDomainUri: null });
+    const form = offered.find(({ goalId }) => goalId === targetId())?.fomCode;
+    expect(form).toBe((await loadTargetConfig(targetId()))?.formOfMeasure);
+  });
 });
 
 describe('a setting of a target', () => {
