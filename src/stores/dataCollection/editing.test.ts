@@ -108,6 +108,19 @@ it('never stores the edits of one target on another that was opened since', asyn
   expect(store()).toMatchObject({ isEditMode: false, editComponents: [] });
 });
 
+it('keeps a corrected time among the data that count, also a single one', async () => {
+  const id = await open('mia-total-duration');
+  store().addDurationObservation(id, 20_000);
+  await settle();
+  store().enterEditMode();
+  store().updateEditDurationValue(store().editComponents[0]?.id ?? '', 25_000);
+  expect(await store().saveEdits()).toBe(true);
+  expect(await summary('mia-total-duration')).toMatchObject({
+    msemr_valuetypequantityvalue: 25,
+    msemr_status: 'final',
+  });
+});
+
 it('counts what a sync brought while counts were corrected', async () => {
   const id = await open('mia-count');
   store().addCountObservation(id);

@@ -6,7 +6,6 @@ import { syncService } from '../../sync/syncService';
 import { observationUpdateCommands } from '../observationUpdateCommands';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
-import { meetsMinimumTrials } from '../targetRules';
 import { entryValuesOf, observationValuesOf } from './measuredValues';
 import { writeDataPoint } from './recordObservation';
 import { type DataOwner, resolveSessionStartIso } from './summaryObservation';
@@ -107,12 +106,10 @@ async function updateSummary({ owner, target, after }: ObservationEdits): Promis
       return observationUpdateCommands.updatePromptObservationDetails(sessionId, scored);
     case 'rate':
       return observationUpdateCommands.updateRateObservationDetails(sessionId, [targetId]);
-    case 'duration': {
-      const isObservationFinalized =
-        target.type === 'behavior' || meetsMinimumTrials(minTrials, entries.length);
+    case 'duration':
+      // As at the end of the session: a corrected time counts like the one before it, however few there are.
       return observationUpdateCommands.updateDurationObservationDetails(sessionId, [
-        { targetId, isObservationFinalized },
+        { targetId, isObservationFinalized: true },
       ]);
-    }
   }
 }
