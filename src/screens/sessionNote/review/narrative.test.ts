@@ -127,6 +127,15 @@ it.each([
   for (const label of [first, second]) expect(text).toContain(label);
 });
 
+it('brings no sentence back that was emptied, also where there is no draft of the note', () => {
+  const sentence = field('Day', { type: 'composedSentence', sentence: 'Mia was here.', order: 3 });
+  const sections = sectionsOf([section('Goals', 2, [MOOD, sentence])]);
+  const emptied = { ...state, responses: { Mood: 'calm', Day: '' } };
+  const saved = save(prepareReview(emptied, sections, items));
+  expect(saved.text).toBe('Goals:\nMood\ncalm');
+  expect(save(prepareEdit({ ...saved, sections, responses: {}, items }, true)).text).toBe(saved.text);
+});
+
 it('keeps the text of an older note whose section holds a built-in part today', () => {
   const text = 'People:\nMore\nWent well.\n\nPlan:\nShapes';
   const outline = {

@@ -1,6 +1,7 @@
 // Turns a saved narrative back into what it was written in: sections that are answered as fields, and boxes of text for all
 // else. Text that the fields would not print again stays in its box, so that saving loses nothing.
-import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
+import { isDataField, sectionFields } from '../../../services/session/notes/fields/noteFields';
+import { type NoteResponses, setResponse } from '../../../services/session/notes/fields/noteResponses';
 import type { SessionDataSentences } from '../../../services/session/notes/narrative/sessionDataSentences';
 import {
   SESSION_SUMMARY_TITLE,
@@ -33,9 +34,21 @@ export function prepareEdit(note: SavedNote, hasSections: boolean): PreparedNarr
   const { text, outline } = note;
   if (!hasSections || !(outline || hasSummaryHeading(text))) return { boxes: [{ title: null, text }] };
   const parts: NotePart[] = splitNoteSections(text, outline);
-  return outline && isIdentifiedOutline(outline)
-    ? rebuildByOutline(note, outline, parts)
-    : rebuildByTitle(note, parts);
+  return keepEmptied(
+    outline && isIdentifiedOutline(outline)
+      ? rebuildByOutline(note, outline, parts)
+      : rebuildByTitle(note, parts),
+  );
+}
+
+/** Session data that was saved is in a box. What a field would add to it now was emptied, or wasn't there yet. */
+function keepEmptied({ boxes, configured }: PreparedNarrative): PreparedNarrative {
+  if (!configured) return { boxes };
+  const emptied = configured.sections
+    .flatMap(sectionFields)
+    .filter((field) => isDataField(field) && configured.responses[field.id] === undefined);
+  const responses = emptied.reduce((kept, { id }) => setResponse(kept, id, ''), configured.responses);
+  return { boxes, configured: { ...configured, responses } };
 }
 
 const hasSummaryHeading = (text: string): boolean =>
