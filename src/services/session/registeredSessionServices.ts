@@ -1,7 +1,6 @@
 // Loads the session services that the database, the sync engine and the account operations reach only through what these
 // register. Start-up imports this before the first database opens.
 import '../dataCollection/observationUpdateCommands';
-import '../dataCollection/persistence/replaceSplitEntries';
 import './inProgressAdoption';
 import './notes/drafts/SessionNotePersister';
 import './notes/InterventionTechniquesService';

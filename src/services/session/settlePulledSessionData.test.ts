@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { DTT_YES_ID } from '../../config/clinicalIds';
 import { TA_NO_ID, TA_YES_ID } from '../../config/taskAnalysis';
+import { connectionGenerations } from '../../database/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { watchDeliveries } from '../../database/deliveryWatch';
 import { combineGuids } from '../../shared/ids';
@@ -101,11 +102,12 @@ it('scores an ended session anew with the entries of another device, and only on
   expect(await clinical.queued()).toEqual([]);
 });
 
-it('scores after the next sync what could not be scored after this one', async () => {
+it('scores after the next sync what could not be scored before the app was closed', async () => {
   await pullTrial('late');
   vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('database is busy'));
   await syncCallbacks.settlePulledSessionData();
   expect(await clinical.queued()).toEqual([]);
+  connectionGenerations.advance();
   await syncCallbacks.settlePulledSessionData();
   expect(await summary('mia-trials')).toMatchObject({ msemr_valueratiodenominatorvalue: 6 });
 });

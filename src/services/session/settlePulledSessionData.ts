@@ -1,7 +1,7 @@
 // Several devices may record on the same target of a session. They share one summary, and each knows only a part of its
 // entries until a sync has brought the others: afterwards the device of the session's provider puts the summary right.
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
-import { connectionGenerations, makeConnectionGenerationGuard } from '../../database/connectionGeneration';
+import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { IN_ID_LIST, idList } from '../../database/idList';
 import type { SqlRow } from '../../database/types';
@@ -14,63 +14,41 @@ import { idsEqual } from '../../shared/measures';
 import { SyncCancelledError } from '../../shared/SyncCancelledError';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
 import { enqueueDataCollectionWrite } from '../dataCollection/persistence/dataCollectionWrites';
+import { replaceSplitEntries } from '../dataCollection/persistence/replaceSplitEntries';
 import {
   clearOrDeleteSummaryObservation,
   insertEntry,
 } from '../dataCollection/persistence/summaryObservation';
 import { logger } from '../logger/logger';
 import { registerSyncCallbacks } from '../sync/syncCallbacks';
+import {
+  dropNotes,
+  HAS_ENTRIES_SQL,
+  noteChangedObservations,
+  noteDeletedObservations,
+  readPulledData,
+} from './pulledDataNotes';
 import { findCollectedTargets, settleRates, settleSummaries } from './scoreCollectedTargets';
-
-interface PulledData {
-  /** The connection to whose database these belong. */
-  readonly generation: number;
-  /** Of entries and answers that came, changed or went. */
-  readonly observationIds: Set<string>;
-  /** Observations with entries, as they were when the server's deletion arrived. */
-  readonly deletedRows: SqlRow[];
-}
 
 const ENDED = ['Incomplete', 'ReadytoSubmit'];
 const OPEN = ['Scheduled', 'InProgress', ...ENDED];
 
-const OBSERVATION_IDS_SQL: Readonly<Record<string, string>> = {
-  msemr_observationcomponent: 'SELECT msemr_observation_id AS id FROM msemr_observationcomponent WHERE id',
-  kvt_goaltargetobservation: `SELECT c.msemr_observation_id AS id FROM kvt_goaltargetobservation answer
-    JOIN msemr_observationcomponent c ON c.id = answer.kvt_observationcomponent_id WHERE answer.id`,
-};
-
 const log = logger.child('SessionData');
 
-let pulled = newPulledData();
-
 registerSyncCallbacks({
-  async notePulledSessionData(table, ids) {
-    if (pulled.generation !== connectionGenerations.connectionGeneration) pulled = newPulledData();
-    const { observationIds } = pulled;
-    const sql = OBSERVATION_IDS_SQL[table];
-    if (!sql) return;
-    const rows = await databaseService.executeSql<{ id: string }>(`${sql} ${IN_ID_LIST}`, [idList(ids)]);
-    for (const { id } of rows) observationIds.add(id);
-  },
-
-  async noteDeletedObservations(ids) {
-    if (pulled.generation !== connectionGenerations.connectionGeneration) pulled = newPulledData();
-    const { deletedRows } = pulled;
-    const rows = await databaseService.executeSql<SqlRow>(
-      `SELECT * FROM msemr_observation o WHERE id ${IN_ID_LIST} AND ${HAS_ENTRIES_SQL}`,
-      [idList(ids)],
-    );
-    deletedRows.push(...rows);
+  async notePulledSessionData({ table, ids, isGoing }) {
+    if (isGoing && table === 'msemr_observation') await noteDeletedObservations(ids);
+    await noteChangedObservations(table, ids);
+    if (!isGoing && table === 'msemr_observationcomponent') await replaceSplitEntries(ids);
   },
 
   async settlePulledSessionData() {
-    const { generation, observationIds, deletedRows } = pulled;
-    pulled = newPulledData();
     const userId = signedInUserId();
-    if (!userId || observationIds.size + deletedRows.length === 0) return;
-    const assertSameConnection = makeConnectionGenerationGuard(generation);
+    if (!userId) return;
+    const assertSameConnection = guardCurrentConnectionGeneration();
     try {
+      const { observationIds, deletedRows, notes } = await readPulledData();
+      if (notes.length === 0) return;
       // In turn with what is being recorded and corrected here.
       await enqueueDataCollectionWrite(async () => {
         assertSameConnection();
@@ -80,21 +58,15 @@ registerSyncCallbacks({
           await keepOneAnswerToAStep(tx, observationIds, userId);
         });
         await scoreEndedSessions(observationIds, userId);
+        await dropNotes(notes);
       });
     } catch (error) {
       // The account is being closed.
       if (error instanceof SyncCancelledError) return;
-      log.warn('session data that a sync has changed could not be settled', error);
-      if (pulled.generation !== generation) return;
-      // After the next sync it is tried again.
-      for (const id of observationIds) pulled.observationIds.add(id);
-      pulled.deletedRows.push(...deletedRows);
+      log.warn('session data that a sync has changed could not be settled; the next sync tries again', error);
     }
   },
 });
-
-const HAS_ENTRIES_SQL =
-  'EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)';
 
 /** A device that takes back all it has recorded deletes the summary, also from under the entries of others. */
 async function restoreSummaries(tx: QueuedWriter, rows: readonly SqlRow[], userId: string): Promise<void> {
@@ -169,11 +141,3 @@ async function scoreEndedSessions(observationIds: ReadonlySet<string>, userId: s
 const isOwnSessionSql = (statuses: readonly string[]): string =>
   `lower(ea.kvt_encounterpractitioner_id) = lower(?)
    AND ${sqlLowerIn('ea.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, statuses))}`;
-
-function newPulledData(): PulledData {
-  return {
-    generation: connectionGenerations.connectionGeneration,
-    observationIds: new Set(),
-    deletedRows: [],
-  };
-}

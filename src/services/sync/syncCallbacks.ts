@@ -13,6 +13,13 @@ export interface PhaseChangePushOptions {
   beforeWrite?: BeforeWriteCheck;
 }
 
+export interface PulledRowIds {
+  readonly table: string;
+  readonly ids: readonly string[];
+  /** The server has deleted them, and they are about to go here. Otherwise they have just been written. */
+  readonly isGoing: boolean;
+}
+
 export interface SyncCallbacks {
   /** Contact id of the signed-in practitioner. */
   signedInUserId(): string | null;
@@ -26,13 +33,9 @@ export interface SyncCallbacks {
   ): Promise<void>;
   /** Rows of the table were written: caches built from it are out of date. */
   notePulledRows(table: string): void;
-  /** Entries of collected data came in: those that stood in for them go. */
-  replaceSplitEntries(pulledIds: readonly string[]): Promise<void>;
-  /** Rows of the table came in, or are about to go because the server has deleted them. */
-  notePulledSessionData(table: string, ids: readonly string[]): Promise<void>;
-  /** The server has deleted them, and they are about to go here. */
-  noteDeletedObservations(ids: readonly string[]): Promise<void>;
-  /** The pull is over: what follows from the session data that it has changed. */
+  /** To be called for every table: of most rows nothing follows. */
+  notePulledSessionData(rows: PulledRowIds): Promise<void>;
+  /** The pull is over: does what follows from the data that were noted. Never rejects. */
   settlePulledSessionData(): Promise<void>;
 
   /** Goal lines of phase changes on their way, as "table|id" in lower case: their rows are not pushed meanwhile. */
@@ -71,9 +74,7 @@ export const syncCallbacks: SyncCallbacks = {
   signedInUserId: () => null,
   settlePulledSessions: async () => undefined,
   notePulledRows: () => undefined,
-  replaceSplitEntries: async () => undefined,
   notePulledSessionData: async () => undefined,
-  noteDeletedObservations: async () => undefined,
   settlePulledSessionData: async () => undefined,
   pendingPhaseChangeGoalKeys: async () => new Set(),
   hasOwedPromptRestart: async () => false,

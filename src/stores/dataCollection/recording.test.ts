@@ -3,7 +3,7 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { watchDeliveries } from '../../database/deliveryWatch';
-import '../../services/dataCollection/persistence/replaceSplitEntries';
+import '../../services/session/settlePulledSessionData';
 import { runWithAdmissionClosed } from '../../services/platform/commandGate';
 import { applyPulledBatch } from '../../services/sync/pull/applyPulledBatch';
 import { planPulledBatch } from '../../services/sync/pull/planPulledBatch';

@@ -5,7 +5,6 @@ import { IN_ID_LIST, idList } from '../../../database/idList';
 import { inTransaction } from '../../../queries/queuedWrites';
 import { signedInUserId } from '../../../queries/signedInUser';
 import { idsEqual } from '../../../shared/measures';
-import { registerSyncCallbacks } from '../../sync/syncCallbacks';
 import { splitEntryId } from './splitSum';
 import { deleteEntry } from './undoObservation';
 
@@ -40,5 +39,3 @@ export async function replaceSplitEntries(pulledIds: readonly string[]): Promise
     for (const id of new Set(replacedIds)) await deleteEntry(tx, id);
   });
 }
-
-registerSyncCallbacks({ replaceSplitEntries });

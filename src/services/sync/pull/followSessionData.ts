@@ -13,43 +13,39 @@ import { PULL_ID_CHUNK } from './pullTypes';
 
 type Step = (ids: string[]) => Promise<unknown>;
 
-const OBSERVATIONS = 'msemr_observation';
-const ENTRIES = 'msemr_observationcomponent';
-const STEP_ANSWERS = 'kvt_goaltargetobservation';
-
-const NOTING_FAILED = 'noting pulled session data failed';
-
 const log = logger.child('incrementalPull');
 
 /** To be called while the rows that the server has deleted are still there. */
-export async function noteGoingSessionData(
+export const noteGoingSessionData = (
   { table, deletedIds }: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
-): Promise<void> {
-  const run = (failure: string, step: Step) => inChunks([...deletedIds], beforeWrite, failure, step);
-  if (table === OBSERVATIONS) await run('noting deletions failed', syncCallbacks.noteDeletedObservations);
-  if (table === ENTRIES || table === STEP_ANSWERS) await run(NOTING_FAILED, noteChangesOf(table));
-}
+): Promise<void> => noteRows(table, [...deletedIds], true, beforeWrite);
 
 export async function followWrittenSessionData(
   { table, rows }: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
 ): Promise<void> {
-  const run = (failure: string, step: Step) => inChunks([...rows.keys()], beforeWrite, failure, step);
-  if (table === OBSERVATIONS) await run('day-valued observation date repair failed', repairManualDates);
-  if (table === ENTRIES || table === STEP_ANSWERS) await run(NOTING_FAILED, noteChangesOf(table));
-  if (table === ENTRIES) await run('replacing split entries failed', syncCallbacks.replaceSplitEntries);
+  const ids = [...rows.keys()];
+  if (table === 'msemr_observation') {
+    await inChunks(ids, beforeWrite, 'day-valued observation date repair failed', repairManualDates);
+  }
+  await noteRows(table, ids, false, beforeWrite);
 }
+
+const noteRows = (
+  table: string,
+  ids: readonly string[],
+  isGoing: boolean,
+  beforeWrite: BeforeWriteCheck,
+): Promise<void> =>
+  inChunks(ids, beforeWrite, 'noting pulled session data failed', (chunk) =>
+    syncCallbacks.notePulledSessionData({ table, ids: chunk, isGoing }),
+  );
 
 const repairManualDates: Step = (ids) => {
   const { manualObservationDateRepairSql } = databaseCollaborator('clinicalData');
   return databaseService.executeSql(manualObservationDateRepairSql(ids.length), ids);
 };
-
-const noteChangesOf =
-  (table: string): Step =>
-  (ids) =>
-    syncCallbacks.notePulledSessionData(table, ids);
 
 async function inChunks(
   ids: readonly string[],
