@@ -10,6 +10,7 @@ import {
   renameCustomBehavior,
 } from '../../../services/dataCollection/abc/behaviorLibrary';
 import { logger } from '../../../services/logger/logger';
+import { editsOfPresent } from '../../carePlan/editsOfPresent';
 import { askToDiscardEdits } from '../askToDiscardEdits';
 
 /** By behaviour, in the order of the edits. */
@@ -45,8 +46,10 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
   const save = async () => {
     if (isSaving.current) return;
     isSaving.current = true;
-    // A behaviour that was deleted on another device would hold back the edits after it.
-    const names = new Map([...edits.names].filter(([edited]) => behaviors.some(({ id }) => id === edited)));
+    const names = editsOfPresent(
+      edits.names,
+      behaviors.map(({ id }) => id),
+    );
     const unwritten = await writeEdits({ ...edits, names });
     if (unwritten) {
       setEdits(unwritten);

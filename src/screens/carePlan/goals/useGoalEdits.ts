@@ -7,6 +7,7 @@ import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { deleteUserGoal, renameUserGoal, type UserGoal } from '../../../queries/goalBank';
 import { logger } from '../../../services/logger/logger';
 import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
+import { editsOfPresent } from '../editsOfPresent';
 
 /** By the id of the goal's concept, in the order of the edits. */
 interface PendingEdits {
@@ -35,8 +36,10 @@ export function useGoalEdits(goals: readonly UserGoal[], reload: () => Promise<v
   };
   const save = async () => {
     setIsSaving(true);
-    // A goal that was deleted on another device would hold back the edits after it.
-    const names = new Map([...edits.names].filter(([id]) => goals.some(({ conceptId }) => conceptId === id)));
+    const names = editsOfPresent(
+      edits.names,
+      goals.map(({ conceptId }) => conceptId),
+    );
     const unwritten = await writeEdits({ ...edits, names });
     if (unwritten) {
       setEdits(unwritten);
