@@ -57,6 +57,8 @@ interface DataRow {
   readonly sessionId: string | null;
   readonly observationId: string;
   readonly startedAt: string | null;
+  /** The planned start: a session belongs to its day, wherever it counts from. */
+  readonly plannedAt: string | null;
   readonly createdAt: string | null;
   readonly zone: number | null;
   readonly minimumTrials: number | null;
@@ -127,7 +129,7 @@ export async function readCountedData<Row>(
   const rows = await databaseService.executeSql<DataRow & Row>(
     `SELECT ea.id AS sessionId, obs.id AS observationId, ${sqlUtcDateTimeExpr('obs.CreatedAt')} AS createdAt,
        CASE WHEN ea.id IS NULL THEN ${sqlUtcDateTimeExpr('obs.msemr_effectivetypedatetime')}
-         ELSE ${SESSION_TIME} END AS startedAt,
+         ELSE ${SESSION_TIME} END AS startedAt, ${PLANNED_START} AS plannedAt,
        e.kvt_utcoffset AS zone, g.kvt_minimumtrials AS minimumTrials,
        obs.msemr_status AS status, ${exclusion.valueTextSql} AS valueText, ${columns}
      FROM msemr_observation obs
@@ -164,7 +166,9 @@ export async function readCountedData<Row>(
       continue;
     }
     const isManual = !row.sessionId;
-    const day = isManual ? manualEntryDay(start) : sessionDay(start, row.zone || learnerZone);
+    const day = isManual
+      ? manualEntryDay(start)
+      : sessionDay(parseUtcMs(row.plannedAt), row.zone || learnerZone);
     entries.set(id, { id, day, isManual, start, created, rows: [row] });
   }
   return { entries: [...entries.values()], minimumTrials: Math.max(1, rows[0]?.minimumTrials ?? 0) };

@@ -92,6 +92,11 @@ describe('the scores of a target', () => {
     expect(await loadSessionScores(target, { since, until: changedOn })).toMatchObject([
       { sessionId: 'session-5', start: '2030-06-05T08:30:00.000Z' },
     ]);
+    // Moved to the next day afterwards, it belongs to that one, as in charts.
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET kvt_periodstart = '2030-06-06 10:00:00' WHERE id = 'session-5'",
+    );
+    expect(await loadSessionScores(target, { since })).toMatchObject([{ day: '2030-06-06' }]);
   });
 
   it('tell the day where the session took place, also before the server has named its time zone', async () => {
