@@ -13,6 +13,7 @@ import {
 import { encounterNotCancelledSql } from '../config/sessionCodes';
 import { databaseService } from '../database/databaseService';
 import { OPTION_SET_MAPS } from '../database/optionSetMaps';
+import type { SqlRunner } from '../database/types';
 import { featureFlagService } from '../services/flags/featureFlagService';
 import { parseDateMs } from '../shared/dates';
 import { dateOfDayEntry } from '../shared/localCalendarDay';
@@ -39,6 +40,11 @@ export type { HistoryItem, HistoryItemType } from './historyItem';
 interface HistoryReader {
   /** Whose unread comments to tell. */
   userId?: string | null;
+}
+
+interface ObservationReader extends HistoryReader {
+  activityReportScope?: boolean;
+  db?: SqlRunner;
 }
 
 interface ObservationRow extends HistoryRow, StoredScore {
@@ -121,8 +127,17 @@ export async function loadTargetDataState(
   return { hasData, hasActiveData };
 }
 
-export async function hasAbcObservations(objectiveId: string): Promise<boolean> {
-  const found = await databaseService.executeSql(
+/** Whether data were recorded on the target while it was taught. */
+export async function hasTargetActiveData(targetId: string, db: SqlRunner): Promise<boolean> {
+  if (await hasAbcObservations(targetId, db)) return true;
+  return (await readObservations(targetId, { db })).some(({ isActiveData }) => isActiveData);
+}
+
+export async function hasAbcObservations(
+  objectiveId: string,
+  db: SqlRunner = databaseService,
+): Promise<boolean> {
+  const found = await db.executeSql(
     `SELECT 1 FROM msemr_observation o WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')}
        AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.AbcObservation}' LIMIT 1`,
     [objectiveId],
@@ -134,7 +149,7 @@ export async function hasAbcObservations(objectiveId: string): Promise<boolean> 
 
 async function readObservations(
   targetId: string,
-  { activityReportScope, userId }: HistoryReader & { activityReportScope?: boolean },
+  { activityReportScope, userId, db = databaseService }: ObservationReader,
 ): Promise<HistoryItem[]> {
   const codes = [...TARGET_DATA_POINT_CODE_IDS, CONDITION_CHANGE_CODE_ID];
   if (featureFlagService.isEnabled('enableTargetComments')) codes.push(OBSERVATION_CODE_IDS.SessionNarrative);
@@ -146,7 +161,7 @@ async function readObservations(
       WHEN '${OBSERVATION_CODE_IDS.TotalDuration}' THEN SUM(c.msemr_valuequantityvalue)
       WHEN '${OBSERVATION_CODE_IDS.AverageDuration}' THEN AVG(c.msemr_valuequantityvalue) END
     FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`;
-  const rows = await databaseService.executeSql<ObservationRow>(
+  const rows = await db.executeSql<ObservationRow>(
     `SELECT o.id, lower(o.msemr_code_id) AS codeId, ${recordedAtSql('o')} AS date,
        ${sqlCaseMap('o.msemr_status', OPTION_SET_MAPS.msemr_status ?? {})} AS status,
        o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,

@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/clinicalDb';
-import { SYSTEM_CONTACT_ID } from '../config/clinicalIds';
+import {
+  ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
+  OBSERVATION_CODE_IDS,
+  SYSTEM_CONTACT_ID,
+} from '../config/clinicalIds';
 import { GOALTARGET_MEASURE_RATE_PERIOD } from '../config/measures';
+import { databaseService } from '../database/databaseService';
 import { PUSH_TABLE_PRIORITY } from '../database/syncedTables';
 import { featureFlagService } from '../services/flags/featureFlagService';
 import { combineGuids, generateId } from '../shared/ids';
@@ -23,7 +28,7 @@ import {
   listPatientTargetsForDefinition,
   listUserCopiesOfSystemDefinitions,
 } from './targetDefinitions';
-import { cloneTarget, deleteTarget, insertTargetFromLibraryItem } from './targets';
+import { cloneTarget, deleteTarget, deleteUntaughtTarget, insertTargetFromLibraryItem } from './targets';
 
 const clinical = setUpClinicalDb();
 beforeEach(() => clinical.reset());
@@ -341,4 +346,18 @@ it('removes a target with everything recorded on it, and nothing of other target
   );
   expect(left).toEqual([]);
   expect(await others()).toEqual(before);
+});
+
+it('keeps a target on which data are being recorded while it is removed as untaught', async () => {
+  const target = clinical.id('mia-future');
+  const recording = databaseService.transaction((tx) =>
+    tx.executeSql(
+      `INSERT INTO msemr_observation (id, kvt_target_id, msemr_code_id, kvt_category_id, statecode)
+       VALUES ('taught', ?, ?, ?, 'Active')`,
+      [target, OBSERVATION_CODE_IDS.DTTGoal, ACTIVE_DTT_OBSERVATION_CATEGORY_ID],
+    ),
+  );
+  await expect(deleteUntaughtTarget(target)).rejects.toThrow('has data from being taught');
+  await recording;
+  expect(await ids('SELECT id FROM msemr_goal WHERE id = ?', target)).toHaveLength(1);
 });

@@ -20,7 +20,7 @@ import {
 } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 import { copiedFields } from './targetDefinitions';
-import { loadTargetDataState } from './targetHistory';
+import { hasTargetActiveData } from './targetHistory';
 import { listTargetProviderIds } from './targetProviders';
 
 export interface TargetFromLibrary {
@@ -149,37 +149,41 @@ export function renameTarget(targetId: string, name: string): Promise<void> {
   });
 }
 
-/** For a target that must not have been taught: what colleagues recorded since the caller looked stays. */
-export async function deleteUntaughtTarget(targetId: string): Promise<void> {
-  const { hasActiveData } = await loadTargetDataState(targetId);
-  if (hasActiveData) throw new Error(`The target ${targetId} has data from being taught`);
-  await deleteTarget(targetId);
+/** For a target that must not have been taught: what was recorded since the caller looked stays. */
+export function deleteUntaughtTarget(targetId: string): Promise<void> {
+  return changeAndSend(async (tx) => {
+    if (await hasTargetActiveData(targetId, tx)) {
+      throw new Error(`The target ${targetId} has data from being taught`);
+    }
+    await deleteTargetRows(tx, targetId);
+  });
 }
 
-export function deleteTarget(targetId: string): Promise<void> {
-  return changeAndSend(async (tx) => {
-    const ofTarget = (table: string, column: string) => deleteRowsOf(tx, table, column, [targetId]);
-    // A team that others share, or the learner's own, stays.
-    const [team] = await tx.executeSql<{ id: string }>(
-      `SELECT ct.id FROM msemr_goal g JOIN msemr_careteam ct ON ct.id = g.kvt_careteam_id
+export const deleteTarget = (targetId: string): Promise<void> =>
+  changeAndSend((tx) => deleteTargetRows(tx, targetId));
+
+async function deleteTargetRows(tx: QueuedWriter, targetId: string): Promise<void> {
+  const ofTarget = (table: string, column: string) => deleteRowsOf(tx, table, column, [targetId]);
+  // A team that others share, or the learner's own, stays.
+  const [team] = await tx.executeSql<{ id: string }>(
+    `SELECT ct.id FROM msemr_goal g JOIN msemr_careteam ct ON ct.id = g.kvt_careteam_id
        WHERE g.id = ? AND COALESCE(ct.msemr_episodeofcare_id, '') = ''
          AND NOT EXISTS (SELECT 1 FROM msemr_goal other WHERE other.kvt_careteam_id = ct.id AND other.id <> g.id)`,
-      [targetId],
-    );
-    await ofTarget('msemr_careplangoal', 'kvtemr_goal_id');
-    await ofTarget('kvt_goallifecycleactivity', 'kvt_goal_id');
-    await ofTarget('kvt_phasechangecriteria', 'kvt_target_id');
-    await ofTarget('kvt_promptlifecycleactivity', 'kvt_target_id');
-    await deleteRecordedData(tx, targetId);
-    await ofTarget('kvtemr_goaltarget', 'kvtemr_goalid_id');
-    await ofTarget('kvt_promptlevel', 'kvt_target_id');
-    if (team) {
-      await deleteRowsOf(tx, 'msemr_careteamparticipant', 'msemr_careteam_id', [team.id]);
-      await deleteRow(tx, 'msemr_careteam', team.id);
-    }
-    // Last: the server takes the deletes queued before this one as parts of it.
-    await deleteRow(tx, 'msemr_goal', targetId);
-  });
+    [targetId],
+  );
+  await ofTarget('msemr_careplangoal', 'kvtemr_goal_id');
+  await ofTarget('kvt_goallifecycleactivity', 'kvt_goal_id');
+  await ofTarget('kvt_phasechangecriteria', 'kvt_target_id');
+  await ofTarget('kvt_promptlifecycleactivity', 'kvt_target_id');
+  await deleteRecordedData(tx, targetId);
+  await ofTarget('kvtemr_goaltarget', 'kvtemr_goalid_id');
+  await ofTarget('kvt_promptlevel', 'kvt_target_id');
+  if (team) {
+    await deleteRowsOf(tx, 'msemr_careteamparticipant', 'msemr_careteam_id', [team.id]);
+    await deleteRow(tx, 'msemr_careteam', team.id);
+  }
+  // Last: the server takes the deletes queued before this one as parts of it.
+  await deleteRow(tx, 'msemr_goal', targetId);
 }
 
 async function deleteRecordedData(tx: QueuedWriter, targetId: string): Promise<void> {
