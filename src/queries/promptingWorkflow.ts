@@ -90,15 +90,6 @@ export async function loadPromptingWorkflow(targetId: string): Promise<Prompting
   };
 }
 
-/** The level that is in force while prompts fade across sessions. */
-export async function loadActivePromptLevelId(targetId: string): Promise<string | null> {
-  const [target] = await databaseService.executeSql<{ levelId: string | null }>(
-    "SELECT NULLIF(kvt_activeprompt_id, '') AS levelId FROM msemr_goal WHERE id = ?",
-    [targetId],
-  );
-  return target?.levelId ?? null;
-}
-
 /** The shared levels and the target's own, for `orderPromptLevels`. */
 export async function listPromptLevelsForTarget(
   targetId: string,

@@ -8,11 +8,8 @@ import { useFocusReturn } from '../../components/hooks/useFocusReturn';
 import { usePalette } from '../../components/hooks/usePalette';
 import { spacing, typography } from '../../components/theme/themeTokens';
 import type { StudentsParams } from '../../navigation/routes';
-import {
-  listPromptLevelsForTarget,
-  loadActivePromptLevelId,
-  loadPromptingWorkflow,
-} from '../../queries/promptingWorkflow';
+import { listPromptLevelsForTarget, loadPromptingWorkflow } from '../../queries/promptingWorkflow';
+import { findPromptLevelInForce } from '../../queries/targetPrompts';
 import { EditScreen } from './EditScreen';
 import { LoadingScreen } from './LoadingScreen';
 import { FadingSection } from './prompting/FadingSection';
@@ -26,12 +23,12 @@ const NAME = 'PromptingWorkflowConfigScreen';
 export function PromptingWorkflowConfigScreen() {
   const { targetId } = useRoute<RouteProp<StudentsParams, 'PromptingWorkflowConfig'>>().params;
   const load = useCallback(async (): Promise<SavedWorkflow> => {
-    const [workflow, levels, activeLevelId] = await Promise.all([
+    const [workflow, levels, inForce] = await Promise.all([
       loadPromptingWorkflow(targetId),
       listPromptLevelsForTarget(targetId),
-      loadActivePromptLevelId(targetId),
+      findPromptLevelInForce(targetId),
     ]);
-    return { workflow, levels, activeLevelId };
+    return { workflow, levels, activeLevelId: inForce?.levelId ?? null };
   }, [targetId]);
   const { value, isLoading, reload } = useLoaded(NAME, load);
   // The library adds levels to the target.

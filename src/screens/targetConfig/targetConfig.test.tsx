@@ -205,6 +205,20 @@ it('adds prompts from the library, orders and removes them', async () => {
   await waitFor(async () => expect(await activePromptOf(targetId)).toBe('Touch'));
 });
 
+it('shows the prompt level that sessions use: that of the newest change', async () => {
+  const targetId = clinical.id('mia-trials');
+  await clinical.put('kvt_promptlifecycleactivity', {
+    id: 'of another device',
+    kvt_target_id: targetId,
+    kvt_promptlevel_id: clinical.id('prompt-gesture'),
+    kvt_changedon: '2099-01-01 10:00:00',
+  });
+  renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
+  await press('Active Prompt, open picker');
+  const { selectedOptions } = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Active Prompt' });
+  expect(selectedOptions[0]?.text).toBe('Gesture');
+});
+
 it('fills the default configuration in from a target, and saves it after a look', async () => {
   await clinical.put('msemr_plandefinitiongoal', { id: 'colors', msemr_name: 'Colors', statuscode: '1' });
   const params = {
