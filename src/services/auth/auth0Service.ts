@@ -1,15 +1,11 @@
-// The one door to the identity provider. There is one credential slot: the tokens of whoever signed in last. Every
-// failure says what to do: try later with the session kept, sign in again, or there simply is no session.
-import type { Auth0Client } from '@auth0/auth0-spa-js';
 import { bearerHeaders } from '../api/bearerHeaders';
 import { registerFlagRequestCredentials } from '../flags/serverFeatureFlagService';
-import { errorMessage } from '../logger/errorMessage';
 import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { isDesktopWindow } from '../platform/isDesktopWindow';
 import { keystoreBridge } from '../storage/KeychainShim';
 import { keystoreUnavailableCount } from './auth0SecureCache';
-import { type ClearSnapshot, clearSnapshot, guardedOperation, isStale, runStrictClear } from './clearFence';
+import { clearSnapshot, isStale, runStrictClear } from './clearFence';
 import {
   type CachedTokenSubject,
   cacheCensus,
@@ -20,16 +16,19 @@ import {
 } from './credentialProbes';
 import { hasQuarantinedCredentials, purgeQuarantinedCredentials } from './credentialQuarantine';
 import { explainReauth } from './explainReauth';
-import { AccessTokenUnavailableError, Auth0ReauthRequiredError, Auth0TransientError } from './identityErrors';
+import { Auth0ReauthRequiredError, Auth0TransientError } from './identityErrors';
 import { createClient, ProviderClients } from './ProviderClients';
+import {
+  authorizationParams,
+  explainBlockedPopup,
+  logOutLocally,
+  obtainToken,
+  type ProviderSignInOptions,
+  readCredentials,
+  signInWithPopup,
+} from './providerRequests';
 import type { SessionCredentials } from './SessionCredentials';
 import { startSignInProbe } from './signInProbe';
-import { expiryClaimOf, subClaimOf } from './tokenClaims';
-
-const POPUP_TIMEOUT_SECONDS = 300;
-
-const POPUP_BLOCKED_MESSAGE =
-  'Sign-in window could not open. Please restart the app and try again — if it keeps happening, contact support.';
 
 /** Only a new sign-in helps. */
 const REAUTH_CODES: readonly unknown[] = [
@@ -50,15 +49,6 @@ const TERMINAL_CODES: readonly unknown[] = [
   'invalid_client',
 ];
 
-export interface LoginOptions {
-  /** Shows the provider's own prompt even when it still knows somebody. */
-  forceFreshLogin?: boolean;
-  loginHint?: string;
-  signUp?: boolean;
-  /** False signs in aside: nothing is stored, and the credential slot keeps its holder. */
-  persist?: boolean;
-}
-
 export interface AccessTokenOptions {
   /** Asks the provider even when a stored token still counts. */
   forceRefresh?: boolean;
@@ -75,7 +65,7 @@ class Auth0Service {
   private readonly clients = new ProviderClients();
 
   /** In the desktop window a popup; a plain browser leaves the page, and the promise never settles. */
-  async login(options: LoginOptions = {}): Promise<SessionCredentials> {
+  async login(options: ProviderSignInOptions = {}): Promise<SessionCredentials> {
     if (options.persist === false) return this.loginAside(options);
     const isPopup = isDesktopWindow();
     const probe = startSignInProbe(isPopup);
@@ -235,7 +225,7 @@ class Auth0Service {
     return false;
   }
 
-  private async loginAside(options: LoginOptions): Promise<SessionCredentials> {
+  private async loginAside(options: ProviderSignInOptions): Promise<SessionCredentials> {
     try {
       const { InMemoryCache } = await import('@auth0/auth0-spa-js');
       const client = await createClient(new InMemoryCache().enclosedCache);
@@ -248,57 +238,11 @@ class Auth0Service {
   }
 }
 
-// --- Requests -----------------------------------------------------------------------------------
-
-function authorizationParams({ forceFreshLogin, loginHint, signUp }: LoginOptions) {
-  return {
-    ...(forceFreshLogin && { prompt: 'login' as const }),
-    ...(loginHint && !signUp && { login_hint: loginHint }),
-    ...(signUp && { screen_hint: 'signup' }),
-  };
-}
-
-async function signInWithPopup(client: Auth0Client, options: LoginOptions, snapshot: ClearSnapshot) {
-  const parameters = { authorizationParams: authorizationParams(options) };
-  await guardedOperation(snapshot, () =>
-    client.loginWithPopup(parameters, { timeoutInSeconds: POPUP_TIMEOUT_SECONDS }),
-  );
-}
-
-async function obtainToken(client: Auth0Client, snapshot: ClearSnapshot, cacheMode: 'on' | 'off') {
-  try {
-    return await guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode }));
-  } catch (error) {
-    // The failure is reported with all its fields. This one would let others go on with the sign-in.
-    delete (error as { mfa_token?: string }).mfa_token;
-    throw error;
-  }
-}
-
-async function readCredentials(client: Auth0Client, snapshot: ClearSnapshot): Promise<SessionCredentials> {
-  const accessToken = await obtainToken(client, snapshot, 'on');
-  if (!accessToken) throw new AccessTokenUnavailableError('session credentials');
-  const claims = await guardedOperation(snapshot, () => client.getIdTokenClaims());
-  const subject = subClaimOf(accessToken);
-  // Another window may have signed somebody else in between the two reads.
-  if (claims && subject && claims.sub !== subject) throw new Auth0TransientError('STALE_RENEW');
-  return { accessToken, idToken: claims?.__raw, email: claims?.email, expiresAt: expiryClaimOf(accessToken) };
-}
-
-async function logOutLocally(client: Auth0Client): Promise<void> {
-  await client.logout({ openUrl: false });
-}
-
 // --- Failures -----------------------------------------------------------------------------------
 
 function codeOf(error: unknown): string | undefined {
   const code = (error as { error?: unknown } | null)?.error;
   return typeof code === 'string' && code ? code : undefined;
-}
-
-function explainBlockedPopup(error: unknown): unknown {
-  const isBlocked = errorMessage(error, '').toLowerCase().includes('unable to open a popup');
-  return isBlocked ? new Error(POPUP_BLOCKED_MESSAGE, { cause: error }) : error;
 }
 
 /** A plain browser has no keystore that could be away. */
