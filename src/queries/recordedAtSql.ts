@@ -10,10 +10,10 @@ export const recordedAtSql = (alias: string): string =>
 export const recordedAtUtcSql = (alias: string): string =>
   `COALESCE(${startAfterMidnightSql(alias)}, ${sqlUtcDateTimeExpr(`${alias}.msemr_effectivetypedatetime`)})`;
 
-/** Null unless the observation is dated within the day before its session. */
+/** Null unless the observation is dated within the day before its session, which has 25 hours when the clocks go back. */
 function startAfterMidnightSql(alias: string): string {
   const start = sqlUtcDateTimeExpr('dated.kvt_periodstart');
   const storedAt = sqlUtcDateTimeExpr(`${alias}.msemr_effectivetypedatetime`);
   return `(SELECT ${start} FROM kvt_encounterassignment dated WHERE dated.id = ${alias}.kvt_encounterservice_id
-    AND ${start} > ${storedAt} AND datetime(${start}, '-1 day') < ${storedAt})`;
+    AND ${start} > ${storedAt} AND datetime(${start}, '-25 hours') < ${storedAt})`;
 }

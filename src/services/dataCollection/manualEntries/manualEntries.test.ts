@@ -106,20 +106,24 @@ it('keeps data on their day for whoever works in another time zone', async () =>
   await clinical.rows(
     `INSERT INTO msemr_observation (id, kvt_target_id, kvt_encounterservice_id, msemr_code_id, statecode,
        msemr_effectivetypedatetime)
-     SELECT ?, ?, id, ?, 'Active', '2026-03-05T05:00:00.000Z' FROM kvt_encounterassignment WHERE id = ?`,
+     SELECT ?, ?, id, ?, 'Active', '2026-11-01T04:00:00.000Z' FROM kvt_encounterassignment WHERE id = ?`,
     ...[inSession, clinical.id('mia-trials'), OBSERVATION_CODE_IDS.DTTGoal, clinical.id('session-ready')],
   );
+  // Half an hour before the next midnight: that day has 25 hours.
   await clinical.rows(
-    "UPDATE kvt_encounterassignment SET kvt_periodstart = '2026-03-05 20:00:00' WHERE id = ?",
+    "UPDATE kvt_encounterassignment SET kvt_periodstart = '2026-11-02 04:30:00' WHERE id = ?",
     clinical.id('session-ready'),
   );
   for (const zone of ['America/New_York', 'America/Los_Angeles', 'Pacific/Honolulu']) {
     vi.stubEnv('TZ', zone);
     const items = await loadTargetHistoryItems(clinical.id('mia-trials'));
     const target = await recordable('mia-trials', 'dtt');
-    for (const id of [byHand, inSession]) {
+    for (const [id, day] of [
+      [byHand, '3/05/26'],
+      [inSession, '11/01/26'],
+    ] as const) {
       const dates = [items.find((item) => item.id === id)?.date, (await loadDataPoint(id, target))?.date];
-      expect(dates.map((date) => date && formatDate(date))).toEqual(['3/05/26', '3/05/26']);
+      expect(dates.map((date) => date && formatDate(date))).toEqual([day, day]);
     }
   }
 });
