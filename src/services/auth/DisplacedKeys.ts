@@ -1,7 +1,11 @@
 // Keeps the key that an account had before its key changed: a file that was put aside is still encrypted with it. An
 // account keeps its oldest displaced key until that is cleared.
 import type { AccountKey } from '../../config/environmentKeys';
-import { displacedKeyRetiredPrefKey, displacedKeyStorageKey } from '../../config/storageKeys';
+import {
+  dbKeyStorageKey,
+  displacedKeyRetiredPrefKey,
+  displacedKeyStorageKey,
+} from '../../config/storageKeys';
 import { logger } from '../logger/logger';
 import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { preferencesStorage } from '../storage/preferencesStorage';
@@ -44,7 +48,41 @@ export class DisplacedKeys {
     return this.peek(accountKey);
   }
 
-  async persist(accountKey: AccountKey, key: string): Promise<void> {
+  /** To be called before the account gets another key. Gives the key that it displaces, once that is safe at rest. */
+  async keepBefore(accountKey: AccountKey, newKey: string): Promise<string | null> {
+    let previousKey: string | null;
+    let keptKey: string | null;
+    try {
+      previousKey = await secureStorage.getStrict(dbKeyStorageKey(accountKey));
+      keptKey = await this.recall(accountKey);
+    } catch (error) {
+      log.warn('storeWhole: could not read the account’s current key — refusing to overwrite it', error);
+      throw error;
+    }
+    if (!isFullLengthKey(previousKey) || previousKey === newKey || keptKey) return null;
+    try {
+      await this.persist(accountKey, previousKey);
+    } catch (error) {
+      log.warn(
+        'storeWhole: could not keep the displaced key at rest — refusing to overwrite it',
+        error,
+        BREADCRUMB_ONLY,
+      );
+      throw error;
+    }
+    return previousKey;
+  }
+
+  /** Only one key can lie aside. Where an older one does, the account's own stays in its slot. */
+  async emptySlot(accountKey: AccountKey): Promise<void> {
+    await this.keepBefore(accountKey, '');
+    const slot = dbKeyStorageKey(accountKey);
+    const key = await secureStorage.getStrict(slot);
+    if (isFullLengthKey(key) && key !== (await this.recall(accountKey))) return;
+    await secureStorage.remove(slot);
+  }
+
+  private async persist(accountKey: AccountKey, key: string): Promise<void> {
     await preferencesStorage.removeAsync(displacedKeyRetiredPrefKey(accountKey));
     await secureStorage.set(displacedKeyStorageKey(accountKey), key);
     this.retiredWithoutRemoval.delete(accountKey);

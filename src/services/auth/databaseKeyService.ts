@@ -8,7 +8,6 @@ import { settings } from '../../config/settings';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../config/storageKeys';
 import { registerDatabaseCollaborator } from '../../database/databaseCollaborators';
 import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { secureStorage } from '../storage/secureStorage';
 import { DisplacedKeys } from './DisplacedKeys';
 import {
@@ -195,7 +194,7 @@ class DatabaseKeyService {
     }
     const before = await readKeyLayout();
     const accountKey = isAccountKeyResolved() ? getAccountKey() : null;
-    const displacedKey = accountKey && (await this.keepPreviousKey(accountKey, key));
+    const displacedKey = accountKey && (await this.displaced.keepBefore(accountKey, key));
     try {
       await writeWholeKey(key);
     } catch (error) {
@@ -320,38 +319,8 @@ class DatabaseKeyService {
   }
 
   /** Empties the account's slot. The key stays aside: the server's may be another one, which opens no older file. */
-  async putKeyAside(accountKey: AccountKey): Promise<void> {
-    await this.keepPreviousKey(accountKey, '');
-    const slot = dbKeyStorageKey(accountKey);
-    const key = await secureStorage.getStrict(slot);
-    // Only one key can lie aside. Where an older one does, this one stays.
-    if (isFullLengthKey(key) && key !== (await this.displaced.recall(accountKey))) return;
-    await secureStorage.remove(slot);
-  }
-
-  /** Gives the key that the new one displaces, once it is safe at rest. */
-  private async keepPreviousKey(accountKey: AccountKey, key: string): Promise<string | null> {
-    let previousKey: string | null;
-    let keptKey: string | null;
-    try {
-      previousKey = await secureStorage.getStrict(dbKeyStorageKey(accountKey));
-      keptKey = await this.displaced.recall(accountKey);
-    } catch (error) {
-      log.warn('storeWhole: could not read the account’s current key — refusing to overwrite it', error);
-      throw error;
-    }
-    if (!isFullLengthKey(previousKey) || previousKey === key || keptKey) return null;
-    try {
-      await this.displaced.persist(accountKey, previousKey);
-    } catch (error) {
-      log.warn(
-        'storeWhole: could not keep the displaced key at rest — refusing to overwrite it',
-        error,
-        BREADCRUMB_ONLY,
-      );
-      throw error;
-    }
-    return previousKey;
+  putKeyAside(accountKey: AccountKey): Promise<void> {
+    return this.displaced.emptySlot(accountKey);
   }
 }
 
