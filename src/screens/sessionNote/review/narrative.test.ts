@@ -136,6 +136,28 @@ it('brings no sentence back that was emptied, also where there is no draft of th
   expect(save(prepareEdit({ ...saved, sections, responses: {}, items }, true)).text).toBe(saved.text);
 });
 
+it.each([
+  ['that is too long for its whole outline', 'Noise. '.repeat(350), 'More words. '.repeat(200)],
+  ['in which a heading was typed', 'Noise.', 'More words.\n\nPeople:\nAda\n\nSetting Events:'],
+])('prints every part once when a note %s is edited twice', (_case, events, progress) => {
+  const setting = { ...section('Setting Events', 1, [field('Events')]), systemKey: 'settingEvents' };
+  const sections = sectionsOf([setting, section('Goals', 2, [MOOD, PROGRESS])]);
+  const store = ({ boxes, configured }: PreparedNarrative) => {
+    const typed = { boxes: boxes.map((box) => workingBox(box, `${box.text}!`)), configured };
+    const responses = configured?.responses ?? {};
+    return { text: printNarrative(typed), json: savedOutline(typed, responses, 't'), responses };
+  };
+  const written = { ...state, responses: { Events: events, Progress: progress } };
+  let saved = store(prepareReview(written, sections, items));
+  const words = () => saved.text.replaceAll('!', '').split(/\s+/);
+  const atFirst = words();
+  for (const _edit of [1, 2]) {
+    const outline = parseNoteOutlineLoose(saved.json);
+    saved = store(prepareEdit({ ...saved, outline, sections, items }, true));
+    expect(words()).toEqual(atFirst);
+  }
+});
+
 it('keeps the text of an older note whose section holds a built-in part today', () => {
   const text = 'People:\nMore\nWent well.\n\nPlan:\nShapes';
   const outline = {

@@ -1,7 +1,6 @@
 // Turns a saved narrative back into what it was written in: sections that are answered as fields, and boxes of text for all
 // else. Text that the fields would not print again stays in its box, so that saving loses nothing.
-import { isDataField, sectionFields } from '../../../services/session/notes/fields/noteFields';
-import { type NoteResponses, setResponse } from '../../../services/session/notes/fields/noteResponses';
+import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
 import type { SessionDataSentences } from '../../../services/session/notes/narrative/sessionDataSentences';
 import {
   SESSION_SUMMARY_TITLE,
@@ -33,22 +32,21 @@ export interface NotePart {
 export function prepareEdit(note: SavedNote, hasSections: boolean): PreparedNarrative {
   const { text, outline } = note;
   if (!hasSections || !(outline || hasSummaryHeading(text))) return { boxes: [{ title: null, text }] };
-  const parts: NotePart[] = splitNoteSections(text, outline);
-  return keepEmptied(
-    outline && isIdentifiedOutline(outline)
-      ? rebuildByOutline(note, outline, parts)
-      : rebuildByTitle(note, parts),
-  );
+  const parts = joinTypedHeadings(splitNoteSections(text, outline));
+  return outline && isIdentifiedOutline(outline)
+    ? rebuildByOutline(note, outline, parts)
+    : rebuildByTitle(note, parts);
 }
 
-/** Session data that was saved is in a box. What a field would add to it now was emptied, or wasn't there yet. */
-function keepEmptied({ boxes, configured }: PreparedNarrative): PreparedNarrative {
-  if (!configured) return { boxes };
-  const emptied = configured.sections
-    .flatMap(sectionFields)
-    .filter((field) => isDataField(field) && configured.responses[field.id] === undefined);
-  const responses = emptied.reduce((kept, { id }) => setResponse(kept, id, ''), configured.responses);
-  return { boxes, configured: { ...configured, responses } };
+/** Nothing is saved under a heading without text: a line that looks like one was typed. */
+function joinTypedHeadings(parts: readonly NotePart[]): NotePart[] {
+  const joined: NotePart[] = [];
+  for (const part of parts) {
+    const last = joined.at(-1);
+    if (part.text || !last) joined.push(part);
+    else joined[joined.length - 1] = { ...last, text: `${last.text}\n\n${part.title}:` };
+  }
+  return joined;
 }
 
 const hasSummaryHeading = (text: string): boolean =>

@@ -4,6 +4,7 @@ import {
   isPlainSection,
   type SectionEntry,
   sectionEntries,
+  sectionFields,
 } from '../../../services/session/notes/fields/noteFields';
 import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
 import type { SessionDataSentences } from '../../../services/session/notes/narrative/sessionDataSentences';
@@ -20,14 +21,13 @@ import {
   resolveOutlineField,
 } from '../../../services/session/notes/outline/resolveOutlineField';
 import { responsesFromOutline } from '../../../services/session/notes/outline/responsesFromOutline';
-import { sectionPositions } from '../../../services/session/notes/outline/sectionPositions';
 import type {
   ConfiguredField,
   ConfiguredSection,
 } from '../../../services/session/notes/template/configuredNoteTemplate';
+import { answeredPart, isPrintedBy, typedRows } from './answeredPart';
 import type { NarrativeBox, PreparedNarrative } from './NarrativeSheet';
 import type { NotePart, SavedNote } from './prepareEdit';
-import { isPrintedBy } from './rebuildByTitle';
 
 /** Names the section that older notes began with. */
 const GENERATED_SUMMARY_KEY = 'generatedSummary';
@@ -55,8 +55,10 @@ export function rebuildByOutline(
   );
   const remaining = candidates.filter((section) => !textSections.has(section));
 
-  const hasOwn = Object.keys(ownResponses).length > 0;
-  const responses = hasOwn ? ownResponses : responsesOf(matches, remaining);
+  const responses = savedResponses(
+    [...matches].filter(([, { section }]) => remaining.includes(section)),
+    ownResponses,
+  );
   const tied = tieParts(parts, origins, remaining, responses);
   const boxes = parts.flatMap((part, index): NarrativeBox | readonly NarrativeBox[] => {
     const origin = origins[index];
@@ -66,9 +68,18 @@ export function rebuildByOutline(
     const stored = withGeneratedFormats(origin, items);
     return { title, text, order: index, stored, rowPrefix: singleRowPrefix(stored.fields, title, text) };
   });
-  if (remaining.length === 0) return { boxes };
-  const positions = sectionPositions(remaining, tied);
-  return { boxes, configured: { sections: remaining, responses, positions, items } };
+  // A section that stands for no part has nothing in the note yet: answers of it, or a part of its name, are in a box.
+  const asText = parts.filter((_part, index) => !tied.has(index) && !origins[index]?.entry);
+  const answered = remaining.filter(
+    (section) =>
+      [...tied.values()].includes(section) ||
+      !(
+        typedRows(sectionFields(section), responses).length > 0 ||
+        asText.some(({ title }) => title === section.title)
+      ),
+  );
+  if (answered.length === 0) return { boxes };
+  return { boxes, configured: answeredPart({ sections: answered, responses, items }, parts, tied) };
 }
 
 // --- Which part came from which section -------------------------------------------------------------
@@ -113,14 +124,19 @@ function staysText(origin: Origin | undefined, part: NotePart | undefined): bool
 
 // --- Sections that are answered as fields -----------------------------------------------------------
 
-function responsesOf(
-  matches: ReadonlyMap<OutlineSection, SectionEntry>,
-  remaining: readonly ConfiguredSection[],
+/** Answers that were kept on the device count as long as the note says the same. */
+function savedResponses(
+  matches: readonly (readonly [OutlineSection, SectionEntry])[],
+  own: NoteResponses,
 ): NoteResponses {
-  const answers = [...matches]
-    .filter(([, { section }]) => remaining.includes(section))
-    .map(([outlineSection, entry]) => responsesFromOutline(outlineSection, entry));
-  return Object.assign({}, ...answers);
+  const outdated = matches.filter(([{ fields }, entry]) => {
+    const printed = typedRows(entry.fields, own);
+    return printed.length !== fields.length || unprintedRows(fields, entry, own).length > 0;
+  });
+  const isOutdated = (key: string) =>
+    outdated.some(([, { fields }]) => fields.some(({ id }) => key === id || key.startsWith(`${id}:`)));
+  const kept = Object.entries(own).filter(([key]) => !isOutdated(key));
+  return Object.assign(Object.fromEntries(kept), ...outdated.map((match) => responsesFromOutline(...match)));
 }
 
 /** By index of the part: the section that stands in its place. */

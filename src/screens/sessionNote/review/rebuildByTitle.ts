@@ -2,18 +2,15 @@
 // the part's text.
 import {
   hasNoOptions,
-  isDataField,
   isPlainSection,
-  type SectionEntry,
   sectionEntries,
   sectionFields,
 } from '../../../services/session/notes/fields/noteFields';
 import { type NoteResponses, responseList } from '../../../services/session/notes/fields/noteResponses';
 import { SESSION_SUMMARY_TITLE } from '../../../services/session/notes/outline/classifyNoteLines';
-import { fieldRows, sectionTextVariants } from '../../../services/session/notes/outline/printedRows';
 import { responsesByTitle } from '../../../services/session/notes/outline/responsesFromOutline';
-import { sectionPositions } from '../../../services/session/notes/outline/sectionPositions';
 import type { ConfiguredSection } from '../../../services/session/notes/template/configuredNoteTemplate';
+import { answeredPart, isPrintedBy, typedRows } from './answeredPart';
 import type { PreparedNarrative } from './NarrativeSheet';
 import type { NotePart, SavedNote } from './prepareEdit';
 
@@ -50,27 +47,12 @@ export function rebuildByTitle(
       claimed.has(section) ||
       !(boxes.some(({ title }) => title === section.title) || isAnswered(section, responses)),
   );
-  const positions = sectionPositions(answered, claims);
-  return {
-    boxes,
-    ...(answered.length > 0 && { configured: { sections: answered, responses, positions, items } }),
-  };
+  if (answered.length === 0) return { boxes };
+  return { boxes, configured: answeredPart({ sections: answered, responses, items }, parts, claims) };
 }
 
 const isAnswered = (section: ConfiguredSection, responses: NoteResponses): boolean =>
-  fieldRows(sectionFields(section), responses).some(({ field, retyped }) => retyped || !isDataField(field));
-
-export function isPrintedBy(
-  { title, text }: NotePart,
-  entry: SectionEntry,
-  responses: NoteResponses,
-): boolean {
-  return (
-    title === entry.section.title &&
-    title !== SESSION_SUMMARY_TITLE &&
-    sectionTextVariants(entry, responses).some((variant) => variant?.trim() === text)
-  );
-}
+  typedRows(sectionFields(section), responses).length > 0;
 
 /** What a choice field without options holds is none. */
 function hasRealAnswer(responses: NoteResponses, sections: readonly ConfiguredSection[]): boolean {
