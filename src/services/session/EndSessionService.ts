@@ -19,6 +19,7 @@ import { captureEndGeoLocationInBackground, type EndSessionCallbacks } from './c
 import { deviceLocationService } from './deviceLocationService';
 import { isEarlyEnd, isSameLocalDay, movedEndFields, periodOf, readDate } from './sessionPeriod';
 import { floorToMinute } from './sessionTimes';
+import { isClosedAssignment } from './status/sessionStatusRules';
 import { pushEndedSessionQueue } from './submit/pushSessionQueue';
 
 export type EndedStatus = 'ReadytoSubmit' | 'Incomplete';
@@ -115,6 +116,8 @@ async function end(request: EndSessionRequest, isPermissionRefused: boolean): Pr
       validationStatus: null,
     };
   }
+  if (isClosedAssignment(session.statuscode))
+    throw new Error(`Session ${id} is canceled or submitted already`);
 
   const hasCompletedData =
     isDirectTreatmentSession && (await databaseService.assignmentHas1OrMoreObservations(id)) === true;

@@ -7,7 +7,7 @@ import { databaseService } from '../../database/databaseService';
 import { inTransaction, updateRow } from '../../queries/queuedWrites';
 import { toLocalDateOnly, toSqlUtcDateTime } from '../../shared/dates';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../shared/driveTime';
-import { optionLabel } from '../../shared/optionLabels';
+import { optionLabel, toAssignmentStatusName } from '../../shared/optionLabels';
 import { moveObservations } from '../dataCollection/persistence/summaryObservation';
 import { runEncounterServicesCommand } from '../platform/commandGate';
 import { telehealthSupervision } from './createEncounterService';
@@ -16,6 +16,8 @@ import { readPlannedService } from './plannedService';
 import { scoreSessionRates } from './scoreSessionRates';
 import { assertSessionTimes, wholeMinutesBetween } from './sessionTimes';
 import { recordTimeEdit } from './TimeEditOutcomes';
+
+const SUBMITTED_TEXT = 'This session has already been submitted and can’t be changed any more.';
 
 export interface SessionEdit {
   sessionId: string;
@@ -42,6 +44,8 @@ export const editEncounterService = {
 async function updateSession(edit: SessionEdit, check: () => void): Promise<void> {
   const session = await databaseService.getAssignmentById(edit.sessionId);
   if (!session) throw new Error(`EncounterService not found for id "${edit.sessionId}"`);
+  // Its times were signed, maybe on another device while the form was open.
+  if (toAssignmentStatusName(session.statuscode) === 'Submitted') throw new Error(SUBMITTED_TEXT);
   const isAssignment = optionLabel(session.serviceType, SESSION_SERVICE_TYPE_CODES) === 'Assignment';
   // The form may name the service of an older session by something else than an activity: that service stays.
   const service =

@@ -94,6 +94,9 @@ async function end(
   } catch (error) {
     log.warn('endSession failed:', error);
     await leaveProgress(id);
+    // It may have been canceled or submitted meanwhile: then it is not incomplete.
+    sessionsMemory.unwrittenChanges.delete(id);
+    void store.getState().loadSessions();
   }
 }
 

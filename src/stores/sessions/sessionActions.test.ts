@@ -221,6 +221,26 @@ it('a session that is ended while its start is still being written stays ended i
   expect(statuses).toEqual(['incomplete']);
 });
 
+describe('a session that another device has closed while its screen was open', () => {
+  const form = () => ({ date: noon, startTime: noon, endTime: addMinutes(noon, 30) });
+  it.each<[string, string, () => unknown]>([
+    ['start', 'ReadytoSubmit', () => store().startSession(sessionId())],
+    ['end', 'Canceled', () => store().endSession(sessionId())],
+    ['cancellation', 'Submitted', () => store().cancelSession(sessionId(), 'Holiday')],
+    [
+      'edit',
+      'Submitted',
+      () => expect(store().updateSession(sessionId(), form())).rejects.toThrow('submitted'),
+    ],
+  ])('keeps its status through a late %s', async (_name, statuscode, act) => {
+    await change({ statuscode });
+    await act();
+    await store().loadSessions();
+    expect(await stored()).toMatchObject({ statuscode, periodEnd: fromNoon(60) });
+    expect(shown()?.assignmentStatus).toBe(statuscode);
+  });
+});
+
 describe('a cancellation', () => {
   it('shows at once, and is reported when the organisation did not keep it', async () => {
     await change({ kvt_validationstatus: 'Validating' });

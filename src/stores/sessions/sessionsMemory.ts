@@ -92,5 +92,7 @@ export function changeSession(
   for (const { changes } of sessionsMemory.runningLoads) {
     changes.set(id, { ...changes.get(id), ...change });
   }
+  const unwritten = sessionsMemory.unwrittenChanges.get(id);
+  if (unwritten) sessionsMemory.unwrittenChanges.set(id, { ...unwritten, ...change });
   patchSession(store, id, change, rule);
 }

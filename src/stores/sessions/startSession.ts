@@ -42,6 +42,8 @@ export async function startSession(
   const outcome = await write(id, beforeWrite);
   if (typeof outcome === 'string' || !outcome) {
     takeBack();
+    // Refused for what is stored: the screen doesn't show that yet.
+    if (!outcome) void store.getState().loadSessions();
     return outcome ? { ...NOT_STARTED, failure: outcome } : NOT_STARTED;
   }
   showWritten(store, id, outcome);

@@ -5,7 +5,7 @@ import type { RecordFields } from '../../database/recordedWrites';
 import { logger } from '../../services/logger/logger';
 import { trackSessionWrite } from '../../services/session/list/readSessionRows';
 import { syncService } from '../../services/sync/syncService';
-import { isValidatingStatus } from '../../shared/optionLabels';
+import { isValidatingStatus, toAssignmentStatusName } from '../../shared/optionLabels';
 
 const log = logger.child('SessionsStore');
 
@@ -25,6 +25,8 @@ export async function writeStatusChange(
   beforeWrite: () => void,
 ): Promise<void> {
   const row = await databaseService.getAssignmentStatusForEncounter(id);
+  if (toAssignmentStatusName(row?.statuscode) === 'Submitted')
+    throw new Error('the session is submitted already');
   const isHeld = isValidatingStatus(row?.validationStatus);
   const written = isHeld ? { ...fields, kvt_validationstatus: 'Pending' } : fields;
   await databaseService.updateEncounterAssignment(id, written, beforeWrite);

@@ -10,6 +10,7 @@ import { runEncounterServicesCommand } from '../../platform/commandGate';
 import { syncService } from '../../sync/syncService';
 import { readDate } from '../sessionPeriod';
 import { floorToMinute } from '../sessionTimes';
+import { hasSessionEnded } from '../status/sessionStatusRules';
 import { movedStartFields } from './movedStartFields';
 
 export interface SessionStart {
@@ -30,6 +31,10 @@ export function writeSessionStart(sessionId: string, beforeWrite: () => void): P
   return runEncounterServicesCommand(async () => {
     const session = await databaseService.getAssignmentById(sessionId);
     if (!session) return null;
+    if (hasSessionEnded(session.statuscode)) {
+      log.warn(`startSession: session ${sessionId} was canceled or has ended meanwhile`, BREADCRUMB_ONLY);
+      return null;
+    }
     const startedAt = floorToMinute(new Date());
     const periodStart = readDate(session.periodStart);
     if (!periodStart || !isSameDay(periodStart, startedAt)) {

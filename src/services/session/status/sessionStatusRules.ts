@@ -29,6 +29,8 @@ const STARTED: readonly SessionStatus[] = [
 /** Stored while a session still can be ended; a row without a status tells of no end. */
 const UNENDED_ASSIGNMENT_STATUSES: readonly (string | null)[] = [null, 'Scheduled', 'InProgress'];
 
+const CLOSED_ASSIGNMENT_STATUSES: readonly string[] = ['Canceled', 'Submitted'];
+
 /** A session that the server refused waits for nothing any more. */
 export function applyDeclinedOverride({ status, validationStatus }: StatusFields): SessionStatus {
   const isRefused =
@@ -65,6 +67,10 @@ export const isSessionRunning = ({
 /** As the session is stored. The end that another device has recorded stays, and so does a cancellation. */
 export const hasSessionEnded = (assignmentStatus: StoredOption): boolean =>
   !UNENDED_ASSIGNMENT_STATUSES.includes(toAssignmentStatusName(assignmentStatus));
+
+/** As the session is stored: whatever was begun before it was canceled or submitted changes it no more. */
+export const isClosedAssignment = (assignmentStatus: StoredOption): boolean =>
+  CLOSED_ASSIGNMENT_STATUSES.includes(toAssignmentStatusName(assignmentStatus) ?? '');
 
 export const isCanceledStatus = (status: SessionStatus): boolean => status === 'canceled';
 
