@@ -160,6 +160,8 @@ it('lists the sessions that moved a target on, without data excluded since', asy
       statuscode: 'Submitted',
       statecode: 'Active',
       kvt_periodstart: started,
+      // It was entered for the wrong day first, and moved.
+      kvt_actualperiodend: `2030-06-0${day - 1} 11:00:00`,
     };
     await clinical.put('kvt_encounterassignment', session);
     await clinical.put('msemr_observation', {

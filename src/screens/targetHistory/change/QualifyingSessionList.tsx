@@ -32,7 +32,7 @@ export function QualifyingSessionList({ targetId, activityId }: QualifyingSessio
       {sessions.map((session) => (
         <ConfigurationRow
           key={session.sessionId}
-          label={formatDate(session.start)}
+          label={formatDate(session.day)}
           value={scoreText(session)}
         />
       ))}
