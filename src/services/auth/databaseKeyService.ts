@@ -11,7 +11,6 @@ import { logger } from '../logger/logger';
 import { secureStorage } from '../storage/secureStorage';
 import { DisplacedKeys } from './DisplacedKeys';
 import {
-  derivePinFromFullKey,
   FULL_KEY_BYTE_LENGTH,
   isFullLengthKey,
   keyByteLength,
@@ -31,7 +30,10 @@ import {
 } from './hasPinFlags';
 import { mirrorKeyIntoResolvedAccountSlot } from './mirrorKeyIntoResolvedAccountSlot';
 import { databaseKeyUnavailableError, type OpenKeyFailureCause } from './openKeyFailure';
+import { repairOldKeyLayout } from './repairOldKeyLayout';
 import {
+  isKeySplit,
+  isKeyWhole,
   readKeyLayout,
   readUnscopedGate,
   restoreKeyLayout,
@@ -171,13 +173,8 @@ class DatabaseKeyService {
 
   // --- Stored layout ------------------------------------------------------------------------------
 
-  async isWhole(): Promise<boolean> {
-    return (await secureStorage.get(DATABASE_KEY_WHOLE)) === 'true';
-  }
-
-  async isSplit(): Promise<boolean> {
-    return (await secureStorage.get(DATABASE_KEY_SPLIT)) === 'true';
-  }
+  readonly isWhole = isKeyWhole;
+  readonly isSplit = isKeySplit;
 
   async hasFullLengthKeyBehindSplitFlag(): Promise<boolean> {
     if (!(await this.isSplit())) return false;
@@ -225,39 +222,7 @@ class DatabaseKeyService {
 
   /** Repairs what older versions stored, with the PIN that was just typed. */
   async migrateLegacyIfNeeded(pin?: string | null): Promise<void> {
-    if (await this.isWhole()) {
-      await secureStorage.remove(PIN_VALUE).catch(() => undefined);
-      return;
-    }
-    const stored = await secureStorage.get(DATABASE_KEY);
-    if (!stored) return;
-    if (await this.isSplit()) {
-      const partialKey = partialIfPinMatches(stored, pin);
-      if (!partialKey) return;
-      await secureStorage.set(DATABASE_KEY, partialKey);
-      log.info('migrateLegacyIfNeeded: repaired split-flag-with-full-key state');
-    } else if (pin) {
-      await this.migrateUnflaggedKey(stored, pin);
-    } else {
-      log.warn('migrateLegacyIfNeeded: no PIN provided — skipping migration');
-    }
-  }
-
-  private async migrateUnflaggedKey(stored: string, pin: string): Promise<void> {
-    if (keyByteLength(stored) < FULL_KEY_BYTE_LENGTH) {
-      log.info('migrateLegacyIfNeeded: key is already partial (length check) — repairing split flag');
-      await secureStorage.set(DATABASE_KEY_SPLIT, 'true');
-      await secureStorage.remove(PIN_VALUE);
-      return;
-    }
-    if (derivePinFromFullKey(stored) !== pin) {
-      log.warn('migrateLegacyIfNeeded: PIN mismatch on legacy key — skipping');
-      return;
-    }
-    await secureStorage.set(DATABASE_KEY, splitFullKey(stored).partialKeyBase64);
-    await secureStorage.set(DATABASE_KEY_SPLIT, 'true');
-    await secureStorage.remove(PIN_VALUE);
-    this.clearMemory();
+    if (await repairOldKeyLayout(pin)) this.clearMemory();
   }
 
   // --- Accounts -----------------------------------------------------------------------------------

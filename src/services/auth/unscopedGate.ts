@@ -34,6 +34,12 @@ export async function writeUnscopedGate({ key, split, whole, userId }: UnscopedG
   await putBack(USER_ID, userId);
 }
 
+export const isKeyWhole = async (): Promise<boolean> =>
+  (await secureStorage.get(DATABASE_KEY_WHOLE)) === 'true';
+
+export const isKeySplit = async (): Promise<boolean> =>
+  (await secureStorage.get(DATABASE_KEY_SPLIT)) === 'true';
+
 export async function writeWholeKey(key: string): Promise<void> {
   await secureStorage.set(DATABASE_KEY, key);
   await secureStorage.set(DATABASE_KEY_WHOLE, 'true');
