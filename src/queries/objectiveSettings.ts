@@ -34,26 +34,27 @@ export interface ObjectiveSettings {
   readonly isSessionDuration: boolean;
 }
 
-type MeasureSetting = readonly [measureId: string, value: number | boolean | null];
+type MeasureSetting = readonly [measureId: string, value: number | boolean | null | undefined];
 
-/** `formOfMeasure` is the code in lower case. */
+/** Only what is given changes. `formOfMeasure` is the code in lower case. */
 export async function saveObjectiveSettings(
   objectiveId: string,
   formOfMeasure: string,
-  settings: ObjectiveSettings,
+  settings: Partial<ObjectiveSettings>,
 ): Promise<void> {
   const updatedAt = new Date().toISOString();
-  const [priorityId, priorityName] = await resolveGoalPriority(settings.highPriority);
+  const { instructions, highPriority } = settings;
+  const priority = highPriority === undefined ? null : await resolveGoalPriority(highPriority);
   const fields = {
-    kvt_instructions: settings.instructions || null,
-    msemr_goalpriority_id: priorityId,
-    msemr_goalpriority_name: priorityName,
+    ...(instructions !== undefined && { kvt_instructions: instructions || null }),
+    ...(priority && { msemr_goalpriority_id: priority[0], msemr_goalpriority_name: priority[1] }),
   };
   const isKnown = await changeAndSend((tx) =>
     updateRow(tx, 'msemr_goal', objectiveId, fields, isoToSqlDateTime(updatedAt)),
   );
   if (!isKnown) throw new Error(`saveObjectiveSettings: no msemr_goal ${objectiveId}`);
   for (const [measureId, value] of measureSettings(formOfMeasure, settings)) {
+    if (value === undefined) continue;
     const isYesNo = typeof value === 'boolean';
     await upsertDetailRow({
       table: 'kvtemr_goaltarget',
@@ -71,7 +72,7 @@ export async function saveObjectiveSettings(
   }
 }
 
-function measureSettings(formOfMeasure: string, settings: ObjectiveSettings): MeasureSetting[] {
+function measureSettings(formOfMeasure: string, settings: Partial<ObjectiveSettings>): MeasureSetting[] {
   const ofForm: Readonly<Record<string, readonly MeasureSetting[]>> = {
     duration: [
       [GOALTARGET_MEASURE_DURATION_TYPE, settings.durationType],

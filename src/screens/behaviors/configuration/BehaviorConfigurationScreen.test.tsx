@@ -78,6 +78,20 @@ it('saves every setting, and a second try after a failure repeats no change of t
   expect(goal).toEqual({ instructions: 'Stay calm.', holds: 1, providers: teamSize - 1 });
 });
 
+it('keeps the settings that a colleague changed while others were edited', async () => {
+  const id = open('mia-throwing-frequency');
+  const instructions = await screen.findByLabelText('Instructions');
+  await clinical.rows(
+    'UPDATE kvtemr_goaltarget SET kvtemr_detailinteger = 7 WHERE kvtemr_goalid_id = ? AND lower(kvtemr_measure_id) = ?',
+    id,
+    GOALTARGET_MEASURE_MAXIMUM_COUNT,
+  );
+  fireEvent.change(instructions, { target: { value: 'Stay calm.' } });
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByText('Maximum Count')).toBeNull());
+  expect(await integerOf(id, GOALTARGET_MEASURE_MAXIMUM_COUNT)).toEqual([7]);
+});
+
 it('leaves alone what an objective with data or in a closed phase has', async () => {
   open('mia-throwing-duration');
   await screen.findByText('Duration Type');

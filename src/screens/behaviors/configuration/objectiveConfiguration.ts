@@ -3,6 +3,7 @@ import type { ObjectiveSettings } from '../../../queries/objectiveSettings';
 import type { BehaviorGoalDetail } from '../../../services/dataCollection/abc/behaviorObjectives';
 import { isBehaviorObjectiveConfigured } from '../../../shared/configurationCompleteness';
 import { effectiveGoalStatus, goalStatusFromLifecycle } from '../../../shared/goalStatus';
+import { changedValues } from '../../targetConfig/target/targetEdits';
 
 export interface ObjectivePhase {
   /** As stored. */
@@ -81,6 +82,20 @@ export const haveProvidersChanged = (
   { assignedProviderIds }: ConfigurationEdits,
   saved: ObjectiveConfiguration,
 ): boolean => [...assignedProviderIds].sort().join() !== [...saved.assignedProviderIds].sort().join();
+
+/** A colleague may have changed the others since they were read. */
+export function changedSettings(
+  edits: ConfigurationEdits,
+  saved: ObjectiveConfiguration,
+): Partial<ObjectiveSettings> {
+  const {
+    lifecycleStatus: _status,
+    achievementStatusId: _achievement,
+    assignedProviderIds: _providers,
+    ...changes
+  } = changedValues<ConfigurationEdits>(edits, saved);
+  return changes;
+}
 
 export function isDirty(edits: ConfigurationEdits, saved: ObjectiveConfiguration): boolean {
   const { assignedProviderIds: _providers, ...values } = edits;

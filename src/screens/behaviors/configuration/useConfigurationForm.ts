@@ -13,6 +13,7 @@ import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import {
   type ConfigurationEdits,
+  changedSettings,
   editsOf,
   hasPhaseChanged,
   haveProvidersChanged,
@@ -48,7 +49,7 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
       await changeTargetPhase(objectiveId, lifecycleStatus, achievementStatusId);
       writtenPhase.current = edits;
     }
-    await saveObjectiveSettings(objectiveId, saved.formOfMeasure, edits);
+    await saveObjectiveSettings(objectiveId, saved.formOfMeasure, changedSettings(edits, saved));
     if (haveProvidersChanged(edits, saved)) {
       await updateTargetAssignedProviders(objectiveId, assignedProviderIds, saved.assignedProviderIds);
     }

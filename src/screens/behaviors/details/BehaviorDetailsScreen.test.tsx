@@ -78,6 +78,17 @@ it('saves trimmed texts and the category, and keeps them when a write fails', as
   });
 });
 
+it('keeps the texts that a colleague changed while others were edited', async () => {
+  const id = clinical.id('mia-throwing');
+  open(id);
+  await press('Edit behavior');
+  await type('Behavior name', 'Throws');
+  await clinical.rows("UPDATE msemr_careplan SET kvt_topography = 'Throws toys.' WHERE id = ?", id);
+  await press('Save behavior');
+  await screen.findByText('Throws toys.');
+  expect(await planOf(id)).toMatchObject({ title: 'Throws', topography: 'Throws toys.' });
+});
+
 it('removes a behaviour without objectives, whatever was typed', async () => {
   await clinical.put('msemr_careplan', { id: 'bare', msemr_title: 'Bare', msemr_planintent: 'Plan' });
   open('bare');

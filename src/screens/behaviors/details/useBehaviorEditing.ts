@@ -18,13 +18,16 @@ import {
 } from '../../../services/dataCollection/abc/behaviorPlans';
 import { logger } from '../../../services/logger/logger';
 import { generateId } from '../../../shared/ids';
+import { changedValues } from '../../targetConfig/target/targetEdits';
 import { askToDiscardEdits } from '../askToDiscardEdits';
 
 export interface BehaviorDraft extends BehaviorPlanTexts {
   readonly category: BehaviorCategory | null;
 }
 
-const TEXT_FIELDS = ['name', 'topography', 'antecedentIntervention', 'consequentialIntervention'] as const;
+/** Colleagues may change the rest meanwhile. */
+type BehaviorEdits = Partial<BehaviorDraft>;
+
 const log = logger.child('BehaviorDetailsScreen');
 
 export type BehaviorEditing = ReturnType<typeof useBehaviorEditing>;
@@ -32,12 +35,14 @@ export type BehaviorEditing = ReturnType<typeof useBehaviorEditing>;
 export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Promise<void>) {
   const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorDetails'>>().params;
   /** Null outside the edit mode. */
-  const [draft, setDraft] = useState<BehaviorDraft | null>(null);
+  const [edits, setEdits] = useState<BehaviorEdits | null>(null);
   const [categories, setCategories] = useState<readonly BehaviorCategory[]>([]);
   const [isSaving, setIsSaving] = useState(false);
-  const hasChanged = plan !== null && draft !== null && differs(draft, plan);
-  const end = () => setDraft(null);
-  useDesktopEditLock(draft !== null);
+  const draft = plan && edits && { ...draftOf(plan), ...edits };
+  const changes = plan && edits && changedValues(edits, draftOf(plan));
+  const hasChanged = changes !== null && Object.keys(changes).length > 0;
+  const end = () => setEdits(null);
+  useDesktopEditLock(edits !== null);
   const leave = useLeaveGuard(hasChanged, askToDiscardEdits);
 
   const start = async () => {
@@ -47,14 +52,15 @@ export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Prom
     } catch (error) {
       log.warn('Failed to load behavior categories:', error);
     }
-    setDraft(draftOf(plan));
+    setEdits({});
   };
   const save = async () => {
-    if (!draft || isSaving) return;
+    if (!changes || isSaving) return;
+    const { category, ...texts } = changes;
     setIsSaving(true);
     try {
-      await updateBehaviorPlan(behaviorId, trimmedTexts(draft));
-      await setBehaviorCategory(behaviorId, draft.category?.codeableConceptId, generateId);
+      await updateBehaviorPlan(behaviorId, trimmed(texts));
+      await setBehaviorCategory(behaviorId, category?.codeableConceptId, generateId);
       end();
       await reload();
     } catch (error) {
@@ -79,7 +85,7 @@ export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Prom
     hasChanged,
     isSaving,
     start: () => void start(),
-    change: (part: Partial<BehaviorDraft>) => setDraft((current) => current && { ...current, ...part }),
+    change: (part: BehaviorEdits) => setEdits((current) => current && { ...current, ...part }),
     save: () => void save(),
     cancel: () => (hasChanged ? askToDiscardEdits(end) : end()),
     remove: () =>
@@ -106,13 +112,5 @@ function draftOf(plan: BehaviorPlan): BehaviorDraft {
   };
 }
 
-const differs = (draft: BehaviorDraft, plan: BehaviorPlan): boolean =>
-  TEXT_FIELDS.some((field) => draft[field] !== plan[field]) ||
-  (draft.category?.id ?? '') !== plan.categoryConceptId;
-
-const trimmedTexts = (draft: BehaviorDraft): BehaviorPlanTexts => ({
-  name: draft.name.trim(),
-  topography: draft.topography.trim(),
-  antecedentIntervention: draft.antecedentIntervention.trim(),
-  consequentialIntervention: draft.consequentialIntervention.trim(),
-});
+const trimmed = (texts: Partial<BehaviorPlanTexts>): Partial<BehaviorPlanTexts> =>
+  Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, text.trim()]));

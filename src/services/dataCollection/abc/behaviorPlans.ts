@@ -154,13 +154,21 @@ export async function insertTypedBehaviorPlan(
 
 // --- Changing -------------------------------------------------------------------------------------------
 
-export async function updateBehaviorPlan(carePlanId: string, texts: BehaviorPlanTexts): Promise<void> {
-  const fields = {
-    msemr_title: texts.name,
-    kvt_topography: texts.topography,
-    kvt_antecedentintervention: texts.antecedentIntervention,
-    kvt_consequentialintervention: texts.consequentialIntervention,
-  };
+const TEXT_COLUMNS = {
+  name: 'msemr_title',
+  topography: 'kvt_topography',
+  antecedentIntervention: 'kvt_antecedentintervention',
+  consequentialIntervention: 'kvt_consequentialintervention',
+} as const satisfies Record<keyof BehaviorPlanTexts, string>;
+
+/** Only what is given changes. */
+export async function updateBehaviorPlan(
+  carePlanId: string,
+  texts: Partial<BehaviorPlanTexts>,
+): Promise<void> {
+  const fields = Object.fromEntries(
+    Object.entries(texts).map(([name, text]) => [TEXT_COLUMNS[name as keyof BehaviorPlanTexts], text]),
+  );
   await changeAndSend((tx) => updateRow(tx, PLAN, carePlanId, fields, new Date().toISOString()));
 }
 
