@@ -1,14 +1,10 @@
 // Where the user lands when the database could be neither opened nor built. A database that was kept, a full device and a
 // slow open never lead to a repair of the key; whatever else goes wrong here ends on the sign-in screen with a message.
 import type { AccountKey } from '../../../config/environmentKeys';
-import { getConfig, getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
 import { DEVICE_FULL_MESSAGE, holdDeviceFullRetry } from '../../../database/deviceFullNotice';
 import { DATABASE_STORAGE, DATABASE_TIMEOUT, isStorageFullError } from '../../../database/openFailures';
-import { warnDatabaseService } from '../../../database/storageWarnings';
-import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
-import { clearLeftoverInstallData } from '../../../services/accounts/leftovers/clearLeftoverInstallData';
 import { openFailureOf } from '../../../services/accounts/opening/openFailureOf';
 import { isPinGateEnabled, readBiometricPreference } from '../../../services/accounts/signIn/deviceGate';
 import {
@@ -19,10 +15,6 @@ import {
 import type { OpenAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
 import { ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION } from '../../../services/accounts/signIn/statePatches';
 import {
-  loadHiddenAccountsStrict,
-  loadStoredAccountsStrict,
-} from '../../../services/accounts/signIn/storedAccounts';
-import {
   Auth0ReauthRequiredError,
   Auth0RefreshRejectedError,
   Auth0TransientError,
@@ -30,21 +22,20 @@ import {
 } from '../../../services/auth/identityErrors';
 import { slotHeldByAnotherMessage } from '../../../services/auth/slotMessages';
 import { analyticsService } from '../../../services/logger/analyticsService';
-import { errorReporter } from '../../../services/logger/errorReporter';
 import { flowTracker } from '../../../services/logger/flowTracker';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
 import { secureStorage } from '../../../services/storage/secureStorage';
 import {
   InitialSyncAuthError,
   InitialSyncOfflineError,
-  InitialSyncOrchestrationError,
 } from '../../../services/sync/initial/initialSyncErrors';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 import { type AuthState, type AuthStore, INITIAL_SYNC_RETRY_BASE_MS } from '../AuthState';
+import { clearLeftoversOnce, mayClearLeftovers } from './clearLeftoversOnce';
+import { reportInitialSyncFailure, reportMissingKey } from './reportInitialSyncFailure';
 
-const { INITIAL_SYNC_LEFTOVER_CLEARED, USER_EMAIL } = STORAGE_KEYS;
+const { USER_EMAIL } = STORAGE_KEYS;
 const RETRY_CAP_MS = 30_000;
 const RETRY_SPREAD = 0.25;
 
@@ -93,12 +84,13 @@ export async function routeAfterInitialSyncFailure(
       error: null,
     });
   } else if (error instanceof InitialSyncAuthError && (await mayClearLeftovers())) {
-    toSignIn(await clearLeftovers(message));
+    toSignIn(await clearLeftoversOnce(message));
   } else if (failure.needsAccountSetup) {
     reportMissingKey(failure);
     store.setState(ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION);
   } else {
-    reportFailure(store, account, error, failure);
+    reportInitialSyncFailure(error, failure);
+    if (isStorageFullError(error)) holdDeviceFullRetry(() => retryWithMoreRoom(store, account));
     toSignIn(message);
   }
 }
@@ -199,103 +191,4 @@ function messageFor(error: unknown, failure: InitialSyncFailure): string {
   }
   if (error instanceof Auth0RefreshRejectedError) return 'Your session has expired. Please sign in again.';
   return failure.message;
-}
-
-// --- Leftovers of an earlier installation ---------------------------------------------------------
-
-/** Once on a device, and only when no account's data could be touched. */
-async function mayClearLeftovers(): Promise<boolean> {
-  const isCleared = await preferencesStorage
-    .earlyGetString(INITIAL_SYNC_LEFTOVER_CLEARED)
-    .catch(() => 'true');
-  return isCleared !== 'true' && !(await hasAnyLocalDatabase());
-}
-
-/** What can't be read counts as a database. */
-async function hasAnyLocalDatabase(): Promise<boolean> {
-  try {
-    if (await initialSyncService.hasCompletedInitialSync()) return true;
-    if (await initialSyncService.hasLegacyLocalDb()) return true;
-    for (const entry of [...(await loadStoredAccountsStrict()), ...(await loadHiddenAccountsStrict())]) {
-      if (await initialSyncService.hasCompletedInitialSyncForEnv(accountKeyOfEntry(entry))) return true;
-    }
-    return false;
-  } catch {
-    return true;
-  }
-}
-
-/** Gives what to tell the user; a clean-up that fails leaves them with the message of the sync. */
-async function clearLeftovers(syncMessage: string): Promise<string> {
-  log.warn(
-    'performInitialSync: persistent post-refresh 401 with no local DB — clearing leftover install data and requesting a clean re-login (self-heal)',
-  );
-  try {
-    await clearLeftoverInstallData();
-  } catch (error) {
-    log.warn('performInitialSync: clearing the leftover install data failed', error);
-    return keptDatabaseOutcome(error)?.message ?? syncMessage;
-  }
-  await preferencesStorage.setStringAsync(INITIAL_SYNC_LEFTOVER_CLEARED, 'true').catch(() => undefined);
-  return 'We refreshed some outdated data on this device. Please sign in again to finish setting up.';
-}
-
-// --- Reports --------------------------------------------------------------------------------------
-
-function reportMissingKey({ isDatabaseKeyDefect, openKeyCause, raw }: InitialSyncFailure): void {
-  if (!isDatabaseKeyDefect) {
-    log.warn(
-      'performInitialSync: account has no database key yet — routing to security setup to mint one',
-      BREADCRUMB_ONLY,
-    );
-    return;
-  }
-  const cause = openKeyCause ?? 'unnamed';
-  log.warn(`performInitialSync: database key withheld by a defect state — ${raw}`, BREADCRUMB_ONLY);
-  errorReporter.captureException(
-    new Error(`DATABASE_KEY_UNAVAILABLE_BUG (${cause})`),
-    { environment: getEnvironmentName(), raw },
-    ['DATABASE_KEY_UNAVAILABLE_BUG', cause],
-  );
-}
-
-function reportFailure(
-  store: AuthStore,
-  account: OpenAccountAtCall,
-  error: unknown,
-  { raw }: InitialSyncFailure,
-): void {
-  const environment = getEnvironmentName();
-  if (error instanceof InitialSyncAuthError) {
-    log.error(`performInitialSync: initial-sync endpoint persistently rejected a fresh token — ${raw}`);
-    const { initialSyncEndpoint, apiBaseUrl } = getConfig();
-    errorReporter.captureException(
-      new Error('INITIAL_SYNC_ENDPOINT_401'),
-      { environment, endpointHost: hostOf(initialSyncEndpoint), apiHost: hostOf(apiBaseUrl), raw },
-      ['INITIAL_SYNC_ENDPOINT_401'],
-    );
-  } else if (isStorageFullError(error)) {
-    warnDatabaseService('performInitialSync stopped: device storage refused the database', { raw });
-    holdDeviceFullRetry(() => retryWithMoreRoom(store, account));
-  } else {
-    log.error(`performInitialSync FAILED: ${raw}`);
-    errorReporter.captureException(error, { environment, raw, ...orchestrationDetails(error) });
-  }
-}
-
-function orchestrationDetails(error: unknown) {
-  if (!(error instanceof InitialSyncOrchestrationError)) return {};
-  return {
-    runtimeStatus: error.runtimeStatus,
-    instanceId: error.instanceId ?? '(absent)',
-    pollCount: error.pollCount,
-  };
-}
-
-function hostOf(url: string): string {
-  try {
-    return new URL(url).host;
-  } catch {
-    return '(unparseable)';
-  }
 }
