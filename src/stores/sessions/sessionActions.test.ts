@@ -146,6 +146,20 @@ describe('the place where a verified visit starts', () => {
     expect(shown()).toMatchObject({ startLatitude: 41, startDate: addMinutes(noon, 5).toISOString() });
   });
 
+  it.each([
+    ['was ended once before', 5, -10, { periodEnd: 60, duration: 55 }],
+    ['starts late and ends at once', 70, 70, { periodEnd: 70, duration: 0 }],
+  ])('leaves its real length to a visit that %s', async (_name, startMinute, endMinute, expected) => {
+    setClock(startMinute);
+    await change({ kvt_actualperiodend: fromNoon(endMinute) });
+    await start(null, at(41, -74));
+    expect(await stored()).toMatchObject({
+      periodStart: fromNoon(startMinute),
+      periodEnd: fromNoon(expected.periodEnd),
+      duration: expected.duration,
+    });
+  });
+
   it('stays the one that the clinician confirmed', async () => {
     expect(await start(at(40, -73), at(41, -74), true)).toBe('confirmed 40');
     await vi.waitFor(async () => expect((await stored())?.periodStart).toBe(fromNoon(5)));

@@ -160,7 +160,9 @@ function realTimes(session: EncounterAssignment, startedAt: Date) {
   const actualEnd = readDate(session.actualPeriodEnd);
   const periodEnd = readDate(session.periodEnd);
   const moved = movedStartFields(session, startedAt, DEFAULT_MINUTES);
-  if (!actualEnd || !periodEnd || actualEnd >= periodEnd) return moved;
+  // An end from before the start is that of an earlier try.
+  if (!actualEnd || !periodEnd || actualEnd < startedAt) return moved;
+  if (actualEnd >= periodEnd && startedAt < periodEnd) return moved;
   return {
     fields: {
       ...moved.fields,
