@@ -3,22 +3,20 @@
 import { getAccountKey } from '../config/environments';
 import { logger } from '../services/logger/logger';
 import { dbFilenameForEnv } from '../shared/accountStorageNames';
-import { sleep } from '../shared/waiting';
 import { claimAccountForTeardown, OpenAccountHold, onAccountRemovedElsewhere } from './accountLocks';
 import { connectionGenerations } from './connectionGeneration';
 import { DatabaseCloser } from './DatabaseCloser';
 import { DatabaseConnection } from './DatabaseConnection';
 import { DatabaseOpener, type OpenOptions } from './DatabaseOpener';
 import { DatabasePersistence } from './DatabasePersistence';
-import { databaseCollaborator } from './databaseCollaborators';
 import { FreshWorkerDatabase } from './FreshWorkerDatabase';
-import { isDesktopDbAvailable } from './isDesktopDbAvailable';
 import { isDownloadedDatabaseCorrupted } from './isDownloadedDatabaseCorrupted';
 import { LegacySlots } from './LegacySlots';
 import { LocalVariables } from './localVariables';
 import { type OldCopyHandle, openOldCopy } from './oldCopySession';
 import { PendingChangesQueue } from './PendingChangesQueue';
 import { PlannerStatistics } from './PlannerStatistics';
+import { reopenAfterWorkerLoss } from './reopenAfterWorkerLoss';
 import { asResultSets } from './resultSets';
 import { runSchemaMigrations } from './runSchemaMigrations';
 import { SealKeys } from './SealKeys';
@@ -30,9 +28,6 @@ import type { LockingSqlExecutor, ResultSetConnection } from './types';
 import { countDatabaseUnsyncedWork, registerUnsyncedWorkCounter } from './unsyncedWork';
 import { WriteLock } from './WriteLock';
 import { onWorkerLost } from './workerPort';
-
-const REOPEN_ATTEMPTS = 3;
-const REOPEN_PAUSE_MS = 500;
 
 const log = logger.child('DatabaseService.web');
 
@@ -256,20 +251,7 @@ export class DatabaseService implements LockingSqlExecutor {
     await this.initializeFromDownload({ allowDeleteOnFailure: false });
   }
 
-  /** The file holds every answered write, whatever became of the worker: the account goes on with the next one. */
-  async reopenAfterWorkerLoss(): Promise<void> {
-    const lost = this.connection.workerDb;
-    if (!lost || !isDesktopDbAvailable()) return;
-    log.warn('the database worker ended — opening the database again');
-    await databaseCollaborator('accountLifecycle').withAccountLifecycle(async () => {
-      // Whoever closed or replaced the connection meanwhile has decided about it.
-      if (this.connection.workerDb !== lost) return;
-      // No command is waited for: none can write any more.
-      await this.closeConnection();
-      // An empty database must not come in the place of the lost one.
-      await retry(() => this.initializeFromDownload({ allowDeleteOnFailure: false, requireOpenKey: true }));
-    });
-  }
+  readonly reopenAfterWorkerLoss = (): Promise<void> => reopenAfterWorkerLoss(this, this.connection);
 
   /** Callers treat the rejection as a rekey that failed. */
   async rekey(_currentKey: string, _newKey: string): Promise<never> {
@@ -304,18 +286,6 @@ export class DatabaseService implements LockingSqlExecutor {
 }
 
 export const databaseService = new DatabaseService();
-
-/** The host may hand out a port of the worker that ended, until it has heard of the end itself. */
-async function retry(open: () => Promise<void>): Promise<void> {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      return await open();
-    } catch (error) {
-      if (attempt === REOPEN_ATTEMPTS) throw error;
-      await sleep(REOPEN_PAUSE_MS);
-    }
-  }
-}
 
 registerUnsyncedWorkCounter((accountKey) => databaseService.countUnsyncedWorkInFile(accountKey));
 onAccountRemovedElsewhere(() => {
