@@ -104,6 +104,9 @@ describe('the days of a span', () => {
     expect(format(stepSpan('workweek', SATURDAY, 1), 'EEE d')).toBe('Thu 19');
     expect(weekOf(stepSpan('workweek', SATURDAY, -1))).toEqual(['Mon 2', 'Fri 6']);
     expect(weekOf(stepSpan('workweek', DAY, -1))).toEqual(['Mon 2', 'Fri 6']);
+    for (const day of [9, 10, 11, 12, 13]) {
+      expect(weekOf(stepSpan('workweek', new Date(2026, 2, day), 1))).toEqual(['Mon 16', 'Fri 20']);
+    }
   });
 });
 

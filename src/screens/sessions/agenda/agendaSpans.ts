@@ -1,5 +1,5 @@
 // How many days the agenda's time grid shows, and the days before and after them.
-import { addDays, type Day, isSaturday, isSunday, startOfWeek, subDays } from 'date-fns';
+import { addDays, addWeeks, type Day, isSameWeek, startOfWeek, subDays } from 'date-fns';
 
 export type AgendaSpan = '1day' | '3day' | 'workweek' | 'week';
 
@@ -23,8 +23,8 @@ export function daysForSpan(span: AgendaSpan, date: Date, weekStartsOn: Day = MO
 
 /** The date of the period beside the shown one. */
 export function stepSpan(span: AgendaSpan, date: Date, direction: 1 | -1): Date {
-  // From a weekend, five days back is still the week that is shown.
-  const isWeekend = isSaturday(date) || isSunday(date);
-  if (span === 'workweek' && direction === -1 && isWeekend) return subDays(workweekStart(date), 3);
-  return addDays(date, direction * DAY_COUNTS[span]);
+  const next = addDays(date, direction * DAY_COUNTS[span]);
+  if (span !== 'workweek' || !isSameWeek(next, date, { weekStartsOn: MONDAY })) return next;
+  // Five days on from a Monday, or back from a weekend, is still the week that is shown.
+  return direction === 1 ? addWeeks(date, 1) : subDays(workweekStart(date), 3);
 }

@@ -25,3 +25,11 @@ it.each<[Date, SessionsViewMode, 1 | -1, Date]>([
 ])('from %s a step of a %s by %i leads to %s', (date, viewMode, direction, expected) => {
   expect(stepPeriod(date, viewMode, direction)).toEqual(expected);
 });
+
+it('leads back from the week after one that began when clocks went forward at midnight', () => {
+  vi.stubEnv('TZ', 'America/Santiago');
+  const sunday = 0;
+  vi.setSystemTime(new Date(2026, 8, 13, 10));
+  expect(stepPeriod(new Date(), 'week', -1, sunday).getDate()).toBe(6);
+  vi.unstubAllEnvs();
+});

@@ -7,6 +7,7 @@ import {
   endOfMonth,
   endOfWeek,
   isSameMonth,
+  isSameWeek,
   startOfDay,
   startOfMonth,
   startOfWeek,
@@ -60,6 +61,7 @@ export function stepPeriod(
     return isSameMonth(month, today) ? today : month;
   }
   if (viewMode !== 'week') return addDays(date, direction);
-  const week = startOfWeek(addDays(date, direction * DAYS_PER_WEEK), { weekStartsOn: firstDayOfWeek as Day });
-  return today >= week && today < addDays(week, DAYS_PER_WEEK) ? today : week;
+  const options = { weekStartsOn: firstDayOfWeek as Day };
+  const week = startOfWeek(addDays(date, direction * DAYS_PER_WEEK), options);
+  return isSameWeek(week, today, options) ? today : week;
 }
