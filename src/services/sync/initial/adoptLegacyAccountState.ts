@@ -4,11 +4,8 @@
 
 import { getAccountKey, isAccountKeyResolved } from '../../../config/environments';
 import { dbKeyStorageKey, userIdStorageKey } from '../../../config/storageKeys';
-import { liveFilesOf, parkedFilesOf } from '../../../database/accountDatabasePresence';
 import { accountNamedSlotsHoldBytes } from '../../../database/accountNamedSlots';
 import { bytesEqual } from '../../../database/bytesEqual';
-import { holdsDatabase, probeDesktopDbFile } from '../../../database/desktopDb';
-import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
 import {
   blobKeyForEnv,
   envSlotKeysForAccount,
@@ -17,12 +14,12 @@ import {
 } from '../../../database/slotKeys';
 import { slotStore } from '../../../database/slotStore';
 import { ownersOf, removeSlotWithOwners, slotDeleteVerdict, withSharedSlots } from '../../../database/slots';
-import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { preferencesStorage } from '../../storage/preferencesStorage';
 import { secureStorage } from '../../storage/secureStorage';
 import { movedCheckKey } from '../repair/movedDatabaseMarks';
+import { holdWorkerFile, opensWorkerFile } from './adoptionWorkerFiles';
 
 /** "blocked": the old entry must be kept. "none": nothing was found under any of its keys. */
 export type AdoptionOutcome = 'adopted' | 'blocked' | 'none';
@@ -70,7 +67,7 @@ class Adoption {
   }
 
   async run(): Promise<AdoptionOutcome> {
-    if (await this.hasSourceWorkerFile()) {
+    if (await holdWorkerFile(this.sources, this.target)) {
       warn('a source holds a desktop database file, which is not moved — keeping the legacy row');
       return 'blocked';
     }
@@ -95,7 +92,7 @@ class Adoption {
       return 'blocked';
     }
     if (!moves) return 'blocked';
-    if (moves.length > 0 && (await this.hasTargetWorkerFile())) {
+    if (moves.length > 0 && (await opensWorkerFile(this.target))) {
       warn('the target opens a desktop database file, not the slots — keeping every slot and the legacy row');
       return 'blocked';
     }
@@ -158,7 +155,7 @@ class Adoption {
       );
       return 'blocked';
     }
-    if (await this.hasTargetWorkerFile()) {
+    if (await opensWorkerFile(this.target)) {
       warn(
         'the target opens a desktop database file, not the shared slots — keeping every slot and the legacy row',
       );
@@ -261,37 +258,6 @@ class Adoption {
     if (serverKey) await secureStorage.set(dbKeyStorageKey(this.target), serverKey);
     const userId = await secureStorage.getStrict(userIdStorageKey(key));
     if (userId) await secureStorage.set(userIdStorageKey(this.target), userId);
-  }
-
-  // --- Files of the desktop's database worker ---------------------------------------------------------
-
-  private async hasTargetWorkerFile(): Promise<boolean> {
-    if (!isDesktopDbAvailable()) return false;
-    try {
-      return holdsDatabase(await probeDesktopDbFile(dbFilenameForEnv(this.target)));
-    } catch (error) {
-      warn("the target's desktop database file could not be checked — not moving", error, BREADCRUMB_ONLY);
-      return true;
-    }
-  }
-
-  private async hasSourceWorkerFile(): Promise<boolean> {
-    if (!isDesktopDbAvailable()) return false;
-    const names = new Set(this.sources.map(dbFilenameForEnv));
-    names.delete(dbFilenameForEnv(this.target));
-    try {
-      for (const file of [...names].flatMap((name) => [...liveFilesOf(name), ...parkedFilesOf(name)])) {
-        if ((await probeDesktopDbFile(file)).exists) return true;
-      }
-      return false;
-    } catch (error) {
-      warn(
-        "a source's desktop database file could not be checked — keeping the legacy row",
-        error,
-        BREADCRUMB_ONLY,
-      );
-      return true;
-    }
   }
 }
 
