@@ -68,6 +68,22 @@ describe('a trial', () => {
     });
   });
 
+  it('stays completed when the target gets another step', async () => {
+    for (const step of [1, 2, 3]) answer(step, step < 3);
+    await settle();
+    const [step] = await clinical.rows(
+      'SELECT * FROM kvtemr_goaltarget WHERE id = ?',
+      clinical.id('mia-steps-step-3'),
+    );
+    await clinical.put('kvtemr_goaltarget', { ...step, id: 'new step', kvt_sequence: 4 });
+    await store().loadTargetsForSession(session.sessionId());
+    await open('mia-steps');
+    expect(results()).toEqual(['independent', 'independent', 'notCompleted']);
+    expect(row('mia-steps')).toMatchObject({ totalTrials: 1, correctTrials: 2, score: 67 });
+    startTrial();
+    expect(results()).toHaveLength(4);
+  });
+
   it('answers each step once, until the answer is taken back', async () => {
     answer(1, true);
     answer(1, false);

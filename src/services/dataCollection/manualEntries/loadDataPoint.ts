@@ -1,6 +1,6 @@
 // One stored data point of a target, from a session or entered by hand, as its screen shows it.
 import { DTT_YES_ID } from '../../../config/clinicalIds';
-import { OBSERVATION_COMPONENT_STATUS_CODES, SESSION_STATUS_CODES } from '../../../config/optionSets';
+import { SESSION_STATUS_CODES } from '../../../config/optionSets';
 import { databaseService } from '../../../database/databaseService';
 import type { SqlRow } from '../../../database/types';
 import { isExcludedStatus } from '../../../queries/exclusionStatus';
@@ -14,11 +14,10 @@ import {
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observationNotes';
 import { optionLabel } from '../../../shared/optionLabels';
-import { type ObservationComponent, taTrialStatusFromSteps } from '../../../shared/scores';
+import type { ObservationComponent } from '../../../shared/scores';
 import { readOlderTrials, readTrials } from '../summaries/loadTaskAnalysisTrials';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
-import { isAnswered } from '../taskAnalysisSteps';
 import type { DataPointValues } from './dataPointValues';
 
 export interface DataPoint extends DataPointValues {
@@ -168,17 +167,5 @@ async function loadTrials(
       msemr_effectivetypedatetime: date,
     }),
   );
-  const completedIds = new Set(
-    entries
-      .filter(({ statuscode }) => optionLabel(statuscode, OBSERVATION_COMPONENT_STATUS_CODES) === 'Completed')
-      .map(({ id }) => id),
-  );
-  const read = await readTrials(trials, targetId, steps);
-  return read.trials.map((trial) => (completedIds.has(trial.id) ? withAskedSteps(trial) : trial));
-}
-
-/** What a completed trial has no answer for wasn't taught then. */
-function withAskedSteps(trial: TaskAnalysisTrial): TaskAnalysisTrial {
-  const steps = trial.steps.filter(isAnswered);
-  return { ...trial, steps, ...taTrialStatusFromSteps(steps, 'completed') };
+  return (await readTrials(trials, targetId, steps)).trials;
 }

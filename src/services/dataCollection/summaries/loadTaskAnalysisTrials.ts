@@ -53,16 +53,17 @@ export async function readTrials(
     rows.map(({ id }) => databaseService.getGoalTargetObservationsForTrialComponent(id)),
   );
   const trials = rows.map((row, index) => {
-    const trialSteps = steps.map((step) => {
+    const allSteps = steps.map((step) => {
       const answer = answers[index]?.find((other) => idsEqual(other.kvt_goaltarget_id, step.id));
       return answer ? answeredStep(step, answer) : openStep(step);
     });
-    const label = optionLabel(row.statuscode, OBSERVATION_COMPONENT_STATUS_CODES);
+    const label = optionLabel(row.statuscode, OBSERVATION_COMPONENT_STATUS_CODES)?.toLowerCase();
+    const trialSteps = label === 'completed' ? askedSteps(allSteps) : allSteps;
     return {
       id: row.id,
       observationId: targetId,
       trialNumber: row.trialNumber ?? 1,
-      ...trialState(trialSteps, label?.toLowerCase() === 'incomplete' ? 'incomplete' : statusOf(trialSteps)),
+      ...trialState(trialSteps, label === 'incomplete' ? 'incomplete' : statusOf(trialSteps)),
       timestamp: row.msemr_effectivetypedatetime ?? new Date().toISOString(),
     };
   });
@@ -118,6 +119,12 @@ async function readSessionOlderTrials(
 
 const answerOf = (answer: StepAnswerRow): TaStepAnswer =>
   taStepAnswerFromConceptId(answer.kvt_valuecodeableconcept_id?.toLowerCase());
+
+/** What a completed trial has no answer for wasn't taught then, or wasn't a step of the target yet. */
+function askedSteps(steps: readonly TaskAnalysisStepAnswer[]): readonly TaskAnalysisStepAnswer[] {
+  const answered = steps.filter(isAnswered);
+  return answered.length > 0 ? answered : steps;
+}
 
 const openStep = (step: TaskAnalysisStep): TaskAnalysisStepAnswer => ({
   id: generateId(),
