@@ -230,7 +230,7 @@ engine.owner = owner;
 hiddenEngine.owner = owner;
 
 function openChildWindow(opener: PageContents, page: PageSession): void {
-  const { url, decision } = opener.takeOpenedWindow();
+  const { url, decision } = opener.windowOpens.takeOpened();
   if (decision.action === 'deny') {
     closeUnasked(page);
     return;

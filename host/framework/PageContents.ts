@@ -2,7 +2,7 @@
 // script, and the commands of the edit menu. Everything is in place before the page runs a script.
 
 import { EventEmitter } from 'node:events';
-import { fromEngineAddress, toEngineAddress } from './addresses';
+import { toEngineAddress } from './addresses';
 import { ignoreGonePage, type PageSession } from './BrowserEngine';
 import { CancelableEvent } from './CancelableEvent';
 import { checkSpelling } from './checkSpelling';
@@ -24,8 +24,8 @@ import type {
   WebContents,
   WebContentsEvents,
   WebPreferences,
-  WindowOpenHandlerResponse,
 } from './types';
+import { WindowOpenDecisions, type WindowOpenHandler } from './WindowOpenDecisions';
 
 const PAPER_INCHES = { Letter: [8.5, 11], A4: [8.27, 11.69] } as const;
 
@@ -54,15 +54,13 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   onMenuItem: (index: number) => void = () => {};
   onResized: (width: number, height: number) => void = () => {};
   visible = true;
+  readonly windowOpens = new WindowOpenDecisions();
 
   private readonly attached: Promise<AttachedPage>;
   private resolveAttached: (page: AttachedPage) => void = () => {};
   private page: AttachedPage | null = null;
   private gone = false;
   private crashed = false;
-  private readonly openDecisions = new Map<string, WindowOpenHandlerResponse>();
-  private openedUrl = 'about:blank';
-  private openHandler: ((details: { url: string }) => WindowOpenHandlerResponse) | null = null;
 
   constructor(
     readonly session: DesktopSession,
@@ -182,23 +180,8 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     if (this.page && !this.gone) this.page.channel.post({ type: 'wasCovered' });
   }
 
-  setWindowOpenHandler(handler: (details: { url: string }) => WindowOpenHandlerResponse): void {
-    this.openHandler = handler;
-  }
-
-  /** The page asks before it opens a window; the decision is kept for the window that then appears. */
-  decideWindowOpen(engineUrl: string): WindowOpenHandlerResponse {
-    const decision = this.openHandler?.({ url: fromEngineAddress(engineUrl) }) ?? { action: 'allow' };
-    if (decision.action === 'allow') this.openDecisions.set(engineUrl, decision);
-    return decision;
-  }
-
-  /** For the window that the page has just opened; one that it never asked for is decided on now. */
-  takeOpenedWindow(): { url: string; decision: WindowOpenHandlerResponse } {
-    const engineUrl = this.openedUrl;
-    const decision = this.openDecisions.get(engineUrl) ?? this.decideWindowOpen(engineUrl);
-    this.openDecisions.delete(engineUrl);
-    return { url: fromEngineAddress(engineUrl), decision };
+  setWindowOpenHandler(handler: WindowOpenHandler): void {
+    this.windowOpens.handler = handler;
   }
 
   async printToPDF(options: PrintToPDFOptions): Promise<Uint8Array> {
@@ -285,7 +268,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     if (this.gone) return;
     if (method === 'Fetch.requestPaused') handlePausedRequest(page.interception, params);
     else if (method === 'Page.javascriptDialogOpening') this.answerUnloadQuestion(page, params.type);
-    else if (method === 'Page.windowOpen') this.openedUrl = params.url;
+    else if (method === 'Page.windowOpen') this.windowOpens.openedUrl = params.url;
     else if (method === 'Runtime.consoleAPICalled') this.onConsole(params);
     else if (method.startsWith('Runtime.')) page.channel.onEvent(method, params);
     else {

@@ -6,5 +6,5 @@ import type { WindowOpenQuestion } from './pageMessages';
 
 export function answerWindowOpen(question: unknown): boolean {
   const { contentsId, url } = question as WindowOpenQuestion;
-  return PageContents.fromId(contentsId)?.decideWindowOpen(String(url)).action === 'allow';
+  return PageContents.fromId(contentsId)?.windowOpens.decide(String(url)).action === 'allow';
 }
