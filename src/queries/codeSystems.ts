@@ -3,7 +3,7 @@
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import { databaseService } from '../database/databaseService';
 import { sqlQuote } from '../shared/sqlText';
-import { changeAndSend, deleteRow, type QueuedWriter, updateRow } from './queuedWrites';
+import { changeAndSend, deleteRow, insertRow, type QueuedWriter, updateRow } from './queuedWrites';
 
 export interface CodeSystemConcept {
   id: string;
@@ -40,6 +40,27 @@ export function listSubDomains(domainConceptId: string): Promise<SubDomain[]> {
      ORDER BY display, csc.id`,
     [domainConceptId],
   );
+}
+
+/** The code system in which a clinician keeps entries of their own. */
+export async function findOrCreateCodeSystem(
+  db: QueuedWriter,
+  url: string,
+  name: string,
+  generateIdFn: () => string,
+): Promise<string> {
+  const [known] = await db.executeSql<{ id: string }>(
+    'SELECT id FROM kvtemr_codesystem WHERE kvtemr_url = ? ORDER BY id LIMIT 1',
+    [url],
+  );
+  if (known) return known.id;
+  const id = generateIdFn();
+  await insertRow(db, 'kvtemr_codesystem', id, {
+    kvtemr_url: url,
+    kvtemr_name: name,
+    kvtemr_status: 'Active',
+  });
+  return id;
 }
 
 export interface RenameConceptOptions {

@@ -3,8 +3,13 @@
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import { databaseService } from '../database/databaseService';
 import { isPlanIntentSql } from './clinicalSql';
-import { conceptLabelSql, deleteCodeSystemConcept, renameCodeSystemConcept } from './codeSystems';
-import { changeAndSend, insertRow, type QueuedWriter } from './queuedWrites';
+import {
+  conceptLabelSql,
+  deleteCodeSystemConcept,
+  findOrCreateCodeSystem,
+  renameCodeSystemConcept,
+} from './codeSystems';
+import { changeAndSend, insertRow } from './queuedWrites';
 
 export interface GoalBankGoal {
   id: string;
@@ -136,24 +141,3 @@ export function renameUserGoal(
 }
 
 export const deleteUserGoal = deleteCodeSystemConcept;
-
-/** The code system in which a clinician keeps entries of their own. */
-export async function findOrCreateCodeSystem(
-  db: QueuedWriter,
-  url: string,
-  name: string,
-  generateIdFn: () => string,
-): Promise<string> {
-  const [known] = await db.executeSql<{ id: string }>(
-    'SELECT id FROM kvtemr_codesystem WHERE kvtemr_url = ? ORDER BY id LIMIT 1',
-    [url],
-  );
-  if (known) return known.id;
-  const id = generateIdFn();
-  await insertRow(db, 'kvtemr_codesystem', id, {
-    kvtemr_url: url,
-    kvtemr_name: name,
-    kvtemr_status: 'Active',
-  });
-  return id;
-}

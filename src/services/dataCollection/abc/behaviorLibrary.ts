@@ -12,9 +12,10 @@ import {
 import {
   conceptLabelSql,
   deleteCodeSystemConcept,
+  findOrCreateCodeSystem,
   renameCodeSystemConcept,
 } from '../../../queries/codeSystems';
-import { changeAndSend, insertRow, type QueuedWriter } from '../../../queries/queuedWrites';
+import { changeAndSend, insertRow } from '../../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../../shared/goalStatus';
 
@@ -94,7 +95,7 @@ export async function createCustomBehavior(
   if (!categoryConceptId) throw new Error('Cannot create a custom behavior without a category');
   const url = userLibraryUrl(requireLoggedInUserId());
   return changeAndSend(async (tx) => {
-    const codeSystemId = await findOrAddLibrary(tx, url, generateIdFn);
+    const codeSystemId = await findOrCreateCodeSystem(tx, url, 'User Behaviors', generateIdFn);
     const codeableConceptId = generateIdFn();
     const now = new Date().toISOString();
     const texts = { msemr_name: name, msemr_text: name };
@@ -128,18 +129,6 @@ export function deleteCustomBehavior(conceptId: string): Promise<void> {
 }
 
 const userLibraryUrl = (userId: string): string => `${CODE_SYSTEM_URLS.ABA_BEHAVIORS}/${userId}`;
-
-async function findOrAddLibrary(tx: QueuedWriter, url: string, generateIdFn: () => string): Promise<string> {
-  const [library] = await tx.executeSql<{ id: string }>(
-    'SELECT id FROM kvtemr_codesystem WHERE kvtemr_url = ? ORDER BY id LIMIT 1',
-    [url],
-  );
-  if (library) return library.id;
-  const id = generateIdFn();
-  const fields = { kvtemr_url: url, kvtemr_name: 'User Behaviors', kvtemr_status: 'Active' };
-  await insertRow(tx, 'kvtemr_codesystem', id, fields, new Date().toISOString());
-  return id;
-}
 
 function toLibraryBehavior(row: BehaviorRow): LibraryBehavior {
   const { id, name, topography, carePlanId, objectiveId, lifecycleStatus, achievementStatusId } = row;
