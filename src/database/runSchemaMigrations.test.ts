@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../tests/support/browserGlobals';
 import { openTestDatabase, TEST_ENGINES, type TestDatabase } from '../../tests/support/testDatabase';
 import { ensureAppLocalSchema } from './appLocalSchema';
-import { ensureClinicalSchema } from './clinicalSchema';
+import { CLINICAL_INDEX_STATEMENTS, clinicalTableStatements, ensureClinicalSchema } from './clinicalSchema';
 import { CLINICAL_TABLES } from './clinicalTables';
 import { registerDatabaseCollaborator } from './databaseCollaborators';
 import type { OwedRepull } from './owedRepulls';
@@ -129,6 +129,15 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     );
     expect(owed).toContainEqual({ table: 'msemr_encounter', awaitedColumn: 'kvt_utcoffset' });
     expect(owed).toContainEqual({ table: 'contact', awaitedColumn: 'gendercode' });
+  });
+
+  it('gives a database its indexes whose build ended before them', async () => {
+    await db.executeBatch([...clinicalTableStatements(), ...migrationHistoryCommands()]);
+    expect(await runSchemaMigrations(db.migrationConnection)).toBeNull();
+    const indexes = await db.executeSql(
+      "SELECT 1 FROM sqlite_master WHERE type = 'index' AND sql IS NOT NULL",
+    );
+    expect(indexes).toHaveLength(CLINICAL_INDEX_STATEMENTS.length);
   });
 
   it('runs nothing on a database that a newer program made', async () => {

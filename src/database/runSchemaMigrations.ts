@@ -8,6 +8,7 @@ import { ensureClinicalSchema } from './clinicalSchema';
 import { CLINICAL_TABLES } from './clinicalTables';
 import { databaseCollaborator } from './databaseCollaborators';
 import { ensureColumn } from './ensureColumn';
+import { IN_ID_LIST, idList } from './idList';
 import { MIGRATIONS } from './migrations/MIGRATIONS';
 import type { Migration, Repulls } from './migrations/Migration';
 import type { OwedRepull } from './owedRepulls';
@@ -44,9 +45,21 @@ export async function runSchemaMigrations(
   }
   await enrolStrandedConfigRepair();
   const from = await currentVersion(connection);
+  if (from === DB_SCHEMA_VERSION) await completeIndexes(connection);
   if (from >= DB_SCHEMA_VERSION) return null;
   await applyMigrations(connection, from);
   return { from, to: DB_SCHEMA_VERSION };
+}
+
+/** They come last when a database is built: one that the power left unfinished would be slow for good. */
+async function completeIndexes(connection: ResultSetConnection): Promise<void> {
+  const names = CLINICAL_TABLES.flatMap(({ indexes = {} }) => Object.keys(indexes));
+  const [found] = await selectRows<{ count: number }>(
+    connection,
+    `SELECT count(*) AS count FROM sqlite_master WHERE type = 'index' AND name ${IN_ID_LIST}`,
+    [idList(names)],
+  );
+  if (found?.count !== names.length) await ensureClinicalSchema(connection);
 }
 
 export async function applyMigrations(connection: ResultSetConnection, fromVersion: number): Promise<void> {
