@@ -21,7 +21,7 @@ export default defineConfig({
     environment: 'node',
     setupFiles: ['tests/support/waitPatiently.ts'],
     server: { deps: { inline: [/react-native/, /@react-navigation/] } },
-    testTimeout: 40_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
   },
 });

@@ -15,6 +15,7 @@ import { trustCertificate } from './trustCertificate';
 
 const HOST = '127.0.0.1';
 const DEFAULT_PORT = 8443;
+const KEEP_ALIVE_MS = 60_000;
 
 export interface PracticeServerOptions {
   /** 0 takes any free port. */
@@ -49,6 +50,8 @@ export async function startPracticeServer(options: PracticeServerOptions = {}): 
 
   const app = createPracticeApp(world, control);
   const server = createServer(certificate, getRequestListener(app.fetch, { overrideGlobalObjects: false }));
+  // Making a large caseload takes longer than connections are kept otherwise; a client would find its own cut.
+  server.keepAliveTimeout = KEEP_ALIVE_MS;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, HOST, resolve);

@@ -12,7 +12,7 @@ import { platformOrganisation, Refusal } from './PracticeApi';
 const OVERLAP_MS = 300_000;
 const ROWS_PER_LINE = 250;
 const CHUNK_CHARS = 65_536;
-const BREAK_DELAY_MS = 50;
+const BREAK_DELAY_MS = 250;
 
 /** Tables that a pull always answers whole. */
 const WHOLE_TABLES = new Set(['kvt_clientfieldsection', 'kvt_clientfielddefinition', 'kvt_clientfieldvalue']);
