@@ -242,6 +242,18 @@ describe('an open target', () => {
     expect(store().targetLoadFailed).toBe(true);
   });
 
+  it('keeps the score of a prompted trial when its level counts otherwise since', async () => {
+    const id = await open('mia-prompted');
+    const { id: level = '', name = '' } =
+      store().currentTarget?.promptLevels?.find(({ isIndependent }) => !isIndependent) ?? {};
+    store().addPromptObservation(id, level, name, false);
+    await settle();
+    await clinical.rows('UPDATE kvt_promptlevel SET kvt_scoreascorrect = 1 WHERE id = ?', level);
+    await store().loadTargetsForSession(session.sessionId());
+    await open('mia-prompted');
+    expect(store().currentTarget).toMatchObject({ totalTrials: 1, correctTrials: 0, score: 0 });
+  });
+
   it('shows the name and the score of a prompt level that was deleted since', async () => {
     const id = await open('mia-prompted');
     const { id: level = '', name = '' } =

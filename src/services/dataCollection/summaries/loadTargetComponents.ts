@@ -98,9 +98,9 @@ function isCorrect(
     return idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID) || row.msemr_valuerationumerator === 1;
   }
   if (detail !== 'dtt_prompting') return undefined;
-  return (
-    level?.isIndependent ?? ((row.msemr_valuequantityvalue ?? 0) > 0 || row.msemr_valuerationumerator === 1)
-  );
+  // As it was scored: the level may count otherwise by now.
+  const score = row.msemr_valuequantityvalue ?? row.msemr_valuerationumerator;
+  return score === null ? level?.isIndependent === true : score > 0;
 }
 
 function countOf(row: TargetDataPoint, detail: MeasureDetail): number {
