@@ -38,6 +38,15 @@ it('brings a removed prompt level back behind the others', async () => {
   expect(await ownLevels()).toMatchObject([{ name: 'Tap' }, { id: mirror?.id, name: 'Mirror' }]);
 });
 
+it('leaves alone what a colleague changed meanwhile', async () => {
+  await addPromptLevels(target(), [content('Mirror'), content('Tap')]);
+  const shown = await ownLevels();
+  await savePromptingWorkflow(target(), { delaySeconds: 3 }, [], [shown[0]?.id ?? '']);
+  await savePromptingWorkflow(target(), { minimumScore: 80 }, [...shown].reverse(), []);
+  expect(await loadPromptingWorkflow(target())).toMatchObject({ delaySeconds: 3, minimumScore: 80 });
+  expect(await ownLevels()).toMatchObject([{ name: 'Tap' }]);
+});
+
 it('never overwrites a level that another device has renamed', async () => {
   const id = combineGuidsStrict(target(), generateIdFromValue('Mirror'));
   await clinical.put('kvt_promptlevel', {

@@ -113,17 +113,21 @@ export async function listPromptLevelsForTarget(
   }));
 }
 
-/** `levels` are the target's own in their stored order, without those that are removed. */
+/**
+ * Only what is given of the workflow changes. `levels` are the target's own in their new order, without those that are
+ * removed; none when the order stays.
+ */
 export function savePromptingWorkflow(
   targetId: string,
-  workflow: PromptingWorkflow,
+  workflow: Partial<PromptingWorkflow>,
   levels: readonly (PromptLevelContent & { readonly id: string })[],
   removedIds: readonly string[],
 ): Promise<void> {
   return changeAndSend(async (tx) => {
     const nowIso = new Date().toISOString();
-    const write = (measureId: string, column: string, value: SqlValue, type: string) =>
-      writeDetailRow(tx, {
+    const write = async (measureId: string, column: string, value: SqlValue | undefined, type: string) => {
+      if (value === undefined) return;
+      await writeDetailRow(tx, {
         table: 'kvtemr_goaltarget',
         parentColumn: 'kvtemr_goalid_id',
         parentId: targetId,
@@ -135,7 +139,8 @@ export function savePromptingWorkflow(
         insertExtras: { kvtemr_detailtype: type },
         updatedAt: nowIso,
       });
-    const whole = (measureId: string, value: number | null) =>
+    };
+    const whole = (measureId: string, value: number | null | undefined) =>
       write(measureId, 'kvtemr_detailinteger', value, 'WholeNumber');
     await write(GOALTARGET_MEASURE_PROMPT_FADING, 'kvtemr_detailcode_id', workflow.fadingId, 'Code');
     await write(GOALTARGET_MEASURE_PROMPT_STRATEGY, 'kvtemr_detailcode_id', workflow.strategyId, 'Code');
@@ -145,7 +150,7 @@ export function savePromptingWorkflow(
     await write(
       GOALTARGET_MEASURE_PROMPT_AUTOFADE,
       'kvtemr_detailboolean',
-      Number(workflow.autoFade),
+      workflow.autoFade === undefined ? undefined : Number(workflow.autoFade),
       'YesNo',
     );
     for (const id of removedIds) {
@@ -164,7 +169,8 @@ async function writeLevels(
   for (const [index, level] of levels.entries()) {
     const known = stored.find(({ id }) => id === level.id);
     if (!known) await insertLevel(tx, targetId, level, index + 1);
-    else if (known.sortOrder !== index + 1) {
+    // A colleague may have removed it meanwhile.
+    else if (!known.isDeleted && known.sortOrder !== index + 1) {
       await updateRow(tx, 'kvt_promptlevel', level.id, { kvt_sequence: index + 1 });
     }
   }

@@ -24,21 +24,34 @@ export interface ChainingSettings {
 }
 
 /**
- * Of the stored steps only those named in `removedIds` go: another device may have added some meanwhile. A new chaining
- * also becomes an entry of the target's history, from which its scores count anew.
+ * Writes only how `steps` differ from those that the user was shown, and `chaining` unless it is null: colleagues may have
+ * changed others meanwhile, and a step rule what is taught. A new chaining also becomes an entry of the target's history,
+ * from which its scores count anew.
  */
 export function saveTaskAnalysisSteps(
   targetId: string,
   steps: readonly EditedStep[],
-  removedIds: readonly string[],
-  chaining: ChainingSettings,
+  shownSteps: readonly EditedStep[],
+  chaining: ChainingSettings | null,
 ): Promise<void> {
   return changeAndSend(async (tx) => {
     const now = sqlNow();
-    for (const id of removedIds) await deleteRow(tx, 'kvtemr_goaltarget', id);
-    await writeSteps(tx, targetId, steps, now);
-    await writeChaining(tx, targetId, chaining, now);
+    for (const { id } of shownSteps) {
+      if (id !== null && !steps.some((step) => step.id === id)) await removeStep(tx, id);
+    }
+    await writeSteps(tx, targetId, steps, shownSteps, now);
+    if (chaining) await writeChaining(tx, targetId, chaining, now);
   });
+}
+
+/** Colleagues may have recorded answers to it since the user looked. */
+async function removeStep(tx: QueuedWriter, id: string): Promise<void> {
+  const answers = await tx.executeSql(
+    'SELECT 1 FROM kvt_goaltargetobservation WHERE kvt_goaltarget_id = ? LIMIT 1',
+    [id],
+  );
+  if (answers.length > 0) throw new Error(`The step ${id} has recorded answers`);
+  await deleteRow(tx, 'kvtemr_goaltarget', id);
 }
 
 /** The steps of a library target. Nothing was recorded on them, so that they are written anew. */
@@ -74,8 +87,11 @@ async function writeSteps(
   tx: QueuedWriter,
   targetId: string,
   steps: readonly EditedStep[],
+  shownSteps: readonly EditedStep[],
   now: string,
 ): Promise<void> {
+  const idsOf = (listed: readonly EditedStep[]) => listed.map(({ id }) => id).join();
+  const isSameOrder = idsOf(steps) === idsOf(shownSteps);
   const stored = await tx.executeSql<StoredStep>(
     `SELECT step.id, step.kvtemr_detailtext AS text, step.kvt_sequence AS sequence FROM kvtemr_goaltarget step
      JOIN msemr_codeableconcept measure ON measure.id = step.kvtemr_measure_id
@@ -84,14 +100,20 @@ async function writeSteps(
   );
   const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
   for (const [index, { id, text }] of steps.entries()) {
-    const fields = { kvtemr_detailtext: text, kvt_sequence: index + 1 };
-    const known = stored.find((step) => step.id === id);
-    if (!known) {
+    const sequence = index + 1;
+    if (id === null) {
       const owner = { kvtemr_goalid_id: targetId, kvtemr_measure_id: measureId, kvtemr_detailtype: 'Text' };
-      await insertRow(tx, 'kvtemr_goaltarget', id ?? generateId(), { ...owner, ...fields }, now);
-    } else if (known.text !== text || known.sequence !== index + 1) {
-      await updateRow(tx, 'kvtemr_goaltarget', known.id, fields, now);
+      const fields = { ...owner, kvtemr_detailtext: text, kvt_sequence: sequence };
+      await insertRow(tx, 'kvtemr_goaltarget', generateId(), fields, now);
+      continue;
     }
+    const known = stored.find((step) => step.id === id);
+    const isRenamed = text !== shownSteps.find((step) => step.id === id)?.text;
+    const fields = {
+      ...(isRenamed && known?.text !== text && { kvtemr_detailtext: text }),
+      ...(!isSameOrder && known?.sequence !== sequence && { kvt_sequence: sequence }),
+    };
+    if (known && Object.keys(fields).length > 0) await updateRow(tx, 'kvtemr_goaltarget', id, fields, now);
   }
 }
 

@@ -7,10 +7,12 @@ import {
   GOALTARGET_MEASURE_MAXIMUM_COUNT,
   GOALTARGET_MEASURE_SESSION_DURATION,
 } from '../config/measures';
+import { TA_CHAINING_FORWARD } from '../config/taskAnalysis';
 import { databaseService } from '../database/databaseService';
 import { combineGuidsStrict } from '../shared/ids';
 import { isBehaviorTargetConfigured } from './isBehaviorTargetConfigured';
 import { saveTargetSettings, type TargetSettingChanges } from './saveTargetSettings';
+import { saveTaskAnalysisSteps } from './saveTaskAnalysisSteps';
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from './sessionTargets';
 import { loadTargetConfig } from './targetConfig';
 import { listInterventionTechniques } from './targetConfigurationForm';
@@ -72,6 +74,37 @@ describe('the form of measure of a target', () => {
     const offered = await loadSkillTargetsForSession({ ...learner, subDomainUri: null });
     const form = offered.find(({ goalId }) => goalId === targetId())?.fomCode;
     expect(form).toBe((await loadTargetConfig(targetId()))?.formOfMeasure);
+  });
+});
+
+describe('the steps of a task analysis', () => {
+  const taskId = () => clinical.id('mia-steps');
+  const listed = async () =>
+    (await loadStepsForTargets([taskId()])).map(({ stepId, detailText }) => ({
+      id: stepId,
+      text: detailText ?? '',
+    }));
+
+  it('keep what a colleague changed meanwhile', async () => {
+    const shown = await listed();
+    const renamed = (place: number, text: string) =>
+      shown.map((step, index) => (index === place ? { ...step, text } : step));
+    await saveTaskAnalysisSteps(taskId(), [...renamed(0, 'Wet'), { id: null, text: 'Fold' }], shown, {
+      chaining: TA_CHAINING_FORWARD,
+      stepsTaught: 2,
+    });
+    await saveTaskAnalysisSteps(taskId(), renamed(2, 'Rub dry'), shown, null);
+    const texts = (await listed()).map(({ text }) => text);
+    expect(texts).toEqual(['Wet', shown[1]?.text, 'Rub dry', 'Fold']);
+    expect((await loadTaskAnalysisSettings([taskId()])).get(taskId())).toMatchObject({ taStepsTaught: 2 });
+  });
+
+  it('stay once they have recorded answers', async () => {
+    const [first, ...others] = await listed();
+    await clinical.put('kvt_goaltargetobservation', { id: 'answer', kvt_goaltarget_id: first?.id ?? '' });
+    const shown = await listed();
+    await expect(saveTaskAnalysisSteps(taskId(), others, shown, null)).rejects.toThrow('recorded answers');
+    expect(await listed()).toEqual(shown);
   });
 });
 

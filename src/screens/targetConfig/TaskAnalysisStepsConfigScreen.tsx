@@ -66,10 +66,10 @@ function StepsForm({ savedSteps }: { readonly savedSteps: readonly ListedStep[] 
       handOverStepNames(navigation, sourceRouteKey, names);
       return;
     }
-    const removedIds = savedSteps.flatMap(({ id }) =>
-      id === null || steps.some((step) => step.id === id) ? [] : id,
-    );
-    await saveTaskAnalysisSteps(targetId, named, removedIds, withinSteps(chaining, steps.length));
+    const taught = withinSteps(chaining, steps.length);
+    const isTaughtAsBefore =
+      taught.chaining === savedChaining.chaining && taught.stepsTaught === savedChaining.stepsTaught;
+    await saveTaskAnalysisSteps(targetId, named, savedSteps, isTaughtAsBefore ? null : taught);
   };
   return (
     <EditScreen

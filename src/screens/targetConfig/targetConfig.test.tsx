@@ -142,6 +142,7 @@ it('clones a target once, however often the button is pressed', async () => {
 
 it('changes the steps of a task analysis and how they are chained', async () => {
   const targetId = clinical.id('mia-steps');
+  await clinical.rows('DELETE FROM kvt_goaltargetobservation');
   const [water, soap, dry] = await stepsOf(targetId);
   renderRoute('TaskAnalysisStepsConfig', { targetId, chaining: 0 }, TaskAnalysisStepsConfigScreen, [
     { name: 'TargetConfiguration', params: { targetId } },

@@ -9,6 +9,7 @@ import { setActivePromptLevel } from '../../../queries/targetPrompts';
 import { missingPromptFadingFields } from '../../../shared/configurationCompleteness';
 import { idsEqual } from '../../../shared/measures';
 import { inFadingOrder } from '../../../shared/promptLevels';
+import { changedValues } from '../target/targetEdits';
 import { isAcrossSessions, isLive, moveOwnLevel, shownLevels, withDefaults } from './workflowEdits';
 
 export interface SavedWorkflow {
@@ -48,10 +49,9 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
   const activeLevelId = isOffered(chosenLevelId) ? chosenLevelId : savedActiveId;
   const fadingLevels = isAcrossSessions(workflow) ? inFadingOrder([...shared, ...own], activeLevelId) : [];
   const idsOf = (levels: readonly TargetPromptLevel[]) => levels.map(({ id }) => id).join();
+  const hasNewOrder = idsOf(own) !== idsOf(savedOwn);
   const isDirty =
-    JSON.stringify(workflow) !== JSON.stringify(initial) ||
-    idsOf(own) !== idsOf(savedOwn) ||
-    activeLevelId !== savedActiveId;
+    JSON.stringify(workflow) !== JSON.stringify(initial) || hasNewOrder || activeLevelId !== savedActiveId;
   return {
     workflow,
     levels: shownLevels([...shared, ...own], workflow),
@@ -72,8 +72,8 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
       const removed = savedOwn.filter(({ id }) => removedIds.includes(id));
       await savePromptingWorkflow(
         targetId,
-        workflow,
-        own,
+        saved.workflow.fadingId === null ? workflow : changedValues(workflow, saved.workflow),
+        hasNewOrder ? own : [],
         removed.map(({ id }) => id),
       );
       // Prompts can only fade from a level that is in force.
