@@ -2,7 +2,7 @@
 
 import type { MenuConstructor, MenuItemOptions } from './framework/types';
 
-export function productionMenuTemplate(platform: string): MenuItemOptions[] {
+function productionMenuTemplate(platform: string): MenuItemOptions[] {
   const separator: MenuItemOptions = { type: 'separator' };
   return [
     ...(platform === 'darwin' ? [{ role: 'appMenu' } as const] : []),

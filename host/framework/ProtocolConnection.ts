@@ -11,7 +11,7 @@ export type ProtocolListener = (
   sessionId: string | undefined,
 ) => void;
 
-export class ProtocolError extends Error {
+class ProtocolError extends Error {
   override readonly name = 'ProtocolError';
   constructor(
     readonly method: string,

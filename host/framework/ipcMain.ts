@@ -6,7 +6,7 @@ import type { IpcMain, IpcMainEvent } from './types';
 
 type CallHandler = (event: IpcMainEvent, ...args: never[]) => unknown;
 
-export class HandlerTable extends EventEmitter<Record<string, never[]>> implements IpcMain {
+class HandlerTable extends EventEmitter<Record<string, never[]>> implements IpcMain {
   private readonly calls = new Map<string, CallHandler>();
 
   handle(channel: string, listener: CallHandler): void {

@@ -14,7 +14,7 @@ export interface PortHolder {
 
 const holders = new Map<string, PortHolder>();
 
-export class TransferablePort
+class TransferablePort
   extends EventEmitter<{ message: [event: MessageEventMain]; close: [] }>
   implements MessagePortMain
 {

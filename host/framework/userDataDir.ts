@@ -4,7 +4,7 @@
 import os from 'node:os';
 import path from 'node:path';
 
-export const USER_DATA_SWITCH = '--user-data-dir=';
+const USER_DATA_SWITCH = '--user-data-dir=';
 const APPLICATION_FOLDER = 'Vima ABA';
 
 export function userDataDir(argv: string[] = process.argv, env: NodeJS.ProcessEnv = process.env): string {

@@ -125,7 +125,7 @@ export function addLearner(seed: SeedBuilder, learner: Learner): void {
   }
 }
 
-export const extraMembers = (seed: SeedBuilder) => EXTRA_MEMBERS.filter((member) => member in seed.ids);
+const extraMembers = (seed: SeedBuilder) => EXTRA_MEMBERS.filter((member) => member in seed.ids);
 
 export const careTeamMembers = (seed: SeedBuilder) => ['clinician', 'supervisor', ...extraMembers(seed)];
 

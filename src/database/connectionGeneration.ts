@@ -3,7 +3,7 @@
 import { SyncCancelledError } from '../shared/SyncCancelledError';
 
 /** The counter of this window's one connection; the database service moves it. */
-export class ConnectionGenerations {
+class ConnectionGenerations {
   connectionGenerationCount = 0;
   /** Set from the start of a close: guards of this generation fail. */
   closingGeneration: number | null = null;

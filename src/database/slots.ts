@@ -103,7 +103,7 @@ export function writeOwnedSlot(slot: string, bytes: Uint8Array): Promise<void> {
   return withSharedSlots(() => writeOwnedSlotLocked(slot, bytes));
 }
 
-export async function writeOwnedSlotLocked(slot: string, bytes: Uint8Array): Promise<void> {
+async function writeOwnedSlotLocked(slot: string, bytes: Uint8Array): Promise<void> {
   const accountKey = getAccountKey();
   const removalMark = (await slotStore.read(accountRemovedAtKey(accountKey))) ?? null;
   if (removalMark !== openedRemovalMark) {

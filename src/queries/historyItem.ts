@@ -92,7 +92,7 @@ export interface StoredScore {
   quantity: number | null;
 }
 
-export const NO_SCORE = '—';
+const NO_SCORE = '—';
 
 const DATA_POINT_TYPES: Readonly<Record<string, HistoryItemType>> = {
   [OBSERVATION_CODE_IDS.DTTGoal]: 'dtt',

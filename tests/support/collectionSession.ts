@@ -11,7 +11,7 @@ import { useAuthStore } from '../../src/stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../src/stores/dataCollection/useDataCollectionStore';
 import { useSyncStore } from '../../src/stores/useSyncStore';
 
-export const EMPTY_SESSION = 'session-today-1300';
+const EMPTY_SESSION = 'session-today-1300';
 
 export function setUpCollectionSession() {
   const clinical = setUpClinicalDb();

@@ -60,7 +60,7 @@ export function installHostBridges(options: { database?: boolean } = {}): Instal
   };
 }
 
-export function createFakeHost(): FakeHost {
+function createFakeHost(): FakeHost {
   const keystore: FakeKeystore = { state: 'available', encryptCalls: 0, decryptCalls: 0 };
   const touchId: FakeHost['touchId'] = { available: true, answer: { ok: true }, prompts: [] };
   const apiChoice: FakeHost['apiChoice'] = { value: null };

@@ -23,7 +23,7 @@ export interface WorkerDb {
 }
 
 /** Ports arrive as window messages dispatched on `page`. */
-export function createWorkerDb(page: EventTarget, dbDir: string = makeTemporaryFolder()): WorkerDb {
+function createWorkerDb(page: EventTarget, dbDir: string = makeTemporaryFolder()): WorkerDb {
   const startCore = () => createDbWorkerCore({ driver: Database, fs, path, dbDir });
   let core = startCore();
   let ports: { ofWorker: MessagePort; ofPage: MessagePort }[] = [];

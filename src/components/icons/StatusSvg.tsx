@@ -15,8 +15,8 @@ export interface StatusSvgProps extends StatusIconProps {
   readonly children: ReactNode;
 }
 
-export const DEFAULT_ICON_SIZE = 24;
-export const DEFAULT_ICON_COLOR = '#000000';
+const DEFAULT_ICON_SIZE = 24;
+const DEFAULT_ICON_COLOR = '#000000';
 
 export function StatusSvg(props: StatusSvgProps) {
   const {

@@ -110,11 +110,7 @@ function CopyBubble({ menu, entrance, onCopy }: CopyBubbleProps) {
 }
 
 /** The caret's tip stands just above the point; (0, 0) means that there is none. */
-export function bubblePosition(
-  { x, y }: Pick<OpenMenu, 'x' | 'y'>,
-  windowWidth: number,
-  windowHeight: number,
-) {
+function bubblePosition({ x, y }: Pick<OpenMenu, 'x' | 'y'>, windowWidth: number, windowHeight: number) {
   if (x === 0 && y === 0) {
     return { left: windowWidth / 2 - PILL_WIDTH / 2, top: windowHeight / 2 - PILL_HEIGHT / 2 };
   }

@@ -3,7 +3,7 @@
 import { closePopupMenu } from '../../shims/web/webMenu';
 
 /** Dialogs stand at 9999, alerts at 99999. */
-export const COVER_LEVELS = { dataGate: 90_000, lock: 95_000 } as const;
+const COVER_LEVELS = { dataGate: 90_000, lock: 95_000 } as const;
 export type CoverName = keyof typeof COVER_LEVELS;
 
 const covers = new Set<HTMLElement>();

@@ -49,7 +49,7 @@ function syncNotice({ hasSyncError, pullRefusal, ...refused }: SyncTrouble): str
 }
 
 /** `isStillHidden`: a sync has not brought what is missing. */
-export function hiddenSessionsText(count: number, isStillHidden: boolean): string {
+function hiddenSessionsText(count: number, isStillHidden: boolean): string {
   const sessions = count === 1 ? '1 session' : `${count} sessions`;
   return isStillHidden ? `${sessions} still can’t be shown.` : `${sessions} can’t be shown right now.`;
 }

@@ -26,7 +26,7 @@ export type DataPointKind = keyof typeof DATA_POINT_ROUTES;
 export const isDataPointKind = (type: string): type is DataPointKind =>
   Object.hasOwn(DATA_POINT_ROUTES, type);
 
-export function dataPointKindOfMeasure(formOfMeasure: string | null | undefined): DataPointKind {
+function dataPointKindOfMeasure(formOfMeasure: string | null | undefined): DataPointKind {
   const base = baseFormOfMeasure(formOfMeasure ?? '').toLowerCase();
   return (
     (Object.keys(DATA_POINT_ROUTES) as DataPointKind[]).find((kind) => kind.toLowerCase() === base) ?? 'dtt'

@@ -42,7 +42,7 @@ const DEVICE_BASELINE: FeatureFlagSet = {
   ),
 };
 
-export class FeatureFlagService {
+class FeatureFlagService {
   private flags: FeatureFlagSet = { ...FEATURE_FLAG_DEFAULTS };
   /** The toggles of `togglesOwner`. */
   private overrides: FlagValues = {};

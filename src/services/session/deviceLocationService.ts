@@ -37,7 +37,7 @@ const CAPTURE_TIMEOUT_MS = 45_000;
 
 const log = logger.child('deviceLocationService');
 
-export class LocationError extends Error {
+class LocationError extends Error {
   override readonly name = 'LocationError';
 
   constructor(

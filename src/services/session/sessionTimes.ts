@@ -4,7 +4,7 @@ import { getEnvironmentVariableInt } from '../../queries/environmentVariables';
 const MINUTE_MS = 60_000;
 
 /** The session wasn't saved; the message is for the user. */
-export class InvalidSessionTimesError extends Error {
+class InvalidSessionTimesError extends Error {
   override readonly name = 'InvalidSessionTimesError';
 }
 

@@ -64,7 +64,7 @@ export function layoutFor(orientation: GraphOrientation, graphsPerPage: number):
   return { graphsPerPage: nearest, orientation };
 }
 
-export function graphColumns({ graphsPerPage, orientation }: GraphLayout): number {
+function graphColumns({ graphsPerPage, orientation }: GraphLayout): number {
   if (graphsPerPage === 6) return orientation === 'Landscape' ? 3 : 2;
   return graphsPerPage === 8 ? 2 : 1;
 }

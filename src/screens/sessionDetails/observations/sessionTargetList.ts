@@ -30,7 +30,7 @@ export interface SessionTargetList {
 
 const NO_ITEMS: readonly SessionListItem[] = [];
 
-export function toSessionTargetList(state: StoredList, sessionId: string): SessionTargetList {
+function toSessionTargetList(state: StoredList, sessionId: string): SessionTargetList {
   const { encounterAssignmentId, error } = state;
   const isOtherSession = encounterAssignmentId !== null && encounterAssignmentId !== sessionId;
   const listItems = isOtherSession ? NO_ITEMS : state.listItems;

@@ -46,7 +46,7 @@ function Fact({ label, value }: { readonly label: string; readonly value: string
   );
 }
 
-export function signingFacts(snapshot: SignedSessionNoteSnapshot): [label: string, value: string][] {
+function signingFacts(snapshot: SignedSessionNoteSnapshot): [label: string, value: string][] {
   const { signedAt, locationCity, locationState, locationZip } = snapshot;
   const signedOn = toIsoUtc(signedAt);
   const facts: [string, string | null][] = [

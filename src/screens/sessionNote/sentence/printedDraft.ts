@@ -57,7 +57,7 @@ export function printedFromDraft(draft: NoteDraft): PrintedNote {
 }
 
 /** Bold first. */
-export function marksAt({ bold, italic }: NoteDraft, offset: number): NoteMark[] {
+function marksAt({ bold, italic }: NoteDraft, offset: number): NoteMark[] {
   return [...(bold[offset] ? (['bold'] as const) : []), ...(italic[offset] ? (['italic'] as const) : [])];
 }
 

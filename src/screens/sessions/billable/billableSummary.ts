@@ -106,5 +106,5 @@ export function summarizeBillable(
   };
 }
 
-export const totalMinutes = (sessions: readonly Session[]): number =>
+const totalMinutes = (sessions: readonly Session[]): number =>
   sessions.reduce((sum, session) => sum + billableMinutes(session), 0);

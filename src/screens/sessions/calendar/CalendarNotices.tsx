@@ -46,7 +46,7 @@ export function CalendarNotices(props: CalendarNoticesProps) {
 }
 
 /** The first sentence is the message. */
-export function splitReason(reason: string): { message: string; detail: string | null } {
+function splitReason(reason: string): { message: string; detail: string | null } {
   const end = reason.indexOf('. ') + 1;
   return end === 0
     ? { message: reason, detail: null }

@@ -80,7 +80,7 @@ export const MonthGridWideCell = memo(function MonthGridWideCell({
 });
 
 /** "9am", "9:30am" */
-export const shortTime = (stored: string): string =>
+const shortTime = (stored: string): string =>
   formatTime(stored).replace(':00', '').replace(' ', '').toLowerCase();
 
 function SessionChip({ session, inMonth }: { readonly session: Session; readonly inMonth: boolean }) {

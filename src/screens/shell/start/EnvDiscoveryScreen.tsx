@@ -1,6 +1,6 @@
 import { LoadingProgress } from './LoadingProgress';
 
-export const DISCOVERY_MESSAGE = 'Looking up your environments…';
+const DISCOVERY_MESSAGE = 'Looking up your environments…';
 
 /** Shows while a sign-in opens or looks up where the person may work. */
 export function EnvDiscoveryScreen({ message = DISCOVERY_MESSAGE }: { readonly message?: string }) {

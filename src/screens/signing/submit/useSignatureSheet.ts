@@ -80,7 +80,7 @@ export function useSignatureSheet(options: SignatureSheetOptions) {
 export type SignatureSheetControls = ReturnType<typeof useSignatureSheet>;
 
 /** `available`: from the top of the page to the bottom of the sheet; 0 until both were measured. */
-export function sheetHeights(options: SignatureSheetOptions, available: number) {
+function sheetHeights(options: SignatureSheetOptions, available: number) {
   const { minHeight, openHeight, expandedSheetMaxHeight, handleBlock } = options;
   const highest = available > 0 ? Math.min(expandedSheetMaxHeight, available) : expandedSheetMaxHeight;
   const largest = Math.max(minHeight, highest - handleBlock);

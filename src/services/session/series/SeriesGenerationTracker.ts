@@ -25,7 +25,7 @@ export type EndedGeneration =
   /** Some sessions could not be made. */
   | { readonly state: 'stalled' };
 
-export const TRACKED_SERIES_KEY = 'sessions:series_generation_v1';
+const TRACKED_SERIES_KEY = 'sessions:series_generation_v1';
 const GIVEN_UP_AFTER_MS = 24 * 60 * 60_000;
 
 const log = logger.child('SeriesGenerationTracker');

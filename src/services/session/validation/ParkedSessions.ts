@@ -3,7 +3,7 @@
 import { logger } from '../../logger/logger';
 import { deviceStorage } from '../../storage/deviceStorage';
 
-export const PARKED_SESSIONS_KEY = 'ovss:exhausted_ids';
+const PARKED_SESSIONS_KEY = 'ovss:exhausted_ids';
 const PARKED_FOR_MS = 24 * 60 * 60_000;
 
 const log = logger.child('OnlineValidationStatusService');

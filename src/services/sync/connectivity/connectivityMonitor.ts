@@ -18,7 +18,7 @@ export interface ReachabilityTest {
 
 type StateListener = (state: ConnectivityState) => void;
 
-export class ConnectivityMonitor {
+class ConnectivityMonitor {
   private test: ReachabilityTest | null = null;
   private isInternetReachable: boolean | null = null;
   private readonly listeners = new Set<StateListener>();

@@ -22,7 +22,7 @@ export interface ResendComparison {
 /** How it is known which side changed a value. */
 export type ConflictFlagsSource = 'none' | 'base' | 'dirtyFields';
 
-export class ConflictOutcomeTelemetry {
+class ConflictOutcomeTelemetry {
   private buckets = new Map<string, { table: string; route: string; bucket: ConflictOutcomeBucket }>();
 
   /** A row is sent again after a conflict. */

@@ -8,7 +8,7 @@ import { joinWhatFits } from './columnClasses';
 
 const MAX_BOUND_VALUES = 900;
 
-export class KeptStaleValueSampler {
+class KeptStaleValueSampler {
   private counts = new Map<string, Map<string, number>>();
   private sampledTables = new Set<string>();
 
