@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../tests/support/clinicalScreens';
 import { renderRoute } from '../../../tests/support/renderRoute';
@@ -8,6 +8,7 @@ import { loadTargetConfig } from '../../queries/targetConfig';
 import { featureFlagService } from '../../services/flags/featureFlagService';
 import { savePhaseProgressionConfig } from '../../services/phaseProgression/phaseRuleStorage';
 import { defaultPhaseProgressionConfig } from '../../services/phaseProgression/phaseRules';
+import { syncService } from '../../services/sync/syncService';
 import { CloneTargetScreen } from './CloneTargetScreen';
 import { LibraryTargetConfigScreen } from './LibraryTargetConfigScreen';
 import { PromptingWorkflowConfigScreen } from './PromptingWorkflowConfigScreen';
@@ -81,6 +82,24 @@ it('asks for mastery criteria again when phases no longer change by rules', asyn
   await press('Save configuration');
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
   expect((await loadTargetConfig(targetId))?.minimumCount).toBe(7);
+});
+
+it('keeps the form of measure with which a colleague recorded data meanwhile', async () => {
+  const report = vi.spyOn(syncService, 'onStatusChange');
+  const targetId = clinical.id('mia-future');
+  await saveTargetSettings({ kind: 'target', id: targetId }, { formOfMeasure: 'DTT' }, '2026-01-01');
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await pick('Form of Measure', 'Count');
+  await pick('Minimum Count', '7');
+  const [recorded] = await clinical.rows(
+    'SELECT * FROM msemr_observation WHERE kvt_target_id = ? LIMIT 1',
+    clinical.id('mia-trials'),
+  );
+  await clinical.put('msemr_observation', { ...recorded, id: 'first', kvt_target_id: targetId });
+  act(() => {
+    for (const [onStatus] of report.mock.calls) onStatus('completed');
+  });
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
 });
 
 it('sets how long a rate is observed, without which a session takes no data for it', async () => {

@@ -87,6 +87,23 @@ export const progressionInUse = <Config extends PhaseProgressionConfig | null>(
 ): Config | null =>
   supportsPhaseProgression(isPhaseProgressionEnabled(), formOfMeasure) ? progression : null;
 
+/** Without edits of what data were taken with: a colleague may record the first ones while it is edited. */
+export function withoutLockedEdits(edits: TargetEdits, { form }: SavedTarget, hasData: boolean): TargetEdits {
+  if (!hasData) return edits;
+  const { formOfMeasure, durationType, observationPeriod, isSessionDuration } = form;
+  const { formOfMeasure: editedForm = formOfMeasure } = edits.values;
+  const locked: readonly (keyof TargetValues | false)[] = [
+    formOfMeasure !== null && 'formOfMeasure',
+    // It counts something else with the other form.
+    formOfMeasure !== null && editedForm !== formOfMeasure && 'masteryThreshold',
+    durationType !== null && 'durationType',
+    (isSessionDuration || observationPeriod !== null) && 'observationPeriod',
+    (isSessionDuration || observationPeriod !== null) && 'isSessionDuration',
+  ];
+  const values = Object.entries(edits.values).filter(([name]) => !locked.some((field) => field === name));
+  return { ...edits, values: Object.fromEntries(values) };
+}
+
 /** The values as shown: edited ones over stored ones, and the mastery criteria that the phase rules set. */
 export function shownValues<Values extends SharedSettings>(
   stored: Values,

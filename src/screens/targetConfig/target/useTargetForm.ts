@@ -25,6 +25,7 @@ import {
   shownStatus,
   shownValues,
   type TargetValues,
+  withoutLockedEdits,
 } from './targetEdits';
 import type { LoadedTarget } from './useTarget';
 
@@ -34,10 +35,12 @@ export type TargetForm = ReturnType<typeof useTargetForm>;
 
 export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: () => Promise<void>) {
   const navigation = useNavigation<CarePlanNavigation>();
-  const [edits, setEdits] = useState(NO_EDITS);
+  const [entered, setEdits] = useState(NO_EDITS);
   const [isSaving, setIsSaving] = useState(false);
   const [isRemoved, setIsRemoved] = useState(false);
   const { form, historyItems } = saved;
+  const { hasData, hasActiveData } = summarizeHistoryItems(historyItems);
+  const edits = withoutLockedEdits(entered, saved, hasData);
   const changes = changesOf(edits, saved);
   const isDirty = hasChanges(changes);
   const askToDiscard = (discard: () => void) => confirmDiscardChanges(DISCARD_QUESTION, discard);
@@ -51,7 +54,6 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
   const progression = edits.progression ?? saved.progression;
   const values = shownValues<TargetValues>(form, edits.values, progression);
   const problem = isDirty ? savingProblem(values, changes.progression) : null;
-  const { hasData, hasActiveData } = summarizeHistoryItems(historyItems);
   const isEditable = isEditor && !isClosedTarget(form);
 
   const save = async () => {
@@ -61,7 +63,7 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
       await runCarePlanCommand(() => saveTargetConfigurationForm(saved, edits));
       await reload();
       // What was typed meanwhile stays.
-      setEdits((current) => (current === edits ? NO_EDITS : current));
+      setEdits((current) => (current === entered ? NO_EDITS : current));
     } catch (error) {
       log.error('Failed to save the target configuration', error);
       const reason = error instanceof RulesRefusedError ? error.message : null;
