@@ -113,15 +113,7 @@ class Auth0Service {
       if (error instanceof Auth0TransientError) throw error;
       // The failure is about a session that is gone; another one may have begun.
       if (isStale(snapshot)) throw new Auth0TransientError('STALE_RENEW', error);
-      const code = codeOf(error);
-      if (options.throwIfTransient) {
-        if (isKeystoreMissed()) throw new Auth0TransientError('KEYSTORE_UNAVAILABLE', error);
-        if (!TERMINAL_CODES.includes(code)) throw new Auth0TransientError(code ?? 'NETWORK', error);
-        if (code !== undefined && REAUTH_CODES.includes(code)) {
-          await explainReauth(code, census, error);
-          throw new Auth0ReauthRequiredError(code, error);
-        }
-      }
+      if (options.throwIfTransient) await throwUnlessSignedOut(error, isKeystoreMissed(), census);
       warnNoSession('sessionRejected', error);
       return null;
     }
@@ -239,6 +231,20 @@ class Auth0Service {
 }
 
 // --- Failures -----------------------------------------------------------------------------------
+
+/** Tells the caller whether a retry or a new sign-in helps; returns when there simply is no session. */
+async function throwUnlessSignedOut(
+  error: unknown,
+  isKeystoreMissed: boolean,
+  census: ReturnType<typeof cacheCensus>,
+): Promise<void> {
+  if (isKeystoreMissed) throw new Auth0TransientError('KEYSTORE_UNAVAILABLE', error);
+  const code = codeOf(error);
+  if (!TERMINAL_CODES.includes(code)) throw new Auth0TransientError(code ?? 'NETWORK', error);
+  if (code === undefined || !REAUTH_CODES.includes(code)) return;
+  await explainReauth(code, census, error);
+  throw new Auth0ReauthRequiredError(code, error);
+}
 
 function codeOf(error: unknown): string | undefined {
   const code = (error as { error?: unknown } | null)?.error;

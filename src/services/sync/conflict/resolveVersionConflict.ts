@@ -40,16 +40,22 @@ const VERSION_DEMAND = /If-Match|If-None-Match|version/;
 
 const log = logger.child('Sync');
 
+interface OpenConflict {
+  serverItem: ServerRecord | null;
+  rawResult: string | null;
+  mergedValues: SqlRow;
+  hasMergedRetryFailed: boolean;
+}
+
 /** `isOwnUpdate`: the change only repeats what a submit has done on the server already. */
 export async function resolveVersionConflict(
   attempt: RowAttempt,
   conflict: VersionConflictError,
   isOwnUpdate = false,
 ): Promise<ConflictResolution> {
-  const { change, content } = attempt;
-  const { tableName: table, recordId } = change;
+  const { tableName: table, recordId } = attempt.change;
   if (isSubmittedSessionRefusal(conflict)) return settleSubmittedSession(attempt, conflict, isOwnUpdate);
-  let { serverItem } = conflict;
+  const { serverItem } = conflict;
   if (serverItem && 'error' in serverItem) {
     log.warn(
       `[sync] version conflict: server returned error key for ${table}/${recordId}:`,
@@ -60,9 +66,19 @@ export async function resolveVersionConflict(
   const markers = await mergeReadMarkers(attempt, serverItem);
   if (markers !== null) return markers;
 
+  const merged = await mergeWithServerRow(attempt, conflict);
+  return typeof merged === 'object' ? resendWithServerVersion(attempt, merged) : merged;
+}
+
+/** What a merge with the server's row came to; the conflict as it then stands where no merge has settled it. */
+async function mergeWithServerRow(
+  attempt: RowAttempt,
+  conflict: VersionConflictError,
+): Promise<ConflictResolution | OpenConflict> {
+  const { content } = attempt;
+  let { serverItem, rawResult } = conflict;
   const redone = await redoExclusionOnServerText(attempt, serverItem);
   const mergedValues: SqlRow = {};
-  let rawResult = conflict.rawResult;
   let hasMergedRetryFailed = false;
   let mergedOnto: ServerRecord | undefined;
   for (let round = 1; typeof serverItem?.version === 'string'; round++) {
@@ -85,7 +101,7 @@ export async function resolveVersionConflict(
     serverItem = next ?? serverItem;
     if (!isNewer) break;
   }
-  return resendWithServerVersion(attempt, { serverItem, rawResult, mergedValues, hasMergedRetryFailed });
+  return { serverItem, rawResult, mergedValues, hasMergedRetryFailed };
 }
 
 async function settleSubmittedSession(
@@ -155,13 +171,6 @@ async function settleLockedAfterMerge(attempt: RowAttempt, conflict: VersionConf
   );
   await handleServerLockedRecord(attempt, 'Submitted', serverItem, { version: serverItem?.version });
   return true;
-}
-
-interface OpenConflict {
-  serverItem: ServerRecord | null;
-  rawResult: string | null;
-  mergedValues: SqlRow;
-  hasMergedRetryFailed: boolean;
 }
 
 /** Sends the local row once more, over the server's version. */
