@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import type { CarePlanTreeRow } from '../../queries/carePlanTree';
+import type { UserTargetDefinition } from '../../queries/targetDefinitions';
 import { filterPaneRows } from './pane/filterPaneRows';
 import { shownCarePlanRows } from './tab/shownCarePlanRows';
+import { mergeTargetRows } from './targets/targetListItems';
 
 const group = (id: string): CarePlanTreeRow => ({ type: 'groupHeader', id, label: id });
 const goal = (goalId: string, label: string, groupId: string): CarePlanTreeRow => ({
@@ -55,4 +57,18 @@ test.each([
   ['zebra', []],
 ])('the pane shows for "%s" only what matches, below its headers', (search, expected) => {
   expect(labels(filterPaneRows(ROWS, search, folded))).toEqual(expected);
+});
+
+test('the target list names beside a definition the target of its name, and a copy by itself', () => {
+  const definition = { id: 'colors', description: 'Colors' } as UserTargetDefinition;
+  const made = ['Colors', 'More colors'].map((description) => ({
+    goalId: description,
+    planDefGoalId: 'colors',
+    description,
+  }));
+  const places = mergeTargetRows([definition], made).map((row) => [row.description, row.carePlanTargetId]);
+  expect(places).toEqual([
+    ['Colors', 'Colors'],
+    ['More colors', 'More colors'],
+  ]);
 });

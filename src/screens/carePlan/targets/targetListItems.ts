@@ -45,19 +45,25 @@ export function newLibraryTarget(id: string, description: string, authorId: stri
   };
 }
 
-/** By name, and each name once: the row that is in the care plan stands for the others. */
+/**
+ * By name, and each name once: the row that is in the care plan stands for the others. Of several targets made from one
+ * definition, as copies are, the definition's row stands for the one of its name.
+ */
 export function mergeTargetRows(
   ownTargets: readonly UserTargetDefinition[],
   learnerTargets: readonly PatientTarget[],
 ): TargetListItem[] {
-  const madeFrom = new Map(learnerTargets.map(({ planDefGoalId, goalId }) => [planDefGoalId, goalId]));
-  const ownIds = new Set<string | null>(ownTargets.map(({ id }) => id));
+  const targetMadeFrom = ({ id, description }: UserTargetDefinition): PatientTarget | undefined => {
+    const made = learnerTargets.filter(({ planDefGoalId }) => planDefGoalId === id);
+    return made.find((target) => nameKey(target.description) === nameKey(description)) ?? made[0];
+  };
+  const listed = new Set(ownTargets.map(targetMadeFrom));
   const rows: TargetListItem[] = [
     ...ownTargets.map((target) => ({
       id: target.id,
       description: target.description,
       formOfMeasure: target.formOfMeasure,
-      carePlanTargetId: madeFrom.get(target.id) ?? null,
+      carePlanTargetId: targetMadeFrom(target)?.goalId ?? null,
       planDefGoalId: null,
       sdInstructions: target.sdInstructions,
       instructions: target.instructions,
@@ -65,7 +71,7 @@ export function mergeTargetRows(
       authorId: target.authorId,
     })),
     ...learnerTargets
-      .filter(({ planDefGoalId }) => !ownIds.has(planDefGoalId))
+      .filter((target) => !listed.has(target))
       .map(({ goalId, planDefGoalId, description }) => ({
         ...newLibraryTarget(goalId, description, ''),
         authorId: null,
