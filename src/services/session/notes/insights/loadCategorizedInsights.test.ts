@@ -112,6 +112,10 @@ describe('the insights of a session', () => {
     expect(await judge()).toEqual([]);
     await collect(DTT_YES_ID);
     expect(await judge({ formOfMeasure: 'abc', formOfMeasureDetail: 'abc_observation' })).toEqual([]);
+    await clinical.rows('UPDATE msemr_observation SET msemr_status = ?', EXCLUDED_OBSERVATION_STATUS);
+    expect(await judge()).toEqual([]);
+    await clinical.rows("UPDATE msemr_observation SET msemr_status = 'final'");
+    expect(await judge()).toHaveLength(1);
     vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('closed'));
     expect(await judge()).toEqual([]);
   });

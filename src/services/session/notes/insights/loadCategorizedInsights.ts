@@ -3,6 +3,7 @@
 import { RAW_LIFECYCLE_STATUS } from '../../../../config/clinicalIds';
 import { databaseService } from '../../../../database/databaseService';
 import { PATIENT_JOINS } from '../../../../database/sessionSqlFragments';
+import { notExcludedSql } from '../../../../queries/exclusionStatus';
 import {
   EMPTY_OBSERVATION_AGGREGATE,
   loadObservationComponentsAndZeroFlags,
@@ -49,6 +50,7 @@ export async function loadCategorizedInsights(
     if (!session) return { insights };
     const aggregates = await loadSessionObservationAggregates(sessionId);
     const components = await loadObservationComponentsAndZeroFlags(sessionId);
+    for (const id of await readExcludedTargets(sessionId)) components.delete(id);
     const totalsOf: TotalsOf = ({ id }) => ({
       aggregate: aggregates.get(id) ?? EMPTY_OBSERVATION_AGGREGATE,
       components: components.get(id) ?? NO_COMPONENTS,
@@ -80,6 +82,16 @@ async function readSession(sessionId: string): Promise<InsightSession | undefine
 /** More than the statement that nothing happened. */
 const hasData = ({ aggregate, components }: CollectedTotals): boolean =>
   aggregate.total > aggregate.confirmedZeroCnt || components.total > 0;
+
+/** Those with an observation that is excluded from analysis: its entries still exist, but tell nothing. */
+async function readExcludedTargets(sessionId: string): Promise<string[]> {
+  const rows = await databaseService.executeSql<{ targetId: string }>(
+    `SELECT DISTINCT o.kvt_target_id AS targetId FROM msemr_observation o
+     WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL AND NOT (${notExcludedSql('o')})`,
+    [sessionId],
+  );
+  return rows.map(({ targetId }) => targetId);
+}
 
 // --- Skill targets ----------------------------------------------------------------------------------
 
