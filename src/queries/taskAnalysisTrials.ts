@@ -81,7 +81,10 @@ export function isTaskAnalysisTrialComplete(
 }
 
 /** By target: the completed trials that were stored with an answer for each step. */
-export async function loadCompletedStepAnswerTotals(sessionId: string): Promise<Map<string, TaTotals>> {
+export async function loadCompletedStepAnswerTotals(
+  sessionId: string,
+  { withExcluded = false } = {},
+): Promise<Map<string, TaTotals>> {
   const rows = await databaseService.executeSql<TaTotals & { targetId: string }>(
     `SELECT obs.kvt_target_id AS targetId, count(DISTINCT oc.id) AS trials,
        SUM(COALESCE(lower(gto.kvt_valuecodeableconcept_id), '') = '${TA_YES_ID}') AS correct,
@@ -89,7 +92,8 @@ export async function loadCompletedStepAnswerTotals(sessionId: string): Promise<
      FROM msemr_observation obs
      JOIN msemr_observationcomponent oc ON oc.msemr_observation_id = obs.id
      JOIN kvt_goaltargetobservation gto ON gto.kvt_observationcomponent_id = oc.id
-     WHERE obs.kvt_encounterservice_id = ? AND obs.kvt_target_id IS NOT NULL AND ${notExcludedSql('obs')}
+     WHERE obs.kvt_encounterservice_id = ? AND obs.kvt_target_id IS NOT NULL
+       AND ${withExcluded ? '1' : notExcludedSql('obs')}
        AND ${hasComponentStatusSql('oc', ['Completed'])} AND ${answeredStepIsDefinedSql}
      GROUP BY obs.kvt_target_id`,
     [sessionId],

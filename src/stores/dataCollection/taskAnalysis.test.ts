@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { TA_NO_ID, TA_PROBE_STOPPED_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
+import { excludeObservation } from '../../queries/excludeObservation';
 import { OBSERVATION_CATEGORY_IDS } from '../../services/dataCollection/targetRules';
 import { parseUtcMs } from '../../shared/dates';
 import { useDataCollectionStore } from './useDataCollectionStore';
@@ -82,6 +83,14 @@ describe('a trial', () => {
     expect(row('mia-steps')).toMatchObject({ totalTrials: 1, correctTrials: 2, score: 67 });
     startTrial();
     expect(results()).toHaveLength(4);
+  });
+
+  it('is listed with its score also when the data point is excluded from analysis', async () => {
+    for (const step of [1, 2, 3]) answer(step, step < 3);
+    await settle();
+    await excludeObservation({ observationId: session.summaryId('mia-steps'), reason: 'Wrong learner' });
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-steps')).toMatchObject({ totalTrials: 1, correctTrials: 2, score: 67 });
   });
 
   it('answers each step once, until the answer is taken back', async () => {

@@ -4,7 +4,6 @@ import { DTT_NO_ID, DTT_YES_ID } from '../../../config/clinicalIds';
 import { taStepAnswerFromConceptId } from '../../../config/taskAnalysis';
 import { databaseService } from '../../../database/databaseService';
 import type { SqlRow } from '../../../database/types';
-import { notExcludedSql } from '../../../queries/exclusionStatus';
 import {
   EMPTY_OBSERVATION_AGGREGATE,
   hasTaskAnalysisTrials,
@@ -87,21 +86,24 @@ export async function loadLastEntriesByTarget(
   return entries;
 }
 
-/** Trials stored with an answer for each step have no ratio of their own before the session ends. */
+/**
+ * Trials stored with an answer for each step have no ratio of their own before the session ends. As with other measures,
+ * the list of the session shows what was collected also when it has been excluded from analysis.
+ */
 async function readStepAnswers(sessionId: string, entries: EntriesByTarget): Promise<void> {
   const answers = await firstByTarget<{ conceptId: string | null }>(
     sessionId,
     `lower(gto.kvt_valuecodeableconcept_id) AS conceptId ${COMPONENTS_FROM}
      JOIN kvt_goaltargetobservation gto ON gto.kvt_observationcomponent_id = oc.id
      LEFT JOIN kvtemr_goaltarget taught ON taught.id = gto.kvt_goaltarget_id`,
-    `${notExcludedSql('obs')} AND ${answeredStepIsDefinedSql}`,
+    answeredStepIsDefinedSql,
     `oc.kvt_sequence DESC, oc.id, ${newestFirst('gto.kvt_datetime')}, taught.kvt_sequence DESC`,
   );
   for (const [targetId, { conceptId }] of answers) {
     const lastTaAnswer = taStepResultLabel(taStepAnswerFromConceptId(conceptId));
     assign(entries, targetId, { lastTaAnswer });
   }
-  const completed = await loadCompletedStepAnswerTotals(sessionId);
+  const completed = await loadCompletedStepAnswerTotals(sessionId, { withExcluded: true });
   const withTrials = new Set(completed.keys());
   for (const [targetId, entry] of entries) if (hasTaskAnalysisTrials(entry)) withTrials.add(targetId);
   for (const [targetId, totals] of await loadTrialTotalsForSession(sessionId, [...withTrials], completed)) {
