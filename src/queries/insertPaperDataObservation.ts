@@ -1,4 +1,4 @@
-// Stores a value that was recorded on paper during a session.
+// Stores values that were recorded on paper during a session.
 import { databaseService } from '../database/databaseService';
 import { formOfMeasureConceptSql } from './clinicalSql';
 import { requirePerformerId } from './observations';
@@ -16,22 +16,31 @@ export interface PaperDataObservationInput {
   readonly observedDateIso: string;
 }
 
-/** Asks for no push: a sheet's values are stored one after another. */
-export async function insertPaperDataObservation(input: PaperDataObservationInput): Promise<void> {
-  const { id, encounterAssignmentId, targetId, value, observedDateIso } = input;
+export const insertPaperDataObservation = (input: PaperDataObservationInput): Promise<void> =>
+  insertPaperData([input]);
+
+/** All of them or none: a value that is corrected after a failure must not stand beside the first one. */
+export async function insertPaperData(inputs: readonly PaperDataObservationInput[]): Promise<void> {
   const now = new Date().toISOString();
-  const quantity = Number.parseFloat(value);
-  const fields = {
-    kvt_encounterservice_id: encounterAssignmentId,
-    kvt_target_id: targetId,
-    msemr_code_id: await readMeasureConcept(targetId),
-    msemr_valuetypequantityvalue: Number.isFinite(quantity) ? quantity : null,
-    kvtemr_valuetext: value,
-    kvt_performer_id: requirePerformerId(signedInUserId()),
-    msemr_status: 'final',
-    msemr_effectivetypedatetime: observedDateIso,
-  };
-  await inTransaction((tx) => insertRow(tx, 'msemr_observation', id, fields, now));
+  const performerId = requirePerformerId(signedInUserId());
+  const measures = await Promise.all(inputs.map(({ targetId }) => readMeasureConcept(targetId)));
+  await inTransaction(async (tx) => {
+    for (const [index, input] of inputs.entries()) {
+      const { id, encounterAssignmentId, targetId, value, observedDateIso } = input;
+      const quantity = Number.parseFloat(value);
+      const fields = {
+        kvt_encounterservice_id: encounterAssignmentId,
+        kvt_target_id: targetId,
+        msemr_code_id: measures[index],
+        msemr_valuetypequantityvalue: Number.isFinite(quantity) ? quantity : null,
+        kvtemr_valuetext: value,
+        kvt_performer_id: performerId,
+        msemr_status: 'final',
+        msemr_effectivetypedatetime: observedDateIso,
+      };
+      await insertRow(tx, 'msemr_observation', id, fields, now);
+    }
+  });
 }
 
 /** The target's form of measure; of a target without one any other of its measures. */

@@ -66,7 +66,7 @@ it('stores the values that were filled in, under the time of the session, and cl
   expect(screen.queryByText('Paper Data')).toBeNull();
 });
 
-it('asks for a value when there is none, and stores none twice when a save ended half-way', async () => {
+it('asks for a value when there is none, and stores one for each target when one was corrected after a failed save', async () => {
   type('Names colors', ' ');
   await save();
   expect(alerts.last()?.title).toBe('No Data');
@@ -77,7 +77,8 @@ it('asks for a value when there is none, and stores none twice when a save ended
   await save();
   await waitFor(() => expect(alerts.last()?.message).toBe('Failed to save paper data.'));
   await clinical.rows('DROP TRIGGER refuse');
+  type('Names colors', '5');
   await save();
   await waitFor(() => expect(alerts.last()?.title).toBe('Saved'));
-  expect((await stored()).map(({ text }) => text)).toEqual(['4', '7']);
+  expect((await stored()).map(({ text }) => text)).toEqual(['5', '7']);
 });

@@ -1,10 +1,10 @@
 // The values that a clinician copies from a paper sheet, one for each active target of the session.
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
-import { insertPaperDataObservation } from '../../../queries/insertPaperDataObservation';
+import { insertPaperData } from '../../../queries/insertPaperDataObservation';
 import { resolveSessionStartIso } from '../../../services/dataCollection/persistence/summaryObservation';
 import { logger } from '../../../services/logger/logger';
 import { fetchInProgressTargetsForEncounter } from '../../../services/reports/fetchInProgressTargetsForEncounter';
@@ -24,8 +24,6 @@ export function usePaperData(sessionId: string, leave: () => void) {
   const [isSaving, setIsSaving] = useState(false);
   const singleFlight = useSingleFlight();
   const isOpen = useIsOpen();
-  /** By target: the text that is stored already, should a save have failed half-way. */
-  const stored = useRef(new Map<string, string>());
 
   const load = useCallback(async () => {
     try {
@@ -40,19 +38,16 @@ export function usePaperData(sessionId: string, leave: () => void) {
   const store = async (entries: readonly PaperDataRow[]) => {
     // The sheet may be copied on another day than that of the session.
     const observedDateIso = (await resolveSessionStartIso(sessionId)) ?? new Date().toISOString();
-    for (const { id, formOfMeasure, text } of entries) {
-      const value = text.trim();
-      if (stored.current.get(id) === value) continue;
-      await insertPaperDataObservation({
+    await insertPaperData(
+      entries.map(({ id, formOfMeasure, text }) => ({
         id: generateId(),
         encounterAssignmentId: sessionId,
         targetId: id,
         formOfMeasure,
-        value,
+        value: text.trim(),
         observedDateIso,
-      });
-      stored.current.set(id, value);
-    }
+      })),
+    );
   };
   const save = async () => {
     const entries = rows.filter(({ text }) => text.trim() !== '');
