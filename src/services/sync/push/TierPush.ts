@@ -8,45 +8,22 @@ import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { emitSyncPhase } from '../cycle/syncPhases';
 import { closePushWave, createPushWave, type PushWave } from './brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from './brevanPushClient';
-import { HeldTrials } from './HeldTrials';
 import type { PushContext } from './PushContext';
 import type { PushPlan } from './planPush';
 import { pushInParts } from './pushInParts';
 import { type PushLanes, scheduleNextParkedRetry } from './pushLanes';
 import { pushPart } from './pushPart';
 import { type PushRun, wakePushWaiters } from './pushRuns';
-import {
-  dependentTablesToDefer,
-  GOAL_DELETE_SESSION_PRIORITY,
-  HELD_SUBMITTED_ASSIGNMENT_PRIORITY,
-  isParked,
-  LOOKUP_SENSITIVE_SESSION_TABLES,
-  SESSION_OBSERVATION_TABLES,
-  SESSION_SHELL_TABLES,
-} from './pushTables';
+import { isParked, LOOKUP_SENSITIVE_SESSION_TABLES, SESSION_SHELL_TABLES } from './pushTables';
 import { type RowPushResult, rowKeyOf } from './pushTypes';
 import { STUCK_ATTEMPTS } from './reportFailingRows';
-
-interface Tier {
-  priority: number;
-  rows: PendingChange[];
-}
+import { type Attempt, isOf, type Tier, WaitingRows } from './WaitingRows';
 
 interface SentTier extends Tier {
   settled: Promise<PromiseSettledResult<RowPushResult>[]>;
 }
 
-interface Attempt {
-  change: PendingChange;
-  result: RowPushResult;
-}
-
 const log = logger.child('Sync');
-const isInsert = ({ operation }: PendingChange): boolean => operation === 'insert';
-const isOf =
-  (...tables: readonly string[]) =>
-  ({ tableName }: PendingChange): boolean =>
-    tables.includes(tableName);
 
 export class TierPush {
   /** Ids of queue rows. */
@@ -55,10 +32,7 @@ export class TierPush {
   transientFailures = 0;
   otherFailures = 0;
 
-  private readonly deferredTables = new Set<string>();
-  private readonly trials: HeldTrials;
-  private initially: { deferredTables: ReadonlySet<string>; trials: HeldTrials };
-  private hasDeferredLookup = false;
+  private readonly waiting: WaitingRows;
   private hasUsedRetryLane = false;
   private position = 0;
 
@@ -68,39 +42,19 @@ export class TierPush {
     private readonly lanes: PushLanes,
     private readonly run: PushRun,
   ) {
-    this.trials = new HeldTrials(plan.candidates);
-    this.initially = { deferredTables: new Set(), trials: this.trials };
-  }
-
-  async pushAll(): Promise<void> {
-    await this.deferDependentsOfUnattempted();
-    while (this.position < this.lanes.attempted.length) {
-      if ((await this.pushTierWave()) === 'stop') return;
-    }
+    this.waiting = new WaitingRows(plan, context.sweptIds, this.pushedIds);
   }
 
   /** The row waits because a row that wasn't tried in this push is missing on the server. */
   isHeldFromTheStart(change: PendingChange): boolean {
-    const { deferredTables, trials } = this.initially;
-    if (deferredTables.has(change.tableName) || trials.has(change)) return true;
-    return (
-      this.plan.submittedIds.has(change.id) &&
-      (trials.isSessionMarked(change.recordId) ||
-        SESSION_OBSERVATION_TABLES.some((table) => deferredTables.has(table)))
-    );
+    return this.waiting.isHeldFromTheStart(change);
   }
 
-  private async deferDependentsOfUnattempted(): Promise<void> {
-    const inserts = this.lanes.unattempted.filter(isInsert);
-    this.defer(
-      dependentTablesToDefer(
-        inserts.map(({ tableName }) => tableName),
-        true,
-      ),
-    );
-    this.defer(await this.trials.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
-    this.defer(await this.trials.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
-    this.initially = { deferredTables: new Set(this.deferredTables), trials: this.trials.copy() };
+  async pushAll(): Promise<void> {
+    await this.waiting.begin(this.lanes.unattempted);
+    while (this.position < this.lanes.attempted.length) {
+      if ((await this.pushTierWave()) === 'stop') return;
+    }
   }
 
   private async pushTierWave(): Promise<'stop' | 'continue'> {
@@ -137,7 +91,7 @@ export class TierPush {
       this.context.beforeWrite();
       if (sent.length > 0 && !this.mayJoin(tier, sent, stackedTables)) return;
       this.position += tier.rows.length;
-      const rows = await this.sendableRows(tier);
+      const rows = await this.waiting.sendableRows(tier);
       if (rows.length === 0) continue;
       if (this.lanes.isRetryDue && !this.hasUsedRetryLane && rows.some(this.lanes.isOnRetryLane)) {
         this.hasUsedRetryLane = true;
@@ -189,33 +143,6 @@ export class TierPush {
     return stackedCount + rows.length <= BREVAN_PUSH_CHUNK_SIZE;
   }
 
-  private async sendableRows({ priority, rows }: Tier): Promise<PendingChange[]> {
-    const waitsForData =
-      priority === HELD_SUBMITTED_ASSIGNMENT_PRIORITY || priority === GOAL_DELETE_SESSION_PRIORITY;
-    if (waitsForData && SESSION_OBSERVATION_TABLES.some((table) => this.deferredTables.has(table))) return [];
-    const sendable = new Set(rows.filter((change) => this.isSendable(change)));
-    const promptLevels = rows.filter(isInsert).filter(isOf('kvt_promptlevel'));
-    this.defer(await this.trials.holdOfPromptLevels(promptLevels.filter((change) => !sendable.has(change))));
-    return [...sendable];
-  }
-
-  private isSendable(change: PendingChange): boolean {
-    const { goalDeletes, newGoals, sessionDeletes, submittedIds } = this.plan;
-    const { sweptIds } = this.context;
-    if (this.deferredTables.has(change.tableName) || sweptIds.has(change.id) || this.trials.has(change)) {
-      return false;
-    }
-    if (submittedIds.has(change.id)) {
-      if (this.hasDeferredLookup || this.trials.isSessionMarked(change.recordId)) return false;
-    }
-    const newGoal = newGoals.get(change.id);
-    if (newGoal !== undefined && !this.pushedIds.has(newGoal)) return false;
-    return (
-      [...(goalDeletes.get(change.id) ?? [])].every((id) => this.pushedIds.has(id)) &&
-      (sessionDeletes.get(change.id) ?? []).every(({ id }) => this.pushedIds.has(id) || sweptIds.has(id))
-    );
-  }
-
   // --- Judging --------------------------------------------------------------------------------------
 
   private async processTier({ priority, rows, settled }: SentTier): Promise<'stop' | 'continue'> {
@@ -232,7 +159,7 @@ export class TierPush {
     }
     this.notePushed(pushed);
     this.countFailures(unsent);
-    await this.deferDependentsOfMissing(priority, unsent);
+    await this.waiting.deferDependentsOfMissing(priority, unsent);
     return this.judgeFailures(priority, unsent);
   }
 
@@ -246,29 +173,12 @@ export class TierPush {
   private countFailures(unsent: readonly Attempt[]): void {
     for (const { change, result } of unsent) {
       if (result.lookupDeferred && isOf(...LOOKUP_SENSITIVE_SESSION_TABLES)(change)) {
-        this.hasDeferredLookup = true;
+        this.waiting.noteDeferredLookup();
       }
       if (isParked(change)) continue;
       if (result.transient && !result.localFault) this.transientFailures += 1;
       else this.otherFailures += 1;
     }
-  }
-
-  /** Rows that are new here, and parents that the server named, are missing there for whatever refers to them. */
-  private async deferDependentsOfMissing(priority: number, unsent: readonly Attempt[]): Promise<void> {
-    const inserts = unsent.map(({ change }) => change).filter(isInsert);
-    const missingParents = unsent.flatMap(({ result }) => result.missingParentTable ?? []);
-    const missing = [...inserts.map(({ tableName }) => tableName), ...missingParents];
-    this.defer(await this.trials.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
-    if (missing.length > 0) {
-      const deferred = dependentTablesToDefer(missing, !missingParents.includes('msemr_observation'));
-      this.defer(deferred);
-      log.warn(
-        `[sync] tier ${priority} left ${missing.length} row(s) off the server — deferring ${deferred.size} dependent table(s) to the next sync cycle`,
-        { ...BREADCRUMB_ONLY, deferredTables: [...deferred] },
-      );
-    }
-    this.defer(await this.trials.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
   }
 
   private async judgeFailures(priority: number, unsent: readonly Attempt[]): Promise<'stop' | 'continue'> {
@@ -284,29 +194,11 @@ export class TierPush {
       );
       return 'stop';
     }
-    if (counted.length === 0) return 'continue';
-
-    const failed = counted.map(({ change }) => change);
-    const changed = failed.filter((change) => !isInsert(change));
-    this.defer(await this.trials.holdUnderObservations(changed.filter(isOf('msemr_observation'))));
-    const failedTables = failed.map(({ tableName }) => tableName);
-    const dependents = dependentTablesToDefer(failedTables, true);
-    this.defer(failedTables);
-    this.defer(dependents);
-    const isOutOfScope = counted.some(({ result }) => result.notPermitted);
-    if (isOutOfScope) {
-      const tables = this.lanes.attempted.map(({ tableName }) => tableName);
-      this.defer(tables.filter((table) => !(table in PUSH_PARENT_TABLES)));
+    if (counted.length > 0) {
+      const attemptedTables = this.lanes.attempted.map(({ tableName }) => tableName);
+      await this.waiting.deferAfterPassingFailures(priority, counted, attemptedTables);
     }
-    log.warn(
-      `[sync] tier ${priority} had ${counted.length} transient${isOutOfScope ? ' or out-of-scope' : ''} failure(s) — deferring ${dependents.size} dependent table(s) to next sync cycle`,
-      { ...BREADCRUMB_ONLY, deferredTables: [...dependents] },
-    );
     return 'continue';
-  }
-
-  private defer(tables: Iterable<string>): void {
-    for (const table of tables) this.deferredTables.add(table);
   }
 
   private priorityOf({ id }: PendingChange): number {
