@@ -7,6 +7,7 @@ import { type LaunchedBrowser, launchBrowser, openInRunningBrowser } from './lau
 import type { OriginServer } from './OriginServer';
 import { SECRET_COOKIE } from './OriginServer';
 import { ProtocolConnection, type ProtocolObject } from './ProtocolConnection';
+import { secureStorageForStart } from './storageRoom';
 
 export interface PageTarget {
   targetId: string;
@@ -42,6 +43,8 @@ export class BrowserEngine {
   private readonly unclaimedPages = new Map<string, PageSession>();
   private readonly admittedOrigins = new Set<string>();
   owner: PageOwner | null = null;
+  /** Why the profile's storage takes no data in this run. */
+  obstacle: string | null = null;
 
   constructor(
     private readonly profileDir: () => string,
@@ -109,7 +112,9 @@ export class BrowserEngine {
 
   private async launch(startArguments: string[]): Promise<ProtocolConnection> {
     const originPort = await this.originServer.listen();
-    const browser = launchBrowser({ profileDir: this.profileDir(), originPort, startArguments });
+    const profileDir = this.profileDir();
+    if (!this.isHeadless) this.obstacle = secureStorageForStart(profileDir);
+    const browser = launchBrowser({ profileDir, originPort, startArguments });
     this.browser = browser;
     browser.process.once('exit', (code, signal) => {
       if (this.browser === browser) this.forget(describeEnd(code, signal));

@@ -4,7 +4,8 @@ import { registerScheme } from './addresses';
 import { OriginServer, SECRET_COOKIE } from './OriginServer';
 
 const serve = vi.fn(async (request: Request) => new Response(request.url));
-const server = new OriginServer({ serve, answer: () => true, connectPort: () => {} });
+const obstacle = vi.fn((): string | null => null);
+const server = new OriginServer({ serve, answer: () => true, obstacle, connectPort: () => {} });
 let port: number;
 
 beforeAll(async () => {
@@ -41,4 +42,14 @@ test('a byte block can be taken once', async () => {
   const path = `${server.secretPath}/bytes/${id}`;
   expect(await ask(path, { host: 'bundle.localhost' })).toBe('200 bytes');
   await expect(ask(path, { host: 'bundle.localhost' })).rejects.toThrow();
+});
+
+test.each([
+  ['ENOSPC', /^200 .*Your device is full/s],
+  ['EROFS', /^200 .*refuses to save.*EROFS/s],
+  [null, /^302 $/],
+])('a window whose storage takes no data (%s) says so in the place of its page', async (code, answer) => {
+  const path = server.startPath('1', Promise.resolve('http://bundle.localhost/index.html'));
+  obstacle.mockReturnValueOnce(code);
+  expect(await ask(path, {})).toMatch(answer);
 });

@@ -8,6 +8,7 @@ import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { fromEngineAddress } from './addresses';
 import { ANSWER, BYTES, PORT, SECRET_PATH, START_PATH } from './hostPaths';
+import { describeObstacle } from './storageRoom';
 
 export const SECRET_COOKIE = 'host-secret';
 
@@ -18,6 +19,8 @@ export interface OriginServerHandlers {
   serve(request: Request): Promise<Response>;
   /** A question that the page waits for. */
   answer(question: unknown): boolean;
+  /** Why no page of the application may run: the code of a failure. */
+  obstacle(): string | null;
   /** A page connects to the port with this id; the other end takes the socket over. */
   connectPort(id: string, request: http.IncomingMessage, socket: Duplex, head: Buffer): void;
 }
@@ -92,7 +95,10 @@ export class OriginServer {
   private async leadOn(id: string, response: http.ServerResponse): Promise<void> {
     const target = this.startTargets.get(id);
     this.startTargets.delete(id);
-    if (target) response.writeHead(302, { location: await target }).end();
+    const obstacle = this.handlers.obstacle();
+    if (target && obstacle) {
+      response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(describeObstacle(obstacle));
+    } else if (target) response.writeHead(302, { location: await target }).end();
     else response.writeHead(404).end();
   }
 

@@ -13,6 +13,7 @@ import { userDataDir } from './userDataDir';
 export const originServer = new OriginServer({
   serve: (request) => session.defaultSession.protocol.serve(request),
   answer: answerWindowOpen,
+  obstacle: () => engine.obstacle,
   connectPort,
 });
 

@@ -1,0 +1,56 @@
+// The engine throws its local storage away when it can't write as it opens it: every draft, key and sign-in of the user
+// would be gone. So the storage is put aside before such a start, in which the window only says why the application
+// doesn't run, and is back in its place at the next.
+
+import fs from 'node:fs';
+import path from 'node:path';
+
+/** More than the engine writes as it opens its storage. */
+const ROOM_BYTES = 8 * 1024 * 1024;
+const STORAGE = path.join('Default', 'Local Storage');
+
+/** To be called before the engine starts. Gives the system's code for why the folder takes no data; null when it does. */
+export function secureStorageForStart(profileDir: string): string | null {
+  const storage = path.join(profileDir, STORAGE);
+  const aside = `${storage} aside`;
+  if (fs.existsSync(aside)) {
+    fs.rmSync(storage, { recursive: true, force: true });
+    fs.renameSync(aside, storage);
+  }
+  const obstacle = findObstacle(profileDir);
+  if (obstacle && fs.existsSync(storage)) fs.renameSync(storage, aside);
+  return obstacle;
+}
+
+function findObstacle(dir: string): string | null {
+  const trial = path.join(dir, 'room-for-storage');
+  try {
+    fs.writeFileSync(trial, Buffer.alloc(ROOM_BYTES));
+    return null;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code ?? 'unknown';
+  } finally {
+    fs.rmSync(trial, { force: true });
+  }
+}
+
+/** The page that shows in the application's place. */
+export function describeObstacle(code: string): string {
+  const isFull = code === 'ENOSPC' || code === 'EDQUOT';
+  const [title, reason] = isFull
+    ? ['Your device is full', 'Vima needs some free space to start. Delete what you no longer need']
+    : [
+        "Vima can't start",
+        `The device refuses to save anything in Vima's folder (${code}). Have that mended`,
+      ];
+  return `<!doctype html>
+<html lang="en">
+  <meta charset="utf-8">
+  <title>Vima ABA 3.0</title>
+  <style>
+    body { font: 16px/1.5 system-ui, sans-serif; max-width: 30em; margin: 20vh auto; padding: 0 1em; }
+  </style>
+  <h1>${title}</h1>
+  <p>${reason}, close this window, and open Vima again. Nothing has been deleted, and your unsynced work is safe.</p>
+</html>`;
+}
