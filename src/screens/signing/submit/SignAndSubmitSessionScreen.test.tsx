@@ -171,6 +171,9 @@ it('lets the clinician look again at a note that another device has changed', as
   await press('Signatures, Not signed');
   vi.mocked(exports.fetchSessionNoteExport).mockResolvedValue('<p>Changed</p>');
   await drawStroke(PAD);
+  await press('Caregiver signature, optional');
+  await drawStroke('Caregiver live signature pad');
+  fireEvent.click(await screen.findByRole('radio', { name: /./ }));
   await press('Submit');
   await waitFor(() =>
     expect(alerts.last()?.message).toContain('The session note was updated to the latest version.'),
@@ -178,7 +181,24 @@ it('lets the clinician look again at a note that another device has changed', as
   expect(submitSession).not.toHaveBeenCalled();
   await waitFor(() => expect(exports.fetchSessionNoteExport).toHaveBeenCalledTimes(2));
   await press('Submit');
-  await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
+  await screen.findByText(/"initialTab":"general"/);
+  expect(submitSession).toHaveBeenCalledOnce();
+  expect(await signed()).toEqual([{ name: 'Service Provider Live Signature' }]);
+});
+
+it('asks for a new signature when the note was edited after the last one', async () => {
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  const isBlocked = () => screen.getByRole('button', { name: 'Submit' }).getAttribute('aria-disabled');
+  await waitFor(() => expect(isBlocked()).not.toBe('true'));
+  cleanup();
+  useSessionsStore.setState(({ sessions }) => ({
+    sessions: sessions.map((session) => ({ ...session, narrativeText: 'Went badly.' })),
+  }));
+  open();
+  await press('Signatures, Not signed');
+  expect(isBlocked()).toBe('true');
 });
 
 it('says why a submit was refused, and keeps the signature for the next one', async () => {

@@ -51,7 +51,12 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
 
   const document = useSigningDocument(sessionId, isSigningOn);
   const asked = useSignatureRequirements(sessionId, session, isSigningOn, isConnected);
-  const signatures = useSubmitSignatures({ ...asked, sessionId, isEnabled: isSigningOn });
+  const signatures = useSubmitSignatures({
+    ...asked,
+    sessionId,
+    noteText: session?.narrativeText,
+    isEnabled: isSigningOn,
+  });
   const { pads, signerState, isDrawing } = signatures;
   const hasPads = isSigningOn && pads.padCount > 0;
   const messages = hasPads ? SIGNING_DOCUMENT_MESSAGES : VIEWING_DOCUMENT_MESSAGES;

@@ -122,11 +122,15 @@ async function submitOnce(
 /** Shows what has changed, and asks to look at it. */
 async function hasChangedElsewhere({
   sessionId,
+  signatures,
   hasNoteChanged,
   onChanged,
 }: SessionSubmitOptions): Promise<boolean> {
   const change = await SessionRefreshService.fetchAndApplyRemoteSession(sessionId);
-  const changedFields = [...(change?.changedFields ?? []), ...((await hasNoteChanged()) ? [NOTE_LABEL] : [])];
+  const isOtherNote = await hasNoteChanged();
+  // The clinician looks again; the caregiver has signed what was shown then.
+  if (isOtherNote) signatures?.clearCaregiver();
+  const changedFields = [...(change?.changedFields ?? []), ...(isOtherNote ? [NOTE_LABEL] : [])];
   if (!change?.changed && changedFields.length === 0) return false;
   if (change) onChanged({ ...change, changed: true, changedFields });
   // The session's other screens show its times from the list.

@@ -7,6 +7,8 @@ import { signaturePads } from './signatureRules';
 
 export interface SubmitSignaturesOptions {
   readonly sessionId: string;
+  /** The session's narrative. */
+  readonly noteText: string | undefined;
   readonly isEnabled: boolean;
   readonly requirements: readonly SignatureRequirement[];
   /** Known to be asked for. */
@@ -14,9 +16,11 @@ export interface SubmitSignaturesOptions {
 }
 
 export function useSubmitSignatures(options: SubmitSignaturesOptions) {
-  const { sessionId, isEnabled, requirements, asksForCaregiver } = options;
-  const caregiverKey = `sign-and-submit:${sessionId}:caregiver`;
-  const provider = useSignatureDrawing(`sign-and-submit:${sessionId}:service_provider_live`);
+  const { sessionId, noteText = '', isEnabled, requirements, asksForCaregiver } = options;
+  // What was drawn for a note signs no other text.
+  const keyOf = (signer: string) => `sign-and-submit:${sessionId}:${signer}:${noteText.replace(/\s+/g, ' ')}`;
+  const caregiverKey = keyOf('caregiver');
+  const provider = useSignatureDrawing(keyOf('service_provider_live'));
   const caregiver = useSignatureDrawing(caregiverKey);
   // A drawing may be left from when the template still asked for it: nobody could name its signer any more.
   const isSigned = (type: SignatureRequirement['type'], { paths }: SignatureDrawingControls) =>
