@@ -11,16 +11,20 @@ import { keyOf } from './rowFields';
 
 type Row = Readonly<Record<string, unknown>>;
 
-/** Gives the row to write. Without dirty fields the whole local row counts as changed. */
+/**
+ * Gives the row to write. Without dirty fields the whole local row counts as changed. The base is the row as it was before
+ * its first queued change, where that is known.
+ */
 export function mergePulledRow(
   table: string,
   local: Row,
   pulled: Row,
   dirtyFields?: ReadonlySet<string> | null,
+  base?: Row | null,
 ): Record<string, unknown> {
   return dirtyFields?.size && !hasPropertyGroups(table)
     ? keepDirtyColumns(local, pulled, dirtyFields)
-    : mergeByGroups(table, local, pulled, dirtyFields);
+    : mergeByGroups(table, local, pulled, dirtyFields, base ?? {});
 }
 
 function keepDirtyColumns(
@@ -43,7 +47,13 @@ function mergeByGroups(
   local: Row,
   pulled: Row,
   dirtyFields: ReadonlySet<string> | null | undefined,
+  base: Row,
 ): Record<string, unknown> {
+  /** A row may come again as it was: the server then hasn't changed what the user has. */
+  const isSameAsBefore = (column: string, serverValue: unknown) => {
+    const key = keyOf(base, column);
+    return key !== undefined && !differsForConflict(serverValue, optionSetLabel(column, base[key]));
+  };
   const conflicts = collectPropertyConflicts(local, pulled).map(
     ({ propertyName, localValue, remoteValue }) => {
       const isOptionSet = isOptionSetConflictColumn(propertyName);
@@ -57,7 +67,8 @@ function mergeByGroups(
           isOptionSet &&
           hasPropertyGroups(table) &&
           keyOf(pulled, propertyName) !== undefined &&
-          differsForConflict(serverValue, localValue),
+          differsForConflict(serverValue, localValue) &&
+          !isSameAsBefore(propertyName, serverValue),
       });
     },
   );

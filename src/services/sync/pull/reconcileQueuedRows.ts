@@ -72,7 +72,10 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
   const { id, local, pulled, dirtyFields, base } = row;
   // The session may have ended here since the batch was planned.
   const inProgressGuard = isInProgress(local) ? plan.inProgressGuard : null;
-  const merged = guardInProgressStatus(mergePulledRow(table, local, pulled, dirtyFields), inProgressGuard);
+  const merged = guardInProgressStatus(
+    mergePulledRow(table, local, pulled, dirtyFields, base),
+    inProgressGuard,
+  );
   const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes);
   if (upsert) await tx.executeSql(upsert.sql, upsert.values);
 

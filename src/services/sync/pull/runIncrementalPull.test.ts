@@ -84,6 +84,20 @@ describe('a record with a queued change', () => {
     expect(await window.databaseService.getPendingChangeCount()).toBe(1);
   });
 
+  it.each([
+    ['comes again as it was', 'Canceled', 'Scheduled'],
+    ['was submitted meanwhile', 'Submitted', 'Submitted'],
+  ])('that brings a canceled session back %s', async (_name, onServer, expected) => {
+    const table = 'kvt_encounterassignment';
+    await pull({ tables: [table] });
+    const id = window.id('session-canceled');
+    const scheduled = { statuscode: 'Scheduled', kvt_cancellationreason: null };
+    await window.databaseService.updateEncounterAssignment(id, scheduled);
+    server.control.changeRow('north', table, id, { statuscode: onServer, kvt_duration: 61 });
+    await pull({ tables: [table] });
+    expect(await window.databaseService.getAssignmentById(id)).toMatchObject({ statuscode: expected });
+  });
+
   it('outlives its deletion on the server, and stays deleted when it was deleted here', async () => {
     const [changed, deleted] = [window.id('mia-count'), window.id('mia-trials')];
     await window.databaseService.updateRecord('msemr_goal', changed, { msemr_name: 'Mine' });
