@@ -190,6 +190,21 @@ describe('a remote wipe', () => {
     expect(databaseFiles(host)).toEqual([]);
   });
 
+  it('is reported when the app ended after the row of the account was gone', async () => {
+    const [north, south = ''] = await openAccountOf(TRAVELER);
+    await window.state().switchDiscoveredEnv(south);
+    const { deleteDatabaseFiles } = refuseDeletions();
+    const job = addJob('wipe-profile-data', north);
+    await poll();
+    const { persistDiscoveredEnvs } = await import('../accounts/signIn/storedAccounts');
+    await persistDiscoveredEnvs([await window.account(south)]);
+    deleteDatabaseFiles();
+    const { finishOwedWipes } = await import('./settleOwedWipe');
+    await finishOwedWipes();
+    expect(databaseFiles(host).filter((name) => name.includes('north'))).toEqual([]);
+    expect(resultsOf(job).at(-1)).toEqual({ succeeded: true, accountKey: north });
+  });
+
   it('is followed by a second window, and finished at the next start', async () => {
     const [north, south = ''] = await openAccountOf(TRAVELER);
     await window.state().switchDiscoveredEnv(south);

@@ -136,6 +136,8 @@ async function wipeAccount(wipe: Wipe): Promise<DeviceJobResult> {
     endedIdentity: identityEndingWith(accountKey, listed),
     ...(isBiometricHeld && { heldBiometricKey: true }),
     ...(isForced && { forced: true }),
+    // An app that ends once the account's row is gone could tell nobody's wipe to the server.
+    ...(owner && { who: hashedIdentity(owner) }),
   });
   if (isBiometricHeld) await recordBiometricClearOwed(accountKey);
 
