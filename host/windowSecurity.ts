@@ -78,11 +78,10 @@ export function makeNavigationGuard({
 export function installPermissionHandler(
   ses: Pick<Session, 'setPermissionRequestHandler' | 'setPermissionCheckHandler'>,
   { ownOrigin }: { ownOrigin: string },
-  currentUrl: (contents: WebContents | null) => string = (contents) => contents?.getURL() ?? '',
 ): void {
   const isOwnOrigin = makeIsOwnOrigin(ownOrigin);
   const isGranted = (contents: WebContents | null, permission: string, requester: string | undefined) =>
-    permission === 'geolocation' && isOwnOrigin(requester || currentUrl(contents));
+    permission === 'geolocation' && isOwnOrigin(requester || contents?.getURL());
   ses.setPermissionRequestHandler((contents, permission, callback, { requestingUrl }) =>
     callback(isGranted(contents, permission, requestingUrl)),
   );

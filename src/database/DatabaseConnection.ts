@@ -78,10 +78,10 @@ export class DatabaseConnection {
     };
   }
 
-  async waitUntilReady(timeoutMs = WAIT_TIMEOUT_MS, intervalMs = POLL_INTERVAL_MS): Promise<boolean> {
+  async waitUntilReady(timeoutMs = WAIT_TIMEOUT_MS): Promise<boolean> {
     const deadline = Date.now() + timeoutMs;
     while (!this.isReady() && Date.now() < deadline) {
-      await new Promise((resolve) => setTimeout(resolve, intervalMs));
+      await new Promise((resolve) => setTimeout(resolve, POLL_INTERVAL_MS));
     }
     return this.isReady();
   }

@@ -1,6 +1,3 @@
 /** Random digits and lower-case letters: tells windows and freezes apart, and protects nothing. */
-export function randomBase36(length = 8): string {
-  return Array.from(crypto.getRandomValues(new Uint8Array(length)), (byte) => (byte % 36).toString(36)).join(
-    '',
-  );
-}
+export const randomBase36 = (): string =>
+  Array.from(crypto.getRandomValues(new Uint8Array(8)), (byte) => (byte % 36).toString(36)).join('');

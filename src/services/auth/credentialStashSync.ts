@@ -39,8 +39,8 @@ export function isNewerCredential(a: SessionCredentials, b: SessionCredentials):
 export async function publishCredentialToStashes(
   credentials: SessionCredentials,
   discoveredAccounts?: readonly DiscoveredAccount[],
-  wipeGeneration = currentWipeGeneration(),
 ): Promise<void> {
+  const wipeGeneration = currentWipeGeneration();
   const email = normalizeEmail(credentials.email);
   const isSuppressed = () => suppressedEmails.has(email);
   if (!email || !credentials.refreshToken || isSuppressed()) return;

@@ -94,20 +94,10 @@ export function traceIdOf(span: Span): string {
 
 // --- Child spans --------------------------------------------------------------------------------
 
-export function startChildSpan(parent: Span, name: string, op: string, attributes?: Attributes): Span;
-export function startChildSpan(
-  parent: Parent,
-  name: string,
-  op: string,
-  attributes?: Attributes,
-): Span | undefined;
-export function startChildSpan(
-  parent: Parent,
-  name: string,
-  op: string,
-  attributes?: Attributes,
-): Span | undefined {
-  return parent ? Sentry.startInactiveSpan({ name, op, parentSpan: parent, attributes }) : undefined;
+export function startChildSpan(parent: Span, name: string, op: string): Span;
+export function startChildSpan(parent: Parent, name: string, op: string): Span | undefined;
+export function startChildSpan(parent: Parent, name: string, op: string): Span | undefined {
+  return parent ? Sentry.startInactiveSpan({ name, op, parentSpan: parent }) : undefined;
 }
 
 export async function runChildSpan<T>(

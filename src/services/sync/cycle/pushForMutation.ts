@@ -8,10 +8,10 @@ import { startPush } from '../push/startPush';
 const log = logger.child('Sync');
 
 /** The push after a local write. True when nothing is left but parked changes; never rejects. */
-export async function pushForMutation(signal: AbortSignal = new AbortController().signal): Promise<boolean> {
+export async function pushForMutation(): Promise<boolean> {
   log.info('pushAfterMutation called');
   try {
-    const { total, pushed, parked } = await startPush(signal);
+    const { total, pushed, parked } = await startPush(new AbortController().signal);
     return pushed + parked >= total;
   } catch (error) {
     if (error instanceof SyncCancelledError) {

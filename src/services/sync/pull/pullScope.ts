@@ -28,8 +28,8 @@ export async function noteHistorySince(since: string, accountKey: string): Promi
 }
 
 /** How many calendar months ago the ISO date was; 0 for this month. */
-export const monthsSince = (date: string, now: Date = new Date()): number =>
-  (monthIndexOf(now) ?? 0) - (monthIndexOf(new Date(date)) ?? 0);
+export const monthsSince = (date: string): number =>
+  (monthIndexOf(new Date()) ?? 0) - (monthIndexOf(new Date(date)) ?? 0);
 
 /** The months window that reaches back to the date and to the fetched history; null when the default does. */
 export function syncMonthsFor(since: string | null, now: Date = new Date()): number | null {

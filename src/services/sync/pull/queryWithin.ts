@@ -1,20 +1,16 @@
 // A read that gives up after a time limit. The statement itself runs on: neither engine can stop one.
 
 import { databaseService } from '../../../database/databaseService';
-import type { SqlRow, SqlValue } from '../../../database/types';
+import type { SqlRow } from '../../../database/types';
 
 /** The limit of reads that look through whole tables. */
 export const TABLE_READ_TIMEOUT_MS = 120_000;
 
-export function queryWithin<Row = SqlRow>(
-  timeoutMs: number,
-  sql: string,
-  params?: SqlValue[],
-): Promise<Row[]> {
+export function queryWithin<Row = SqlRow>(timeoutMs: number, sql: string): Promise<Row[]> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error(`SQL query timed out after ${timeoutMs}ms`)), timeoutMs);
     databaseService
-      .executeSql<Row>(sql, params)
+      .executeSql<Row>(sql)
       .then(resolve, reject)
       .finally(() => clearTimeout(timer));
   });
