@@ -122,6 +122,26 @@ it('counts nothing twice when the end has to be tried again', async () => {
   expect(await entries(COUNT)).toHaveLength(2);
 });
 
+it('stores what was given last when the end has to be tried again', async () => {
+  const alerts = catchAlerts();
+  endSession.mockRejectedValueOnce(new Error('no end'));
+  open({ endsSession: true });
+  await give('Total Count', 'Select count', '3');
+  await give('Total Duration', 'minutes', '1');
+  await press('Confirm');
+  await waitFor(() => expect(alerts.last()?.title).toBe('Issue Saving Session'));
+  await give('Total Count', 'Select count', '0');
+  await give('Total Duration', 'minutes', '2');
+  await press('Confirm');
+  await screen.findByText(/"initialTab":"general"/);
+  await settle();
+  expect(await entries(COUNT)).toEqual([]);
+  expect(store().listItems.find(({ id }) => id === clinical.id(COUNT))).toMatchObject({
+    confirmedZero: true,
+  });
+  expect(await entries(DURATION)).toMatchObject([{ msemr_valuequantityvalue: 120 }]);
+});
+
 it('does not end the session before everything is stored', async () => {
   const alerts = catchAlerts();
   open({ endsSession: true });

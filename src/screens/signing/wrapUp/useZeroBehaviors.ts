@@ -40,6 +40,7 @@ export function useZeroBehaviors(
   const [isSaving, setIsSaving] = useState(false);
   /** Set for good once the clinician confirms, or the screen goes on by itself. */
   const isDecided = useRef(false);
+  const lastAttempt = useRef<readonly ZeroBehaviorRow[]>([]);
 
   const isOpen = useIsOpen();
   const leave = () => {
@@ -90,7 +91,7 @@ export function useZeroBehaviors(
     isDecided.current = true;
     setIsSaving(true);
     try {
-      await recordZeroBehaviors(sessionId, rows);
+      await recordZeroBehaviors(sessionId, rows, lastAttempt.current);
       await endWhenAsked();
       leave();
     } catch (error) {
@@ -100,6 +101,7 @@ export function useZeroBehaviors(
         'There was an issue submitting your session. Please reach out to support.',
       );
     } finally {
+      lastAttempt.current = rows;
       setIsSaving(false);
     }
   };
