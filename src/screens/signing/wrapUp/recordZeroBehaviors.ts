@@ -10,25 +10,15 @@ const MS_PER_SECOND = 1000;
 const PERIOD_MS = { perMinute: 60_000, perHour: 3_600_000 } as const;
 
 /**
- * Rejects unless everything is stored, as while the account closes. Another attempt records only what is missing, and takes
- * back what was given otherwise in the last one. A behaviour that is set up in a way that no zero can ever be stored for it
- * holds nothing up.
+ * Rejects unless everything is stored, as while the account closes. Another attempt records only what is missing. A behaviour
+ * that is set up in a way that no zero can ever be stored for it holds nothing up.
  */
 export async function recordZeroBehaviors(
   sessionId: string,
   rows: readonly ZeroBehaviorRow[],
-  lastAttempt: readonly ZeroBehaviorRow[] = [],
 ): Promise<void> {
-  if (isCommandAdmissionClosed()) throw accountIsClosing();
+  const encounterServiceId = requireLoaded(sessionId);
   const store = useDataCollectionStore.getState();
-  const { encounterAssignmentId, encounterServiceId } = store;
-  // The learner's sessions have the same behaviours: the store may hold another one by now.
-  if (encounterAssignmentId !== sessionId || !encounterServiceId) {
-    throw new Error('The targets of the session are not loaded.');
-  }
-  await takeBack(
-    lastAttempt.filter((last) => !rows.some(({ id, value }) => id === last.id && value === last.value)),
-  );
   const targets = new Map(rows.map((row) => [row, findTarget(row)]));
   const confirmations = [];
   for (const [row, target] of targets) {
@@ -45,6 +35,38 @@ export async function recordZeroBehaviors(
   throw isCommandAdmissionClosed() ? accountIsClosing() : new Error('Not every behaviour could be stored.');
 }
 
+/** To be called before another attempt: removes what the last one recorded of the values that were changed since. */
+export async function takeBackChanged(
+  sessionId: string,
+  rows: readonly ZeroBehaviorRow[],
+  lastAttempt: readonly ZeroBehaviorRow[],
+): Promise<void> {
+  const isChanged = (last: ZeroBehaviorRow) =>
+    last.value > 0 && !rows.some(({ id, value }) => id === last.id && value === last.value);
+  const changed = lastAttempt.filter(isChanged);
+  if (changed.length === 0) return;
+  const encounterServiceId = requireLoaded(sessionId);
+  const store = useDataCollectionStore.getState();
+  for (const row of changed) {
+    const target = findTarget(row);
+    const recorded = Math.min(entriesOf(row), target.totalTrials);
+    for (let entry = 0; entry < recorded; entry += 1) store.undoInlineCountObservation(row.id);
+    await store.awaitPendingWrites();
+    const { summary } = await loadRecordedTarget(encounterServiceId, target);
+    if (summary.totalTrials > target.totalTrials - recorded) {
+      throw new Error('Not every behaviour could be taken back.');
+    }
+  }
+}
+
+function requireLoaded(sessionId: string): string {
+  if (isCommandAdmissionClosed()) throw accountIsClosing();
+  const { encounterAssignmentId, encounterServiceId } = useDataCollectionStore.getState();
+  // The learner's sessions have the same behaviours: the store may hold another one by now.
+  if (encounterAssignmentId === sessionId && encounterServiceId) return encounterServiceId;
+  throw new Error('The targets of the session are not loaded.');
+}
+
 function findTarget({ id }: ZeroBehaviorRow): TargetListItem {
   const target = useDataCollectionStore
     .getState()
@@ -52,16 +74,6 @@ function findTarget({ id }: ZeroBehaviorRow): TargetListItem {
     .find((item) => item.id === id);
   if (target) return target;
   throw new Error(`The session no longer lists the behaviour ${id}; its value was not saved.`);
-}
-
-async function takeBack(rows: readonly ZeroBehaviorRow[]): Promise<void> {
-  if (rows.length === 0) return;
-  const { undoInlineCountObservation: undoLast, awaitPendingWrites } = useDataCollectionStore.getState();
-  for (const row of rows) {
-    const recorded = row.value > 0 ? Math.min(entriesOf(row), findTarget(row).totalTrials) : 0;
-    for (let entry = 0; entry < recorded; entry += 1) undoLast(row.id);
-  }
-  await awaitPendingWrites();
 }
 
 /** Each count is an entry; of other measures the value is a single one. */

@@ -16,7 +16,7 @@ import {
 } from '../../sessionDetails/observations/sessionTargetList';
 import { returnToSession, type SessionStepNavigation } from '../returnToSession';
 import { endConfirmedSession } from './endConfirmedSession';
-import { recordZeroBehaviors } from './recordZeroBehaviors';
+import { recordZeroBehaviors, takeBackChanged } from './recordZeroBehaviors';
 import { nextZeroBehaviorRows, type ZeroBehaviorRow } from './zeroBehaviorRows';
 
 export interface ZeroBehaviors {
@@ -91,7 +91,9 @@ export function useZeroBehaviors(
     isDecided.current = true;
     setIsSaving(true);
     try {
-      await recordZeroBehaviors(sessionId, rows, lastAttempt.current);
+      await takeBackChanged(sessionId, rows, lastAttempt.current);
+      lastAttempt.current = rows;
+      await recordZeroBehaviors(sessionId, rows);
       await endWhenAsked();
       leave();
     } catch (error) {
@@ -101,7 +103,6 @@ export function useZeroBehaviors(
         'There was an issue submitting your session. Please reach out to support.',
       );
     } finally {
-      lastAttempt.current = rows;
       setIsSaving(false);
     }
   };
