@@ -71,6 +71,12 @@ it('refuses to build beside a write-ahead log without its database', async () =>
     brevanDataPreserved: true,
   });
   expect(filesOnDisk()).toEqual(['-wal']);
+
+  fs.writeFileSync(fileOf(''), '');
+  fs.writeFileSync(fileOf('-wal'), 'pages'.repeat(10_000));
+  await expect(window.databaseService.initializeFromDownload({ requireOpenKey: true })).rejects.toThrow();
+  await expect(build()).rejects.toMatchObject({ site: 'client-sync orphaned sidecar' });
+  expect(fs.statSync(fileOf('-wal')).size).toBe(50_000);
 });
 
 it('starts over after a device that was full', async () => {

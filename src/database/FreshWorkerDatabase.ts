@@ -82,10 +82,11 @@ export class FreshWorkerDatabase {
   }
 }
 
-/** A base built beside the write-ahead log or journal of a lost one could take over its pages. */
+/** A base built beside the write-ahead log or journal of a lost one could take over its pages; an emptied one drops the log. */
 async function refuseOrphanedSidecar(name: string): Promise<void> {
   const file = await probeDesktopDbFile(name).catch(() => null);
-  if (!file || file.exists || (file.walBytes === 0 && file.journalBytes === 0)) return;
+  if (!file || file.sizeBytes > 0 || (file.walBytes === 0 && (file.exists || file.journalBytes === 0)))
+    return;
   log.warn(
     '[DB] client-sync: a -wal or -journal with no base is on disk — not building a base beside it, files kept',
   );

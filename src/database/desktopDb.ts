@@ -27,7 +27,7 @@ export interface DesktopDbConnection {
 
 /** A young database lies in its write-ahead log, beside a base of a few pages, until a later write moves it. */
 export function holdsDatabase({ exists, sizeBytes, walBytes }: DesktopDbFile): boolean {
-  return exists && sizeBytes + (walBytes ?? DESKTOP_DB_MIN_BYTES) >= DESKTOP_DB_MIN_BYTES;
+  return exists && sizeBytes > 0 && sizeBytes + (walBytes ?? DESKTOP_DB_MIN_BYTES) >= DESKTOP_DB_MIN_BYTES;
 }
 
 /** Creates the file when it is missing. The key is proved only by the first statement that reads. */
