@@ -130,7 +130,9 @@ it('keeps the phase of a target that is taught when its configuration has a gap'
 it('shows a target to who may not edit the care plan, and lets nothing change', async () => {
   renderRoute('TargetConfiguration', { targetId: clinical.id('mia-trials') }, TargetConfigurationScreen);
   await press('Configuration tab');
-  expect(screen.getByLabelText<HTMLInputElement>('Target name').readOnly).toBe(true);
+  // The line of a field would cut a long name off.
+  expect(screen.queryByLabelText('Target name')).toBeNull();
+  expect(screen.getByText('Target').parentElement?.textContent).toBe('TargetNames colors');
   expect(screen.queryByRole('button', { name: 'Remove target' })).toBeNull();
   expect(screen.queryByRole('button', { name: /^Add (data|comment)/ })).toBeNull();
 });

@@ -2,6 +2,7 @@ import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
+import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 
 export interface NameFieldProps {
   readonly value: string;
@@ -13,9 +14,17 @@ export interface NameFieldProps {
   readonly onSubmit?: () => void;
 }
 
-/** The name of a target. */
-export function NameField(props: NameFieldProps) {
-  const { value, savedName, onChange, isEditable = true } = props;
+/** The name of a target: in all its length for who can only read it. */
+export function NameField({ isEditable = true, ...props }: NameFieldProps) {
+  return isEditable ? (
+    <NameInput {...props} />
+  ) : (
+    <ConfigurationRow label="Target" value={props.value} valueFlex />
+  );
+}
+
+function NameInput(props: Omit<NameFieldProps, 'isEditable'>) {
+  const { value, savedName, onChange } = props;
   const palette = usePalette();
   return (
     <View style={styles.row}>
@@ -24,14 +33,13 @@ export function NameField(props: NameFieldProps) {
         value={value}
         onChangeText={onChange}
         onSubmitEditing={props.onSubmit}
-        editable={isEditable}
         autoFocus={props.autoFocus}
         maxLength={maxLengthFor(useCharacterLimit('target'), savedName)}
         placeholder="Enter name"
         placeholderTextColor={palette.textTertiaryStronger}
         returnKeyType="done"
         accessibilityLabel="Target name"
-        style={[styles.input, { color: isEditable ? palette.text : palette.textSecondary }]}
+        style={[styles.input, { color: palette.text }]}
       />
     </View>
   );
