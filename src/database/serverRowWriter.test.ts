@@ -84,6 +84,13 @@ it('keeps a stored value over a null, except where a null means that the value i
   });
   expect(row).toMatchObject({ kvtemr_valuetext: 'note', kvtemr_valueinteger: null, msemr_comment: 'c' });
   expect(await write('msemr_observation', { id: '1' })).toEqual(row);
+
+  await write('kvtemr_goaltarget', { id: '1', kvtemr_detailinteger: 2, kvtemr_detailquantity: 3 });
+  const allTaught = { id: '1', kvtemr_detailinteger: null, kvtemr_detailquantity: null };
+  expect(await write('kvtemr_goaltarget', allTaught)).toMatchObject({
+    ...allTaught,
+    kvtemr_detailinteger: 2,
+  });
 });
 
 it('leaves a record alone that has a queued change', async () => {

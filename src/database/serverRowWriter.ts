@@ -56,6 +56,7 @@ const OVERWRITE_WITH_NULL_COLUMNS: Readonly<Record<string, ReadonlySet<string>>>
     'kvt_mileagesource',
   ]),
   msemr_goal: new Set(['kvtemr_achievementstatus_id']),
+  kvtemr_goaltarget: new Set(['kvtemr_detailquantity']),
   kvt_goaltargetobservation: new Set(['kvt_promptlevel_id']),
 };
 

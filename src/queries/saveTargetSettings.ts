@@ -22,7 +22,7 @@ import {
   type RowFields,
   updateRow,
 } from './queuedWrites';
-import { resolveGoalPriority, writeDetailRow } from './targetDetails';
+import { removeDetailRow, resolveGoalPriority, writeDetailRow } from './targetDetails';
 
 /** What both kinds of target have. */
 export interface TargetSettings {
@@ -118,13 +118,16 @@ async function writeDetails(
   nowIso: string,
 ): Promise<void> {
   const integer = { column: 'kvtemr_detailinteger', type: 'WholeNumber' };
+  const parent = {
+    table: TABLES[owner.kind].details,
+    parentColumn: 'kvtemr_goalid_id',
+    parentId: owner.id,
+  } as const;
   const write = (measureId: string, value: SqlValue | undefined, { column, type } = integer) =>
     value === undefined
       ? undefined
       : writeDetailRow(tx, {
-          table: TABLES[owner.kind].details,
-          parentColumn: 'kvtemr_goalid_id',
-          parentId: owner.id,
+          ...parent,
           measureId,
           insertId: combineGuidsStrict(owner.id, measureId),
           valueColumn: column,
@@ -148,10 +151,13 @@ async function writeDetails(
     await write(GOALTARGET_MEASURE_SESSION_DURATION, Number(changes.isSessionDuration), yesNo);
   }
   await write(GOALTARGET_MEASURE_TA_BASELINE_PROBE, changes.baselineProbe);
-  await write(INTERVENTION_MEASURE_CONCEPT_ID, changes.interventionTechniqueIds?.join(','), {
-    column: 'kvtemr_detailtext',
-    type: 'Text',
-  });
+  const techniqueIds = changes.interventionTechniqueIds;
+  if (techniqueIds?.length === 0) {
+    await removeDetailRow(tx, { ...parent, measureId: INTERVENTION_MEASURE_CONCEPT_ID });
+  } else {
+    const text = { column: 'kvtemr_detailtext', type: 'Text' };
+    await write(INTERVENTION_MEASURE_CONCEPT_ID, techniqueIds?.join(','), text);
+  }
 }
 
 /**

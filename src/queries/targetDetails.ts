@@ -9,7 +9,14 @@ import { isoToSqlDateTime } from '../shared/dates';
 import { generateId } from '../shared/ids';
 import { sqlLowerIn } from '../shared/sqlText';
 import { STEP_MEASURE_CODE } from './clinicalSql';
-import { changeAndSend, insertRow, type QueuedWriter, type RowFields, updateRow } from './queuedWrites';
+import {
+  changeAndSend,
+  deleteRow,
+  insertRow,
+  type QueuedWriter,
+  type RowFields,
+  updateRow,
+} from './queuedWrites';
 
 const MEASURE_COLUMNS = {
   kvtemr_goaltarget: 'kvtemr_measure_id',
@@ -76,6 +83,15 @@ export async function writeDetailRow(tx: QueuedWriter, request: DetailRowRequest
   await insertRow(tx, table, request.insertId || generateId(), fields, now);
 }
 
+/** For a text that is emptied: other devices keep theirs when the server has none. */
+export async function removeDetailRow(
+  tx: QueuedWriter,
+  detail: Pick<DetailRowRequest, 'table' | 'parentColumn' | 'parentId' | 'measureId'>,
+): Promise<void> {
+  const rowId = await findDetailRow(tx, detail, false);
+  if (rowId) await deleteRow(tx, detail.table, rowId);
+}
+
 /** For the priority columns of a target: the concept's id, and its name when the priority is high. */
 export async function resolveGoalPriority(
   isHigh: boolean,
@@ -130,7 +146,7 @@ export async function loadTaskAnalysisSettings(
 
 async function findDetailRow(
   db: QueuedWriter,
-  { table, parentColumn, parentId, measureId }: DetailRowRequest,
+  { table, parentColumn, parentId, measureId }: Parameters<typeof removeDetailRow>[1],
   exactCase: boolean,
 ): Promise<string | undefined> {
   const measureColumn = MEASURE_COLUMNS[table];

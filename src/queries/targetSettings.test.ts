@@ -77,6 +77,15 @@ describe('the form of measure of a target', () => {
   });
 });
 
+it('takes the techniques out with their row, so that they go on other devices too', async () => {
+  const owner = { kind: 'target', id: target() } as const;
+  await saveTargetSettings(owner, { interventionTechniqueIds: [clinical.id('Modeling')] }, '2026-03-01');
+  await clinical.clearQueue();
+  await saveTargetSettings(owner, { interventionTechniqueIds: [] }, '2026-03-01');
+  expect((await loadTargetConfig(target()))?.interventionTechniqueIds).toEqual([]);
+  expect(await clinical.queued()).toEqual(['delete kvtemr_goaltarget']);
+});
+
 describe('the steps of a task analysis', () => {
   const taskId = () => clinical.id('mia-steps');
   const listed = async () =>
