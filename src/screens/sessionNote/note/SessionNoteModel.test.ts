@@ -196,6 +196,18 @@ describe('saving the narrative', () => {
     expect([await narratives(), alerts.count(), note.state.mode]).toEqual([[], 0, 'noteForm']);
   });
 
+  it('changes nothing once another device has submitted the session', async () => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET statuscode = 'Submitted' WHERE id = ?",
+      note.sessionId,
+    );
+    expect(await saveNarrative(note, written('Went well.'))).toBe(false);
+    expect(alerts.last()?.message).toBe('Session notes cannot be completed on submitted sessions.');
+    expect([await narratives(), note.state.mode]).toEqual([[], 'noteForm']);
+  });
+
   it('keeps the form when the database refuses', async () => {
     const alerts = catchAlerts();
     const note = await openNote();

@@ -8,6 +8,8 @@ import {
 } from '../../../services/session/notes/template/SessionNoteTemplateService';
 import { type DateText, localDayStartMs } from '../../../shared/dates';
 
+export const SUBMITTED_TEXT = 'Session notes cannot be completed on submitted sessions.';
+
 /** What the session details screen says about the session. */
 export interface NoteInputs {
   readonly session: Session;

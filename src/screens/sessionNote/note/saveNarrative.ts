@@ -10,8 +10,10 @@ import { runEncounterServicesCommand } from '../../../services/platform/commandG
 import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
 import { isSessionOpen, resolveDisplayStatus } from '../../../services/session/status/sessionStatusRules';
 import { syncService } from '../../../services/sync/syncService';
+import { toAssignmentStatusName } from '../../../shared/optionLabels';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { SUBMITTED_TEXT } from './decideNoteView';
 import { otherIndividualsPresent } from './otherIndividuals';
 import type { SessionNoteModel } from './SessionNoteModel';
 import { sessionNoteLog as log } from './sessionNoteLog';
@@ -36,6 +38,11 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     return false;
   }
   try {
+    // From another device, while the note was open here. The organisation would refuse the change.
+    if (await isSubmitted(sessionId)) {
+      Alert.alert('Save Failed', SUBMITTED_TEXT, [{ text: 'OK' }]);
+      return false;
+    }
     if (!(await databaseService.getAssignmentIdById(sessionId))) {
       throw new Error('Encounter assignment not found locally — cannot save session narrative');
     }
@@ -56,6 +63,11 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
   const { text: narrativeText, responses } = narrative;
   await note.acceptSaved({ narrativeText, ...(responses && { responses }) });
   return true;
+}
+
+async function isSubmitted(sessionId: string): Promise<boolean> {
+  const stored = await databaseService.getAssignmentStatusForEncounter(sessionId);
+  return toAssignmentStatusName(stored?.statuscode) === 'Submitted';
 }
 
 function isAccountOpen({ drafts }: SessionNoteModel): boolean {

@@ -7,13 +7,13 @@ import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { useServerNoteDocument } from '../../sessionDetails/noteUpload/useServerNoteDocument';
 import { SessionNoteDocumentView } from '../../signing/SessionNoteDocumentView';
 import { AVAILABLE_AFTER_DATA_TEXT } from '../insights/SessionInsightsList';
+import { SUBMITTED_TEXT } from '../note/decideNoteView';
 import { useShownNote } from '../note/NoteContext';
 import { NarrativeCard } from './NarrativeCard';
 import { NoteMessage } from './NoteMessage';
 import { NO_NARRATIVE_TEXT, SnapshotCard } from './SnapshotCard';
 import { useSignedSnapshot } from './useSignedSnapshot';
 
-const CLOSED_TEXT = 'Session notes cannot be completed on submitted sessions.';
 const UNFINISHED_TEXT = 'Session note has not been completed yet. Check back soon.';
 const BEFORE_DAY_TEXT = 'Session notes cannot be completed until the day of the session.';
 
@@ -79,7 +79,7 @@ function NoteCards({ text, snapshot }: NoteCardsProps) {
   const shownText = text || (state.mode === 'narrativeView' ? NO_NARRATIVE_TEXT : '');
   if (!shownText && !snapshot) {
     const isSubmitted = note.session.status === 'submitted';
-    return <NoteMessage icon="document-text-outline" text={isSubmitted ? CLOSED_TEXT : UNFINISHED_TEXT} />;
+    return <NoteMessage icon="document-text-outline" text={isSubmitted ? SUBMITTED_TEXT : UNFINISHED_TEXT} />;
   }
   return (
     <>
@@ -102,6 +102,6 @@ function EmptyNote({ isOwner, snapshot }: EmptyNoteProps) {
   const { templateType } = state;
   const needsData = templateType === 'directTreatment' || templateType === 'noTemplate';
   const waitingText = isOwner ? AVAILABLE_AFTER_DATA_TEXT : UNFINISHED_TEXT;
-  const dataText = note.session.status === 'submitted' ? CLOSED_TEXT : waitingText;
+  const dataText = note.session.status === 'submitted' ? SUBMITTED_TEXT : waitingText;
   return <NoteMessage icon="document-text-outline" text={needsData ? dataText : BEFORE_DAY_TEXT} />;
 }
