@@ -128,6 +128,21 @@ describe('the supervisor', () => {
     expect(push).toHaveBeenCalledOnce();
   });
 
+  it('signs no later version than the one that is shown', async () => {
+    let noteVersion = '8';
+    fetchDocument.mockImplementationOnce(async () => {
+      noteVersion = '9';
+      return '<h1>Version 8</h1>';
+    });
+    supervisorQueue.mockImplementation(async () => [{ ...listed(), noteVersion }]);
+    open('SupervisorSignatureReview');
+    await press('Co-sign Note');
+    await drawStroke('Supervising BCBA signature pad');
+    await press('Submit');
+    await isClosed('supervisor-signature-review');
+    expect(await signatures()).toMatchObject([{ kvt_recordversion: '8' }]);
+  });
+
   it('signs a newer version of the note with no drawing that was made for the last one', async () => {
     supervisorQueue.mockResolvedValue([{ ...listed(), noteVersion: '7' }]);
     open('SupervisorSignatureReview');

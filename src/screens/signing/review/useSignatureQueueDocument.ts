@@ -80,10 +80,9 @@ async function loadDocument<Item extends SignatureRequest>(
   encounterServiceId: string,
   fetchRequests: () => Promise<readonly Item[]>,
 ): Promise<SignatureQueueDocument<Item>> {
-  const [outcome, requests] = await Promise.all([
-    settleNoteDocumentFetch(fetchSessionNoteExport(encounterServiceId)),
-    fetchRequests().catch(() => null),
-  ]);
+  // The version first: should the note change in between, the server refuses a signature on what wasn't shown.
+  const requests = await fetchRequests().catch(() => null);
+  const outcome = await settleNoteDocumentFetch(fetchSessionNoteExport(encounterServiceId));
   if (outcome.kind !== 'loaded') return { status: outcome.kind };
   if (!requests) return { status: 'failed' };
   const id = encounterServiceId.toLowerCase();
