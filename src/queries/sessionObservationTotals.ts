@@ -54,6 +54,9 @@ export interface ComponentAggregate {
 }
 
 const IS_TASK_ANALYSIS = `lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.TaskAnalysis}'`;
+/** Older devices kept an observation for each trial, which didn't always say that it is one. */
+const DENOMINATOR = `COALESCE(o.msemr_valueratiodenominatorvalue, CASE WHEN o.msemr_valuerationumeratorvalue IN (0, 1)
+  AND ${sqlLowerIn('o.msemr_code_id', [OBSERVATION_CODE_IDS.DTTGoal, OBSERVATION_CODE_IDS.Prompt])} THEN 1 END)`;
 
 const withoutCodeSql = (code: string | undefined) =>
   code ? "AND COALESCE(lower(o.msemr_code_id), '') <> ?" : '';
@@ -67,7 +70,7 @@ export async function loadSessionObservationAggregates(
   const rows = await databaseService.executeSql<ObservationAggregate & { targetId: string }>(
     `WITH valued AS (
        SELECT o.kvt_target_id AS targetId, o.msemr_valuerationumeratorvalue AS num,
-         o.msemr_valueratiodenominatorvalue AS den, o.msemr_valuetypequantityvalue AS quantity,
+         ${DENOMINATOR} AS den, o.msemr_valuetypequantityvalue AS quantity,
          o.kvtemr_valueinteger AS whole, ${IS_TASK_ANALYSIS} AS isTa,
          CASE WHEN o.msemr_valueboolean = 1 THEN o.msemr_valueratiodenominatorvalue END AS ratedCount,
          (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
 import { getAppDataWriteEpoch } from '../../database/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
@@ -82,6 +83,41 @@ describe('the list of a session', () => {
     expect(row('mia-session-rate').totalTrials).toBe(7);
     await open('mia-session-rate');
     expect([row('mia-session-rate').totalTrials, store().currentTarget?.totalTrials]).toEqual([7, 7]);
+  });
+
+  it('shows the same of trials that older devices kept one by one, once their target was opened', async () => {
+    const put = (target: string, codeId: string, trial: number, values: Record<string, string | number>) =>
+      clinical.put('msemr_observation', {
+        id: `${target} ${trial}`,
+        kvt_encounterservice_id: session.sessionId(),
+        kvt_target_id: clinical.id(target),
+        msemr_code_id: codeId,
+        ...values,
+      });
+    for (const trial of [1, 2, 3]) {
+      await put('mia-prompted', OBSERVATION_CODE_IDS.Prompt, trial, {
+        msemr_valuerationumeratorvalue: trial % 2,
+      });
+      await put('mia-steps', OBSERVATION_CODE_IDS.TaskAnalysis, trial, {
+        msemr_valuestring: `Trial ${trial}`,
+      });
+      for (const step of [1, 2, 3]) {
+        await clinical.put('msemr_observationcomponent', {
+          id: `${trial}-${step}`,
+          msemr_observation_id: `mia-steps ${trial}`,
+          kvt_sequence: step,
+          msemr_valuequantityvalue: Number(step < 3),
+        });
+      }
+    }
+    await store().loadTargetsForSession(session.sessionId());
+    const totals = { 'mia-prompted': [3, 2, 67], 'mia-steps': [3, 6, 67] };
+    for (const [name, shown] of Object.entries(totals)) {
+      const listed = () => [row(name).totalTrials, row(name).correctTrials, row(name).score];
+      expect(listed()).toEqual(shown);
+      await open(name);
+      expect(listed()).toEqual(shown);
+    }
   });
 
   it('keeps the values of a paper sheet when targets are opened and the session is submitted', async () => {

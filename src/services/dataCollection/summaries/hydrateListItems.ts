@@ -144,8 +144,7 @@ function observationSummary(target: TargetListItem, entries: TargetEntries): Sum
   switch (detail) {
     case 'dtt':
     case 'dtt_prompting': {
-      const { ratioSumNum, ratioSumDen, yes, no, quantitySum } = entries;
-      const [correct, total] = ratioSumDen > 0 ? [ratioSumNum, ratioSumDen] : [yes, yes + no];
+      const { ratioSumNum: correct, ratioSumDen: total, quantitySum } = entries;
       // A paper sheet doesn't tell the trials, only that there were some.
       if (total === 0 && quantitySum === 0) return null;
       return {

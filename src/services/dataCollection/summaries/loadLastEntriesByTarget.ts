@@ -1,12 +1,11 @@
 // What the rows of a session's list show of the last entry of each target, with the sums of everything collected. Reads
 // the whole session with a few statements, and only what its targets need.
-import { DTT_NO_ID, DTT_YES_ID } from '../../../config/clinicalIds';
+import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { taStepAnswerFromConceptId } from '../../../config/taskAnalysis';
 import { databaseService } from '../../../database/databaseService';
 import type { SqlRow } from '../../../database/types';
 import {
   EMPTY_OBSERVATION_AGGREGATE,
-  hasTaskAnalysisTrials,
   loadSessionObservationAggregates,
   type ObservationAggregate,
 } from '../../../queries/sessionObservationTotals';
@@ -104,9 +103,17 @@ async function readStepAnswers(sessionId: string, entries: EntriesByTarget): Pro
     assign(entries, targetId, { lastTaAnswer });
   }
   const completed = await loadCompletedStepAnswerTotals(sessionId, { withExcluded: true });
-  const withTrials = new Set(completed.keys());
-  for (const [targetId, entry] of entries) if (hasTaskAnalysisTrials(entry)) withTrials.add(targetId);
-  for (const [targetId, totals] of await loadTrialTotalsForSession(sessionId, [...withTrials], completed)) {
+  const observed = await firstByTarget(
+    sessionId,
+    `obs.id ${OBSERVATIONS_FROM}`,
+    `lower(obs.msemr_code_id) = '${OBSERVATION_CODE_IDS.TaskAnalysis}'`,
+    'obs.id',
+  );
+  for (const [targetId, totals] of await loadTrialTotalsForSession(
+    sessionId,
+    [...observed.keys()],
+    completed,
+  )) {
     const { trialCount: trials, correct, total: scored } = totals;
     assign(entries, targetId, { taV2Completed: { trials, correct, scored } });
   }

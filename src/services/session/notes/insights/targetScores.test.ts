@@ -61,9 +61,13 @@ test('scores a target by its form of measure', () => {
     score({ formOfMeasure: 'count' }, { countSum: 4 }),
     score({ formOfMeasure: 'duration', formOfMeasureDetail: 'duration_average' }, {}, 61),
     score({ formOfMeasure: 'duration', formOfMeasureDetail: 'duration_total' }, {}, 61),
+    score(
+      { formOfMeasure: 'duration', formOfMeasureDetail: 'duration_average' },
+      { durationSum: 80, total: 2 },
+    ),
     score({ formOfMeasure: 'rate' }, { denominatorSum: 3 }),
     score({ formOfMeasure: 'rate' }, { denominatorSum: 3, numeratorSum: 90 }),
-  ]).toEqual(['80%', '4', '30s', '1m 1s', '3', '2 Per Minute']);
+  ]).toEqual(['80%', '4', '30s', '1m 1s', '40s', '3', '2 Per Minute']);
   expect(formatRateScore(1, 7, 'perHour')).toBe('514.29 Per Hour');
 });
 

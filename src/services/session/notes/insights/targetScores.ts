@@ -6,7 +6,7 @@ import {
   type SessionTrialTotals,
   type TaTotals,
 } from '../../../../queries/taskAnalysisTrials';
-import { formatDuration, isTotalDurationType } from '../../../../shared/durations';
+import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../../shared/durations';
 import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../../shared/rates';
 import { percentScore } from '../../../../shared/scores';
 import type { InsightTarget } from './InsightTarget';
@@ -59,7 +59,7 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
       return percentResult(percentScore(ratioSumNum, ratioSumDen) ?? 0, ratioSumDen);
     }
     case 'duration': {
-      const seconds = aggregate.durationSum > 0 ? aggregate.durationSum : recordedSeconds(target, totals);
+      const seconds = storedSeconds(target, aggregate) || recordedSeconds(target, totals);
       return {
         score: seconds,
         text: formatDuration(seconds),
@@ -118,6 +118,17 @@ function taskAnalysisScore(totals: CollectedTotals): TargetScore {
   const olderTrials = stepCount > 0 ? Math.round(total / stepCount) : aggregate.total;
   return percentResult(percentScore(correct, total), v2 ? trialCount : olderTrials);
 }
+
+/** Averages of several observations are averaged. */
+const storedSeconds = (
+  { formOfMeasureDetail }: InsightTarget,
+  { durationSum, total, confirmedZeroCnt }: ObservationAggregate,
+): number =>
+  averageDurationSeconds(
+    durationSum,
+    Math.max(total - confirmedZeroCnt, 1),
+    isTotalDurationType(formOfMeasureDetail),
+  );
 
 function recordedSeconds(
   { formOfMeasureDetail }: InsightTarget,
