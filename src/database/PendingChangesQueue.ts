@@ -3,6 +3,7 @@
 
 import { DEFAULT_ETAG_VERSION } from '../config/constants';
 import { chunked } from '../shared/chunked';
+import { parseJsonFields } from '../shared/parseJson';
 import { databaseCollaborator } from './databaseCollaborators';
 import { IN_ID_LIST, idList } from './idList';
 import { mergePendingChange, type NewChange, parseDirtyFields } from './mergePendingChange';
@@ -164,8 +165,7 @@ export class PendingChangesQueue {
         'SELECT baseValues FROM __pending_changes WHERE tableName = ? AND recordId = ?',
         [tableName, recordId],
       );
-      const base: unknown = row?.baseValues ? JSON.parse(row.baseValues) : null;
-      return typeof base === 'object' && !Array.isArray(base) ? (base as SqlRow | null) : null;
+      return parseJsonFields(row?.baseValues) as SqlRow | null;
     } catch {
       return null;
     }

@@ -7,6 +7,7 @@ import {
   environmentKeyFor,
   ostrelHostOf,
 } from '../../config/environmentKeys';
+import { isFields, parseJson } from '../../shared/parseJson';
 
 export interface StoredEnv extends DiscoveredEnv {
   /** The e-mail with which an older single-account installation was signed in. */
@@ -34,7 +35,7 @@ const ENV_TEXT_FIELDS = ['name', 'environmentUrl', 'ostrelUrl', 'initialSyncUrl'
 /** What cannot be read gives no entries. */
 export function parseAccountList(stored: string | null | undefined): DiscoveredAccount[] {
   const list = parseJson(stored);
-  return Array.isArray(list) ? list.filter(isRecord).map(toEntry) : [];
+  return Array.isArray(list) ? list.filter(isFields).map(toEntry) : [];
 }
 
 export function parseAccountListStrict(
@@ -89,15 +90,6 @@ export function dedupeAccountEntries(list: readonly DiscoveredAccount[]): Discov
   return [...kept.values()];
 }
 
-function parseJson(stored: string | null | undefined): unknown {
-  if (!stored) return null;
-  try {
-    return JSON.parse(stored);
-  } catch {
-    return null;
-  }
-}
-
 /** Older versions stored the bare environment. */
 function toEntry(element: Partial<DiscoveredAccount>): DiscoveredAccount {
   if (!element.env) return { env: element as StoredEnv, authEmail: '' };
@@ -109,11 +101,7 @@ function toEntry(element: Partial<DiscoveredAccount>): DiscoveredAccount {
 }
 
 function isWellFormed(element: unknown): boolean {
-  if (!isRecord(element)) return false;
-  if ('env' in element) return isRecord(element.env);
+  if (!isFields(element)) return false;
+  if ('env' in element) return isFields(element.env);
   return ENV_TEXT_FIELDS.some((field) => typeof element[field] === 'string' && element[field] !== '');
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -6,6 +6,7 @@ import { DISCOVER_ENVS_PATH, getBrevanApiBaseUrl } from '../../config/brevanApi'
 import { type DiscoveredEnv, isUsableEnvironment } from '../../config/environmentKeys';
 import { DEV_STATIC_ENV } from '../../config/environments';
 import { safeStringify } from '../../shared/logText';
+import { parseJson } from '../../shared/parseJson';
 import { bearerHeaders } from '../api/bearerHeaders';
 import { getHeaderValue } from '../api/retryAfter';
 import { errorMessage } from '../logger/errorMessage';
@@ -120,12 +121,4 @@ function saysNoVerifiedEmail(data: unknown): boolean {
   if (typeof body !== 'object' || body === null) return NO_EMAIL_CLAIM.test(String(data));
   const { code, error, message } = body as Record<string, unknown>;
   return code === 'no_verified_email' || NO_EMAIL_CLAIM.test(String(error ?? message));
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

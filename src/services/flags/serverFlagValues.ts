@@ -1,5 +1,6 @@
 // Reads the server's flag values, from its answer or from the device's storage. Whatever is no flag or no boolean is
 // left out, so that the flag falls back to its lower sources.
+import { isFields } from '../../shared/parseJson';
 import { type FeatureFlag, type FeatureFlagSet, SERVER_FLAG_KEYS } from './featureFlags';
 
 type FlagSource = 'org' | 'member';
@@ -19,7 +20,6 @@ export interface ServerFlagAnswerDetails {
   memberValues?: unknown;
 }
 
-type Fields = Record<string, unknown>;
 type NameOf = (flag: FeatureFlag) => string;
 
 const SERVER_FLAGS = Object.keys(SERVER_FLAG_KEYS) as FeatureFlag[];
@@ -91,8 +91,4 @@ function readSources(
 
 function asBoolean(value: unknown): boolean | undefined {
   return typeof value === 'boolean' ? value : undefined;
-}
-
-function isFields(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

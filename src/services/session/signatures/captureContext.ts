@@ -1,4 +1,5 @@
 // Where and on which device a caregiver signed: kept as JSON with the signature, and sent with its record.
+import { isFields, parseJsonFields } from '../../../shared/parseJson';
 
 /** How the capture of the place went. */
 export type SignatureLocationStatus =
@@ -43,15 +44,7 @@ export function encodeCaptureContext({ location, device }: SignatureCaptureConte
 
 /** Null for text that is not a capture context. */
 export function parseCaptureContext(text: string | null | undefined): SignatureCaptureContext | null {
-  if (!text) return null;
-  try {
-    const { location, device } = Object(JSON.parse(text));
-    const isValid = isRecord(location) && typeof location.status === 'string' && isRecord(device);
-    return isValid ? ({ location, device } as unknown as SignatureCaptureContext) : null;
-  } catch {
-    return null;
-  }
+  const { location, device } = parseJsonFields(text) ?? {};
+  const isValid = isFields(location) && typeof location.status === 'string' && isFields(device);
+  return isValid ? ({ location, device } as unknown as SignatureCaptureContext) : null;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

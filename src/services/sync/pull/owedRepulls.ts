@@ -6,6 +6,7 @@ import { registerDatabaseCollaborator } from '../../../database/databaseCollabor
 import type { OwedRepull } from '../../../database/owedRepulls';
 import { envKey } from '../../../shared/accountStorageNames';
 import { createSerialQueue } from '../../../shared/createSerialQueue';
+import { parseJson, parseJsonFields } from '../../../shared/parseJson';
 import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { preferencesStorage } from '../../storage/preferencesStorage';
@@ -164,10 +165,8 @@ async function storeBackoffs(backoffs: Backoffs): Promise<void> {
 }
 
 function parseBackoffs(stored: string | null | undefined): Backoffs {
-  const map = parseJson(stored);
-  if (typeof map !== 'object' || map === null || Array.isArray(map)) return {};
   return Object.fromEntries(
-    Object.entries(map as Record<string, unknown>).flatMap(([table, value]) => {
+    Object.entries(parseJsonFields(stored) ?? {}).flatMap(([table, value]) => {
       if (typeof value !== 'object' || value === null) return [];
       const { attempts, nextAttemptAt } = value as Partial<RepullBackoff>;
       const isCount = Number.isInteger(attempts) && Number(attempts) > 0;
@@ -178,14 +177,6 @@ function parseBackoffs(stored: string | null | undefined): Backoffs {
       return [[table, backoff]];
     }),
   );
-}
-
-function parseJson(text: string | null | undefined): unknown {
-  try {
-    return text ? JSON.parse(text) : null;
-  } catch {
-    return null;
-  }
 }
 
 registerDatabaseCollaborator('owedRepulls', {

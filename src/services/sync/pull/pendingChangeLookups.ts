@@ -3,6 +3,7 @@
 import { IN_ID_LIST, idList } from '../../../database/idList';
 import { isNoSuchTableError } from '../../../database/runSchemaMigrations';
 import type { PendingOperation, SqlRow, SqlRunner } from '../../../database/types';
+import { parseJsonFields } from '../../../shared/parseJson';
 
 /** By the record id as queued; null while the database has no queue. */
 export async function readPendingOperations(
@@ -37,17 +38,8 @@ export async function readPendingBaseValues(
   );
   const bases = new Map<string, SqlRow>();
   for (const { recordId, baseValues } of rows) {
-    const base = parseObject(baseValues);
+    const base = parseJsonFields(baseValues) as SqlRow | null;
     if (base) bases.set(recordId, base);
   }
   return bases;
-}
-
-function parseObject(text: string | null): SqlRow | null {
-  try {
-    const value: unknown = text ? JSON.parse(text) : null;
-    return typeof value === 'object' && !Array.isArray(value) ? (value as SqlRow | null) : null;
-  } catch {
-    return null;
-  }
 }

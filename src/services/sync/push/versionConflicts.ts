@@ -2,6 +2,7 @@
 // refusal that comes in the same form because the session is submitted already.
 
 import { normalizeEtag } from '../../../shared/entityTags';
+import { parseJson } from '../../../shared/parseJson';
 import { VersionConflictError } from '../status/VersionConflictError';
 
 type Fields = Record<string, unknown>;
@@ -25,7 +26,10 @@ export function isSubmittedSessionRefusal({
   responseBody,
   rawResult,
 }: VersionConflictError): boolean {
-  const body = parsed(responseBody ?? rawResult) as { error?: { innererror?: { message?: unknown } } } | null;
+  const answer = responseBody ?? rawResult;
+  const body = (typeof answer === 'string' ? parseJson(answer) : answer) as {
+    error?: { innererror?: { message?: unknown } };
+  } | null;
   const message = body?.error?.innererror?.message;
   if (typeof message === 'string') return message === SUBMITTED_SESSION_MESSAGE;
   // The words may stand in a comment of the row that came with a conflict.
@@ -41,13 +45,4 @@ function serverItemOf(body: unknown): Fields | null {
   const version =
     typeof etag === 'string' ? etag : typeof stored === 'string' ? normalizeEtag(stored) : undefined;
   return version === undefined || version === stored ? item : { ...item, version };
-}
-
-function parsed(body: unknown): unknown {
-  if (typeof body !== 'string') return body;
-  try {
-    return JSON.parse(body);
-  } catch {
-    return null;
-  }
 }

@@ -34,6 +34,7 @@ import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import { preferencesStorage } from '../../../services/storage/preferencesStorage';
 import { secureStorage } from '../../../services/storage/secureStorage';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
+import { parseJson } from '../../../shared/parseJson';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT, USER_EMAIL } = STORAGE_KEYS;
 const { DATABASE_KEY, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_PRIOR_STATE, USER_ID } = STORAGE_KEYS;
@@ -127,7 +128,8 @@ async function wipeLostSupportSession(supportAccounts: string): Promise<ActiveEn
     BREADCRUMB_ONLY,
   );
   errorReporter.markSupportSessionRecovered();
-  const prior = parsePriorState(await preferencesStorage.earlyGetString(SUPPORT_PRIOR_STATE));
+  const storedPrior = await preferencesStorage.earlyGetString(SUPPORT_PRIOR_STATE);
+  const prior = parseJson(storedPrior) as SupportPriorState | null;
   await settleSlotAfterLostSupportSession(prior).catch((error: unknown) => {
     log.warn('initialize: settling the credential slot after a lost support session failed', error);
   });
@@ -167,14 +169,5 @@ async function sweepResidue(accountKeys: readonly string[]): Promise<boolean> {
   } catch (error) {
     log.warn('initialize: the residue of a lost support session could not be recorded', error);
     return false;
-  }
-}
-
-function parsePriorState(text: string | null): SupportPriorState | null {
-  if (!text) return null;
-  try {
-    return JSON.parse(text) as SupportPriorState | null;
-  } catch {
-    return null;
   }
 }

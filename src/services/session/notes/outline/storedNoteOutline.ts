@@ -1,4 +1,5 @@
 // The outline as it is stored: JSON of a limited length. What doesn't fit is left out in steps, the least needed first.
+import { parseJsonFields } from '../../../../shared/parseJson';
 import { isDataEntry, type NoteOutline, type OutlineField, type OutlineSection } from './NoteOutline';
 
 const LONGEST_OUTLINE = 4_000;
@@ -41,7 +42,7 @@ export function serializeNoteOutline(outline: NoteOutline | null | undefined): s
 
 /** Null for a text that is no full outline. Entries that can't be read are left out: their text is in the narrative. */
 export function parseNoteOutline(text: string | null | undefined): NoteOutline | null {
-  const stored = parseRecord(text);
+  const stored = parseJsonFields(text);
   if (!Array.isArray(stored?.sections)) return null;
   const sections = stored.sections.filter(isOutlineSection).map((section) => ({
     ...section,
@@ -53,7 +54,7 @@ export function parseNoteOutline(text: string | null | undefined): NoteOutline |
 /** Also reads the titles and labels of an outline that had to be cut down to them. */
 export function parseNoteOutlineLoose(text: string | null | undefined): NoteOutline | null {
   const full = parseNoteOutline(text);
-  const titles = full ? null : parseRecord(text)?.outline;
+  const titles = full ? null : parseJsonFields(text)?.outline;
   if (!Array.isArray(titles)) return full;
   const sections = titles.filter(hasText('title')).map(({ title, fields }) => ({
     title,
@@ -88,16 +89,6 @@ function toSkeleton({ templateId, sections }: NoteOutline, withIds: boolean): Ou
       fields: fields.flatMap(({ label }) => (label ? [{ label }] : [])),
     })),
   };
-}
-
-function parseRecord(text: string | null | undefined): Record<string, unknown> | null {
-  if (!text) return null;
-  try {
-    const parsed: unknown = JSON.parse(text);
-    return typeof parsed === 'object' && parsed !== null ? (parsed as Record<string, unknown>) : null;
-  } catch {
-    return null;
-  }
 }
 
 const isOutlineSection = (entry: unknown): entry is OutlineSection =>

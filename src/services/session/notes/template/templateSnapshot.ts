@@ -1,5 +1,6 @@
 // The template that a note was begun with stays in its draft, so that a template changed meanwhile doesn't tear the note
 // apart.
+import { isFields } from '../../../../shared/parseJson';
 import { featureFlagService } from '../../../flags/featureFlagService';
 import type { SessionNoteDraft } from '../drafts/sessionNoteDrafts';
 import type { ConfiguredNoteTemplate, ConfiguredSection } from './configuredNoteTemplate';
@@ -63,7 +64,7 @@ function withPrompt<Item extends Prompted>(
 
 function isSectionList(stored: unknown): stored is ConfiguredSection[] {
   return isListOf(stored, (section) => {
-    if (!isRecord(section)) return false;
+    if (!isFields(section)) return false;
     const hasTexts = isText(section.id) && isText(section.title) && isOptional(section.prompt, isText);
     return hasTexts && isListOf(section.fields, isField);
   });
@@ -71,7 +72,7 @@ function isSectionList(stored: unknown): stored is ConfiguredSection[] {
 
 function isField(field: unknown): boolean {
   return (
-    isRecord(field) &&
+    isFields(field) &&
     isText(field.id) &&
     isText(field.label) &&
     [field.options, field.detailOptions].every((list) => isOptional(list, isTextList)) &&
@@ -80,8 +81,6 @@ function isField(field: unknown): boolean {
   );
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null;
 const isText = (value: unknown): boolean => typeof value === 'string';
 const isListOf = (value: unknown, isItem: (item: unknown) => boolean): boolean =>
   Array.isArray(value) && value.every(isItem);
