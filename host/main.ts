@@ -9,6 +9,7 @@ import { apiRoutes } from './apiRoutes';
 import { installAppProtocol } from './appProtocol';
 import { createBrevanApiChoiceFileStore, installBrevanApiChoiceBridge } from './brevanApiChoice';
 import { EVENTS } from './channels';
+import { createDiskReserve } from './createDiskReserve';
 import { createLogSync } from './createLogSync';
 import { createWindow } from './createWindow';
 import { DB_DIR_NAME, installDesktopDbBridge } from './dbBridge';
@@ -45,6 +46,7 @@ import { installPermissionHandler, makeIsIdentityProviderRequest, makeIsOwnOrigi
 /** Where the engine keeps what the page stores: sealed drafts and tokens among it. */
 const LOCAL_STORAGE_DIR = 'Default/Local Storage/leveldb';
 const LOCAL_STORAGE_SYNC_MS = 2000;
+const DISK_RESERVE_CHECK_MS = 1000;
 
 const { isPackaged } = app;
 const environment = resolveHostEnvironment(isPackaged, process.env);
@@ -136,6 +138,7 @@ function start(): void {
   firstWindow.webContents.once('did-finish-load', () => processGone.flush());
   if (!isPackaged) savePictureOf(firstWindow, process.env);
   setInterval(createLogSync(userFile(LOCAL_STORAGE_DIR), '.log'), LOCAL_STORAGE_SYNC_MS);
+  setInterval(createDiskReserve(app.getPath('userData')), DISK_RESERVE_CHECK_MS);
   installDesktopUpdater({ app, ipcMain, appWindows });
   app.on('activate', () => {
     if (appWindows().length === 0) openWindow();

@@ -2,11 +2,12 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { secureStorageForStart } from './storageRoom';
+import { DISK_RESERVE, secureStorageForStart } from './storageRoom';
 
 const profile = fs.mkdtempSync(path.join(os.tmpdir(), 'storage-room-'));
 const storage = path.join(profile, 'Default', 'Local Storage');
 const draft = path.join(storage, 'draft');
+const reserve = path.join(profile, DISK_RESERVE);
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -17,9 +18,14 @@ test('the storage outlives starts on a full device, whatever the engine makes in
   fs.mkdirSync(storage, { recursive: true });
   expect(secureStorageForStart(profile)).toBeNull();
   fs.writeFileSync(draft, 'typed');
+  fs.writeFileSync(reserve, 'space');
 
   const refusal = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
   const write = vi.spyOn(fs, 'writeFileSync').mockImplementation(() => {
+    if (fs.existsSync(reserve)) throw refusal;
+  });
+  expect(secureStorageForStart(profile)).toBeNull();
+  write.mockImplementation(() => {
     throw refusal;
   });
   for (let start = 0; start < 2; start += 1) {

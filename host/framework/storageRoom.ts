@@ -9,6 +9,9 @@ import path from 'node:path';
 const ROOM_BYTES = 8 * 1024 * 1024;
 const STORAGE = path.join('Default', 'Local Storage');
 
+/** A file in the profile whose only use is to be deleted when there is no other space. */
+export const DISK_RESERVE = 'disk-reserve';
+
 /** To be called before the engine starts. Gives the system's code for why the folder takes no data; null when it does. */
 export function secureStorageForStart(profileDir: string): string | null {
   const storage = path.join(profileDir, STORAGE);
@@ -17,7 +20,11 @@ export function secureStorageForStart(profileDir: string): string | null {
     fs.rmSync(storage, { recursive: true, force: true });
     fs.renameSync(aside, storage);
   }
-  const obstacle = findObstacle(profileDir);
+  let obstacle = findObstacle(profileDir);
+  if (obstacle) {
+    fs.rmSync(path.join(profileDir, DISK_RESERVE), { force: true });
+    obstacle = findObstacle(profileDir);
+  }
   if (obstacle && fs.existsSync(storage)) fs.renameSync(storage, aside);
   return obstacle;
 }
