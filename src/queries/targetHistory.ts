@@ -34,6 +34,7 @@ import {
 } from './historyItem';
 import { type HistoryRow, historyItem, performerFields } from './historyRow';
 import { recordedAtSql } from './recordedAtSql';
+import { scoredQuantitySql } from './scoredQuantitySql';
 
 export type { HistoryItem, HistoryItemType } from './historyItem';
 
@@ -156,17 +157,12 @@ async function readObservations(
   const reportScope = `AND performer.id IS NOT NULL AND (codeId = '${CONDITION_CHANGE_CODE_ID}'
     OR EXISTS (SELECT 1 FROM kvt_encounterassignment ea
       WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')}))`;
-  // A running session has no duration yet but its episodes.
-  const episodes = `(SELECT CASE lower(o.msemr_code_id)
-      WHEN '${OBSERVATION_CODE_IDS.TotalDuration}' THEN SUM(c.msemr_valuequantityvalue)
-      WHEN '${OBSERVATION_CODE_IDS.AverageDuration}' THEN AVG(c.msemr_valuequantityvalue) END
-    FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`;
   const rows = await db.executeSql<ObservationRow>(
     `SELECT o.id, lower(o.msemr_code_id) AS codeId, ${recordedAtSql('o')} AS date,
        ${sqlCaseMap('o.msemr_status', OPTION_SET_MAPS.msemr_status ?? {})} AS status,
        o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,
        o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,
-       COALESCE(o.msemr_valuetypequantityvalue, o.kvtemr_valueinteger, ${episodes}) AS quantity,
+       ${scoredQuantitySql('o')} AS quantity,
        (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
        ${performerFields('o.kvt_performer_id')}
      FROM msemr_observation o LEFT JOIN contact performer ON performer.id = o.kvt_performer_id

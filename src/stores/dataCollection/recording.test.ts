@@ -3,6 +3,7 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { watchDeliveries } from '../../database/deliveryWatch';
+import { loadTargetHistoryItems } from '../../queries/targetHistory';
 import '../../services/session/settlePulledSessionData';
 import { runWithAdmissionClosed } from '../../services/platform/commandGate';
 import { applyPulledBatch } from '../../services/sync/pull/applyPulledBatch';
@@ -503,4 +504,18 @@ describe('nothing is recorded', () => {
     expect(store().currentComponents).toEqual([]);
     expect(await clinical.queued()).toEqual([]);
   });
+});
+
+it('tells a supervisor the true rate of a session that is still running', async () => {
+  const id = await open('mia-rate');
+  const shown = async () => (await loadTargetHistoryItems(id))[0]?.scoreDisplay;
+  store().addRateObservation(id, 3, 60_000);
+  store().addRateObservation(id, 12, 120_000);
+  await settle();
+  // The summary holds the number of periods so far.
+  await clinical.rows(
+    "UPDATE kvt_encounterassignment SET statuscode = 'InProgress' WHERE id = ?",
+    session.sessionId(),
+  );
+  expect(await shown()).toBe('5/min');
 });

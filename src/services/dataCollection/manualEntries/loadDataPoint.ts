@@ -6,6 +6,7 @@ import type { SqlRow } from '../../../database/types';
 import { isExcludedStatus } from '../../../queries/exclusionStatus';
 import type { TaskAnalysisTrialRow } from '../../../queries/observations';
 import { recordedAtSql } from '../../../queries/recordedAtSql';
+import { scoredQuantitySql } from '../../../queries/scoredQuantitySql';
 import { dateOfDayEntry } from '../../../shared/localCalendarDay';
 import { idsEqual } from '../../../shared/measures';
 import {
@@ -50,8 +51,7 @@ interface ObservationRow extends SqlRow {
   readonly performerName: string | null;
   readonly msemr_valuerationumeratorvalue: number | null;
   readonly msemr_valueratiodenominatorvalue: number | null;
-  readonly msemr_valuetypequantityvalue: number | null;
-  readonly kvtemr_valueinteger: number | null;
+  readonly quantity: number | null;
 }
 
 interface EntryRow {
@@ -74,7 +74,7 @@ export async function loadDataPoint(
   const [row] = await databaseService.executeSql<ObservationRow>(
     `SELECT o.*, NULLIF(o.kvt_encounterservice_id, '') AS sessionId, performer.fullname AS performerName,
        ea.kvt_periodstart AS sessionStart, ea.kvt_periodend AS sessionEnd, ea.statuscode AS sessionStatus,
-       ${recordedAtSql('o')} AS date
+       ${recordedAtSql('o')} AS date, ${scoredQuantitySql('o')} AS quantity
      FROM msemr_observation o
      LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
@@ -91,7 +91,7 @@ export async function loadDataPoint(
     [observationId],
   );
   const isTaskAnalysis = target.formOfMeasure === 'taskAnalysis';
-  const quantity = row.msemr_valuetypequantityvalue ?? row.kvtemr_valueinteger;
+  const { quantity } = row;
   const asText = (column: string) => (row[column] as string | null) || null;
   return {
     id: row.id,
