@@ -64,7 +64,6 @@ export function useSessionFlows(
       getSession: () => present().facts.session,
       isOwner: () => present().facts.isOwner,
       isOnline: () => present().isOnline,
-      hasNotesOrDraft: () => present().facts.hasNotesOrDraft,
       onChecking: setIsCheckingSubmit,
     }),
     [sessionId, navigation, stopwatches, isHere, edit, endLocationFailure, present],

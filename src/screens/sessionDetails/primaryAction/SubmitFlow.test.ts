@@ -3,6 +3,7 @@ import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
 import type { Session } from '../../../services/session/list/Session';
+import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
 import type { ValidationOutcome } from '../../../services/session/validation/getValidationOutcome';
 import { onlineValidationStatusService } from '../../../services/session/validation/OnlineValidationStatusService';
 import { syncService } from '../../../services/sync/syncService';
@@ -25,7 +26,6 @@ const readOutcome = vi.fn<() => Promise<ValidationOutcome>>();
 let alerts: ReturnType<typeof catchAlerts>;
 let session: Session | null;
 let isOnline: boolean;
-let hasNotes: boolean;
 
 const flow = () =>
   new SubmitFlow({
@@ -36,7 +36,6 @@ const flow = () =>
     isHere: () => true,
     isOwner: () => true,
     isOnline: () => isOnline,
-    hasNotesOrDraft: () => hasNotes,
     onChecking,
   } as Partial<SubmitScreen> as SubmitScreen);
 
@@ -61,7 +60,6 @@ beforeEach(async () => {
   useAuthStore.setState({ userId: clinical.id('clinician') });
   session = await read('session-ready');
   isOnline = true;
-  hasNotes = true;
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -107,9 +105,21 @@ it('asks for what is missing, and takes no zeros for data', async () => {
   );
   await flow().submit();
   expect(alerts.last()?.message).toMatch(/^Please ensure data .* Confirm-zero marks alone/);
-  hasNotes = false;
+  session = session && { ...session, narrativeText: undefined };
   await flow().submit();
   expect(alerts.last()?.message).toMatch(/^Please complete the session note and ensure data/);
+});
+
+it('leaves no note behind that was typed and never saved', async () => {
+  readOutcome.mockResolvedValue(verdict('Passed'));
+  session = session && { ...session, class: 'nonBillable', narrativeText: undefined };
+  const hasDraft = vi.spyOn(sessionNotePersister, 'hasDraft').mockResolvedValue(true);
+  await flow().submit();
+  expect(alerts.last()?.message).toBe('Please complete the session note before submitting.');
+  expect(navigate).not.toHaveBeenCalled();
+  hasDraft.mockResolvedValue(false);
+  await flow().submit();
+  expect(navigate).toHaveBeenCalledOnce();
 });
 
 it('takes data that can’t be read for present', async () => {

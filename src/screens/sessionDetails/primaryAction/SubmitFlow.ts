@@ -9,6 +9,7 @@ import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { logger } from '../../../services/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import type { Session } from '../../../services/session/list/Session';
+import { sessionNotePersister } from '../../../services/session/notes/drafts/SessionNotePersister';
 import { sessionTimingGate } from '../../../services/session/sessionTimingGate';
 import {
   isDirectTreatmentClass,
@@ -32,7 +33,6 @@ import { NOTE_MISSING_TEXT } from './submitNotice';
 export interface SubmitScreen extends FlowScreen {
   isOwner(): boolean;
   isOnline(): boolean;
-  hasNotesOrDraft(): boolean;
   /** Opens the form of the session. */
   edit(): void;
   onChecking(isChecking: boolean): void;
@@ -149,7 +149,7 @@ export class SubmitFlow {
   private async finish(): Promise<void> {
     const session = this.screen.getSession();
     if (!session) return;
-    const hasNotes = session.class === 'nonBillable' || this.screen.hasNotesOrDraft();
+    const hasNotes = Boolean(session.narrativeText) || (await needsNoNote(session));
     const data = isDirectTreatmentClass(session.class) ? await readCollectedData(session.id) : 'data';
     if (!this.screen.isHere()) return;
     if (hasNotes && data === 'data') {
@@ -177,6 +177,10 @@ function isStoppedAtOnce({ status, assignmentStatus, submittedOn }: Session): bo
   }
   return true;
 }
+
+/** What was typed and never saved would be left behind: a submitted session takes no note any more. */
+const needsNoNote = async ({ id, class: encounterClass }: Session): Promise<boolean> =>
+  encounterClass === 'nonBillable' && !(await sessionNotePersister.hasDraft(id));
 
 /** Zeros: the clinician only stated what did not occur. A read that fails must not keep a session from its submit. */
 async function readCollectedData(sessionId: string): Promise<'data' | 'zeros' | 'none'> {
