@@ -22,18 +22,21 @@ test('a killed database worker is replaced, and its death reported by the next r
   const opened = first.page.waitForEvent('console', (message) => message.text() === 'opened');
   const handles = first.page.evaluate(async () => {
     const { __desktopDb } = globalThis as unknown as HostBridges;
-    const openDatabase = async () => {
+    const openDatabase = async (): Promise<{ port: MessagePort; handle: number }> => {
       const port = await new Promise<MessagePort>((resolve) => {
         addEventListener('message', ({ ports: [given] }) => given && resolve(given));
         __desktopDb.requestPort();
       });
       // The interface asks for ports too, and may be using this one.
       const id = 1_000_000;
-      const answer = new Promise<number>((resolve) => {
+      const answer = new Promise<number | null>((resolve) => {
         port.addEventListener('message', ({ data }) => data.id === id && resolve(data.result.handle));
+        port.addEventListener('close', () => resolve(null));
       });
       port.postMessage({ id, op: 'open', name: 'journey.db', key: 'key' });
-      return { port, handle: await answer };
+      const handle = await answer;
+      // The host may not have heard of the worker's end yet.
+      return handle === null ? openDatabase() : { port, handle };
     };
     const before = await openDatabase();
     const closed = new Promise((resolve) => before.port.addEventListener('close', resolve));
