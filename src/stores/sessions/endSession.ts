@@ -91,6 +91,8 @@ async function end(
         endDate: floorToMinute(earlyEndAtIso ? new Date(earlyEndAtIso) : endedAt).toISOString(),
       }),
     });
+    // Its data tell what it lacks.
+    if (status === 'incomplete') void store.getState().refreshSessionStatus(id);
   } catch (error) {
     log.warn('endSession failed:', error);
     await leaveProgress(id);

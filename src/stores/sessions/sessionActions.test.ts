@@ -194,6 +194,7 @@ describe('the end of a session', () => {
       assignmentStatus: 'Incomplete',
       endDate: addMinutes(noon, 30).toISOString(),
     });
+    await vi.waitFor(() => expect(shown()?.incompleteReason).toContain('there is no session data'));
     expect(listener).toHaveBeenCalledExactlyOnceWith(sessionId(), databaseService.connectionGeneration);
   });
 
