@@ -11,6 +11,7 @@ import { sessionPassesFilters } from '../../services/session/list/sessionPassesF
 import { getViewRange, type ViewRange } from '../../services/session/list/sessionPeriods';
 import type { PeriodParams } from '../../services/session/patientChain/periodAssignments';
 import { applyStatusPipeline } from '../../services/session/status/applyStatusPipeline';
+import { presentReadyToSubmitStatus } from '../../services/session/status/deriveSessionStatus';
 import { parseDateMs, sqlDayRangeParams } from '../../shared/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import { takeAccountGuard } from './accountGuard';
@@ -104,8 +105,11 @@ export class SessionLoad implements RunningLoad, CountingLoad {
     log.info(`loadSessions FAST (gen ${this.generation}) in ${this.elapsed()}ms — ${merged.length} sessions`);
     void followLoad(this.store, this, leftOut);
 
-    // The list on the screen is not changed under its rows.
-    const settled = merged.map((session) => ({ ...session }));
+    // The list on the screen is not changed under its rows. A status that was shown before doesn't count any more.
+    const settled = merged.map((session) => ({
+      ...session,
+      status: presentReadyToSubmitStatus(session.baseStatus, session.validationStatus),
+    }));
     await applyStatusPipeline(settled, inProgressSession?.id);
     if (!this.isLatest()) {
       return this.giveUp(`discarded (superseded by gen ${sessionsMemory.loadGeneration})`);

@@ -296,6 +296,15 @@ describe('a cancellation', () => {
   });
 });
 
+it('a declined session that was canceled and brought back is declined again', async () => {
+  await change({ kvt_validationstatus: 'Failed' });
+  await store().loadSessions();
+  store().cancelSession(sessionId(), 'Holiday');
+  store().rescheduleSession(sessionId());
+  await store().loadSessions();
+  expect(shown()?.status).toBe('declined');
+});
+
 describe('a session of another period that a screen shows', () => {
   beforeEach(async () => {
     await store().setDate(addDays(noon, 7));
