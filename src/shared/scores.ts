@@ -20,6 +20,13 @@ export type MeasureDetail =
   | 'rate_observation_period'
   | typeof ABC_MEASURE_DETAIL;
 
+export const isDurationDetail = (detail: MeasureDetail): boolean =>
+  detail === 'duration_total' || detail === 'duration_average';
+
+/** A rate over the whole session is recorded as a count. */
+export const isCountDetail = (detail: MeasureDetail): boolean =>
+  detail === 'count' || detail === 'rate_session_duration';
+
 /** One data point of a target. */
 export interface ObservationComponent {
   readonly id: string;

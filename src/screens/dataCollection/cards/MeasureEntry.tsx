@@ -1,5 +1,6 @@
 // The observation tab of a target outside edit mode: what its form of measure is recorded with, or what was recorded.
 import { useMemo } from 'react';
+import { isCountDetail, isDurationDetail } from '../../../shared/scores';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { isBeforeSession } from '../frame/collectionView';
 import { FloatingScoreBadge } from '../score/FloatingScoreBadge';
@@ -8,7 +9,7 @@ import { TrialProgressBar } from '../score/TrialProgressBar';
 import { CountCard } from './CountCard';
 import { DurationCard } from './DurationCard';
 import type { EntryProps } from './EntryProps';
-import { entryFigures, isAveragedSkillDuration, isCounted, isPercentScored, isTimed } from './entryFigures';
+import { entryFigures, isAveragedSkillDuration, isPercentScored } from './entryFigures';
 import { PeriodRateCard } from './PeriodRateCard';
 import { RecordedItems } from './RecordedItems';
 import { DttCard, PromptingCard } from './TrialEntryCards';
@@ -45,8 +46,8 @@ function EntryCardOf(entry: EntryProps) {
   }
   if (view.cardMode === 'post_session_no_data') return null;
   if (view.cardMode === 'post_session_zero') return <ZeroConfirmation target={target} />;
-  if (isCounted(detail)) return <CountCard {...entry} />;
-  if (isTimed(detail)) return <DurationCard {...entry} />;
+  if (isCountDetail(detail)) return <CountCard {...entry} />;
+  if (isDurationDetail(detail)) return <DurationCard {...entry} />;
   return detail === 'rate_observation_period' ? <PeriodRateCard {...entry} /> : null;
 }
 

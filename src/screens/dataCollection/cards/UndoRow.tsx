@@ -6,13 +6,13 @@ import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { isSkillCountTarget } from '../../../services/dataCollection/targetRules';
+import { isDurationDetail } from '../../../shared/scores';
 import type { RecordingActions } from '../../../stores/dataCollection/DataCollectionState';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
 import { isBehaviorSessionRate } from './CountCard';
 import { accentTextColor } from './EntryButton';
 import type { EntryProps } from './EntryProps';
-import { isTimed } from './entryFigures';
 import { itemNoun } from './measureWords';
 
 export function UndoRow({ target, figures }: EntryProps) {
@@ -21,7 +21,7 @@ export function UndoRow({ target, figures }: EntryProps) {
   const { formOfMeasureDetail: detail } = target;
   const hasConfirmedZero = isSkillCountTarget(target) && target.confirmedZero === true;
   if (figures.items.length === 0 && !hasConfirmedZero) return null;
-  if (isTimed(detail) && isRunning) return null;
+  if (isDurationDetail(detail) && isRunning) return null;
   const label = `Undo Last ${itemNoun(target)}`;
   const color =
     detail === 'rate_observation_period' ? palette.primaryTextStrong : accentTextColor(target, palette);

@@ -7,10 +7,10 @@ import { spacing, typography } from '../../../components/theme/themeTokens';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { toDurationMeasureDetail } from '../../../shared/durations';
+import { isDurationDetail } from '../../../shared/scores';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import { NoDataCard } from '../score/NoDataCard';
 import { EntryCard } from './EntryCard';
-import { isTimed } from './entryFigures';
 
 interface ConfirmZeroLinkProps {
   readonly target: TargetListItem;
@@ -51,7 +51,7 @@ export function ConfirmZeroLink({
 export function ZeroConfirmation({ target }: { readonly target: TargetListItem }) {
   const palette = usePalette();
   const isBehavior = target.type === 'behavior';
-  if (isTimed(target.formOfMeasureDetail) && !toDurationMeasureDetail(target.durationType)) {
+  if (isDurationDetail(target.formOfMeasureDetail) && !toDurationMeasureDetail(target.durationType)) {
     return (
       <>
         <NoDataCard />

@@ -7,6 +7,8 @@ import { computeRate } from '../../../shared/rates';
 import {
   calculateTotalTrials,
   hasPositiveDuration,
+  isCountDetail,
+  isDurationDetail,
   type MeasureDetail,
   type ObservationComponent,
   percentScore,
@@ -36,10 +38,6 @@ export interface EntryFigures {
 
 const log = logger.child('DataCollection');
 
-export const isTimed = (detail: MeasureDetail): boolean =>
-  detail === 'duration_total' || detail === 'duration_average';
-export const isCounted = (detail: MeasureDetail): boolean =>
-  detail === 'count' || detail === 'rate_session_duration';
 export const isPercentScored = (detail: MeasureDetail): boolean =>
   detail === 'dtt' || detail === 'dtt_prompting';
 
@@ -51,7 +49,7 @@ export function entryFigures(
 ): EntryFigures {
   const { formOfMeasureDetail: detail, minTrials } = target;
   const items = components.filter((component) => counts(detail, component));
-  const total = isCounted(detail) ? calculateTotalTrials(detail, items) : items.length;
+  const total = isCountDetail(detail) ? calculateTotalTrials(detail, items) : items.length;
   const correct = items.filter(({ isCorrect }) => isCorrect === true).length;
   const expected = expectedTrials(target);
   return {
@@ -71,11 +69,11 @@ export function entryFigures(
 }
 
 function counts(detail: MeasureDetail, item: ObservationComponent): boolean {
-  if (isTimed(detail) || detail === 'rate_observation_period') return hasPositiveDuration(item);
+  if (isDurationDetail(detail) || detail === 'rate_observation_period') return hasPositiveDuration(item);
   if (detail === 'dtt_prompting') {
     return Boolean(item.promptLevelId || item.promptLevelName) || item.isCorrect !== undefined;
   }
-  return isCounted(detail) ? item.value !== 0 : true;
+  return isCountDetail(detail) ? item.value !== 0 : true;
 }
 
 /** Only the averaged durations of skills fall back on the minimum. */

@@ -1,7 +1,6 @@
 // What the recorded items of a target are called.
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
-import type { MeasureDetail, ObservationComponent } from '../../../shared/scores';
-import { isCounted } from './entryFigures';
+import { isCountDetail, type MeasureDetail, type ObservationComponent } from '../../../shared/scores';
 
 const NOUNS: Partial<Record<MeasureDetail, readonly [ofSkill: string, ofBehavior: string]>> = {
   count: ['Count', 'Occurrence'],
@@ -25,7 +24,7 @@ export function itemLabels(target: TargetListItem, items: readonly ObservationCo
   let last = 0;
   return items.map(({ value = 1 }) => {
     const first = last + 1;
-    last += isCounted(target.formOfMeasureDetail) ? Math.max(1, value) : 1;
+    last += isCountDetail(target.formOfMeasureDetail) ? Math.max(1, value) : 1;
     return last > first ? `${noun} ${first}–${last}` : `${noun} ${first}`;
   });
 }

@@ -3,12 +3,11 @@ import type { TargetListItem } from '../../../services/dataCollection/TargetList
 import { formatDurationMs } from '../../../shared/durations';
 import { formatTime } from '../../../shared/formatDates';
 import { ratePerPeriod, rateUnitLabel } from '../../../shared/rates';
-import type { ObservationComponent } from '../../../shared/scores';
-import { isTimed } from './entryFigures';
+import { isDurationDetail, type ObservationComponent } from '../../../shared/scores';
 
 export function recordedValue(target: TargetListItem, item: ObservationComponent): string {
   const { formOfMeasureDetail: detail, ratePeriod } = target;
-  if (isTimed(detail)) return formatDurationMs(item.durationMs);
+  if (isDurationDetail(detail)) return formatDurationMs(item.durationMs);
   if (detail === 'dtt') return item.isCorrect ? 'Yes' : 'No';
   if (detail === 'dtt_prompting') return promptLevelText(target, item);
   if (detail !== 'rate_observation_period') return recordedTime(item);

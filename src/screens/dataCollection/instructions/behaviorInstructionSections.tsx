@@ -5,6 +5,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { formatDuration } from '../../../shared/durations';
+import { isDurationDetail } from '../../../shared/scores';
 import { InstructionCard, type KeyValue, KeyValueRow } from './InstructionCard';
 import { MISSING, rateWithUnit } from './measureTexts';
 import { TextBlock } from './TextBlock';
@@ -46,7 +47,7 @@ export function behaviorInstructionSections(target: TargetListItem): ReactNode {
 function measuredAs({ formOfMeasureDetail: detail }: TargetListItem): MeasuredAs {
   if (detail === 'count') return 'count';
   if (detail === 'rate_observation_period' || detail === 'rate_session_duration') return 'rate';
-  return detail === 'duration_average' || detail === 'duration_total' ? 'duration' : 'other';
+  return isDurationDetail(detail) ? 'duration' : 'other';
 }
 
 function Description({ target }: TargetProps) {

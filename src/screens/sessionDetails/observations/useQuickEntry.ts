@@ -2,9 +2,10 @@
 import { useMemo, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { isDurationDetail } from '../../../shared/scores';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
 import type { SessionStopwatches } from '../stopwatches/SessionStopwatches';
-import { isConfirmedZeroCount, isDurationMeasure } from '../targetRow/quickEntryRules';
+import { isConfirmedZeroCount } from '../targetRow/quickEntryRules';
 import type { TargetRowCallbacks } from '../targetRow/SessionTargetRow';
 import { readSessionTargetList } from './sessionTargetList';
 
@@ -43,7 +44,7 @@ export function useQuickEntry(
         unmarkStarted(id);
         return;
       }
-      if (isDurationMeasure(formOfMeasureDetail)) store().undoInlineDurationObservation(id);
+      if (isDurationDetail(formOfMeasureDetail)) store().undoInlineDurationObservation(id);
       else store().undoInlineRateOpObservation(id);
       if (totalTrials > 1 || isStarted(id)) stopwatches.reset(id);
       else stopwatches.forget(id);
@@ -51,7 +52,7 @@ export function useQuickEntry(
     const undo = (target: TargetListItem) => {
       const { id, formOfMeasureDetail: detail } = target;
       if (detail === 'task_analysis') open(target, true);
-      else if (isDurationMeasure(detail) || detail === 'rate_observation_period') undoTiming(target);
+      else if (isDurationDetail(detail) || detail === 'rate_observation_period') undoTiming(target);
       else if (!target.hasObservations && !isConfirmedZeroCount(target)) unmarkStarted(id);
       else if (detail === 'dtt' || detail === 'dtt_prompting') store().undoInlineDttObservation(id);
       else store().undoInlineCountObservation(id);

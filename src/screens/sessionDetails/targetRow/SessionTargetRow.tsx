@@ -9,6 +9,7 @@ import { hasFinePointer } from '../../../components/hooks/platformChecks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { borderRadius, cardShadow, spacing, typography } from '../../../components/theme/themeTokens';
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
+import { isCountDetail, isDurationDetail } from '../../../shared/scores';
 import { TargetCommentIndicator } from '../../sessionNote/targetHelp/TargetCommentIndicator';
 import type { TargetCommentMarks } from '../../sessionNote/targetHelp/targetCommentIndicatorState';
 import { isStopwatchActive } from '../stopwatches/Stopwatch';
@@ -18,8 +19,6 @@ import {
   canStart,
   canUndo,
   isCollecting,
-  isCountLike,
-  isDurationMeasure,
   runsToEdge,
   type TargetRowState,
 } from './quickEntryRules';
@@ -67,7 +66,7 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
   const state: TargetRowState = { ...props, isStarted: props.isStarted ?? false };
   const [startEnabled, undoEnabled] = [canStart(state), canUndo(state)];
   const body = <RowBody {...props} state={state} />;
-  const startLook = isCountLike(target.formOfMeasureDetail)
+  const startLook = isCountDetail(target.formOfMeasureDetail)
     ? { startLabel: 'Count', startIcon: 'add-circle-outline' }
     : {};
   return (
@@ -93,12 +92,12 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
 
 function startBySwipe({ target, ...callbacks }: SessionTargetRowProps): void {
   const { id, formOfMeasureDetail: detail } = target;
-  if (isCountLike(detail)) {
+  if (isCountDetail(detail)) {
     callbacks.onInlineCount?.(id);
     callbacks.onSwipeFlagStart?.(id);
   } else if (detail === 'dtt') {
     callbacks.onSwipeFlagStart?.(id);
-  } else if (isDurationMeasure(detail)) {
+  } else if (isDurationDetail(detail)) {
     callbacks.onDurationStart?.(id);
   } else {
     callbacks.onSwipeStart?.(id);

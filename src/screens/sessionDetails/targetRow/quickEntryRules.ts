@@ -3,7 +3,7 @@
 import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { isCollectableAndConfigured, isSkillCountTarget } from '../../../services/dataCollection/targetRules';
 import { minimumTrialsApply } from '../../../shared/measures';
-import type { MeasureDetail } from '../../../shared/scores';
+import { isCountDetail, isDurationDetail, type MeasureDetail } from '../../../shared/scores';
 import { isStopwatchActive, type OptionalStopwatch } from '../stopwatches/Stopwatch';
 
 /** How the row of a target stands on the screen. */
@@ -25,14 +25,8 @@ const UNDONE_WITHOUT_DATA: readonly MeasureDetail[] = [
   'rate_observation_period',
 ];
 
-export const isCountLike = (detail: MeasureDetail): boolean =>
-  detail === 'count' || detail === 'rate_session_duration';
-
-export const isDurationMeasure = (detail: MeasureDetail): boolean =>
-  detail === 'duration_average' || detail === 'duration_total';
-
 const isTimed = (detail: MeasureDetail): boolean =>
-  isDurationMeasure(detail) || detail === 'rate_observation_period';
+  isDurationDetail(detail) || detail === 'rate_observation_period';
 
 export const isCollecting = ({
   target,
@@ -64,7 +58,8 @@ export function canStart(state: TargetRowState): boolean {
   if (!isCollecting(state) || isStarted) return false;
   if (detail === 'rate_observation_period' && !hasObservationPeriod(target)) return false;
   const isBehavior = type === 'behavior';
-  if (!hasObservations && (isBehavior || isCountLike(detail) || TRIAL_MEASURES.includes(detail))) return true;
+  if (!hasObservations && (isBehavior || isCountDetail(detail) || TRIAL_MEASURES.includes(detail)))
+    return true;
   return (isBehavior && totalTrials === 0) || (isTimed(detail) && !isStopwatchActive(durationTimer));
 }
 

@@ -12,12 +12,8 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../components/theme/themeTokens';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
 import { toDurationMeasureDetail } from '../../../shared/durations';
-import {
-  behaviorValueLabel,
-  isDurationMeasure,
-  measureLabel,
-  type ZeroBehaviorRow,
-} from './zeroBehaviorRows';
+import { isDurationDetail } from '../../../shared/scores';
+import { behaviorValueLabel, measureLabel, type ZeroBehaviorRow } from './zeroBehaviorRows';
 
 export interface ZeroBehaviorLineProps {
   readonly row: ZeroBehaviorRow;
@@ -73,7 +69,7 @@ function ValuePicker({ row, onChange }: Pick<ZeroBehaviorLineProps, 'row' | 'onC
   if (formOfMeasureDetail === 'rate_observation_period') {
     return <RateCountPicker id={id} count={value} ratePeriod={row.ratePeriod} onSelect={onChange} />;
   }
-  if (!isDurationMeasure(formOfMeasureDetail)) return <BehaviorValueWheel row={row} onChange={onChange} />;
+  if (!isDurationDetail(formOfMeasureDetail)) return <BehaviorValueWheel row={row} onChange={onChange} />;
   if (!toDurationMeasureDetail(row.durationType)) {
     return (
       <Text style={[typography.subhead, { color: palette.text }]}>{DURATION_TYPE_UNCONFIGURED_MESSAGE}</Text>

@@ -3,8 +3,9 @@ import { loadRecordedTarget } from '../../../services/dataCollection/summaries/l
 import { isTarget, type TargetListItem } from '../../../services/dataCollection/TargetListItem';
 import { isUnconfirmedZeroBehavior } from '../../../services/dataCollection/targetRules';
 import { isCommandAdmissionClosed } from '../../../services/platform/commandGate';
+import { isDurationDetail } from '../../../shared/scores';
 import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
-import { isDurationMeasure, type ZeroBehaviorRow } from './zeroBehaviorRows';
+import type { ZeroBehaviorRow } from './zeroBehaviorRows';
 
 const MS_PER_SECOND = 1000;
 const PERIOD_MS = { perMinute: 60_000, perHour: 3_600_000 } as const;
@@ -78,7 +79,7 @@ function findTarget({ id }: ZeroBehaviorRow): TargetListItem {
 
 /** Each count is an entry; of other measures the value is a single one. */
 function entriesOf({ formOfMeasureDetail, value }: ZeroBehaviorRow): number {
-  return isDurationMeasure(formOfMeasureDetail) || formOfMeasureDetail === 'rate_observation_period'
+  return isDurationDetail(formOfMeasureDetail) || formOfMeasureDetail === 'rate_observation_period'
     ? 1
     : value;
 }
@@ -92,7 +93,7 @@ function recordValue(row: ZeroBehaviorRow, { totalTrials }: TargetListItem): voi
 /** False when it could not be recorded. */
 function recordEntry({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehaviorRow): boolean {
   const store = useDataCollectionStore.getState();
-  if (isDurationMeasure(formOfMeasureDetail)) {
+  if (isDurationDetail(formOfMeasureDetail)) {
     return store.addInlineDurationObservation(id, value * MS_PER_SECOND);
   }
   if (formOfMeasureDetail === 'rate_observation_period') {

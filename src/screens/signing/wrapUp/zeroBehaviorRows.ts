@@ -3,6 +3,7 @@ import type { TargetListItem } from '../../../services/dataCollection/TargetList
 import { isUnconfirmedZeroBehavior } from '../../../services/dataCollection/targetRules';
 import { formatDuration } from '../../../shared/durations';
 import { type RatePeriod, rateUnitLabel } from '../../../shared/rates';
+import { isDurationDetail } from '../../../shared/scores';
 
 export interface ZeroBehaviorRow
   extends Pick<TargetListItem, 'id' | 'name' | 'formOfMeasureDetail' | 'durationType'> {
@@ -23,11 +24,8 @@ const MEASURE_LABELS: Partial<Record<MeasureKey, string>> = {
 
 export const measureLabel = (measure: MeasureKey): string => MEASURE_LABELS[measure] ?? 'Total Count';
 
-export const isDurationMeasure = (measure: MeasureKey): boolean =>
-  measure === 'duration_average' || measure === 'duration_total';
-
 export function behaviorValueLabel(measure: MeasureKey, value: number, ratePeriod: RatePeriod): string {
-  if (isDurationMeasure(measure)) return formatDuration(value);
+  if (isDurationDetail(measure)) return formatDuration(value);
   if (measure === 'rate_observation_period') return `${value} ${rateUnitLabel(ratePeriod, 'lower')}`;
   return String(value);
 }

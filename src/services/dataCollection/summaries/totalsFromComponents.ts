@@ -3,6 +3,7 @@ import { formatDurationMs } from '../../../shared/durations';
 import {
   calculateSummaryScore,
   calculateTotalTrials,
+  isCountDetail,
   type MeasureDetail,
   type ObservationComponent,
 } from '../../../shared/scores';
@@ -35,11 +36,10 @@ export function totalsFromComponents(
 
 /** What a target shows when somebody stated that nothing happened. */
 export function confirmedZeroSummary({ formOfMeasureDetail: detail, minTrials }: TargetListItem) {
-  const hasNoScore = detail === 'count' || detail === 'rate_session_duration';
   return {
     totalTrials: 0,
     correctTrials: 0,
-    score: hasNoScore ? null : 0,
+    score: isCountDetail(detail) ? null : 0,
     isMinimumTrialsMet: meetsMinimumTrials(minTrials, 0),
     hasObservations: true,
     confirmedZero: true,
