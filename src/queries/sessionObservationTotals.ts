@@ -172,7 +172,7 @@ const NO_ENTRIES: ComponentAggregate = {
 const entryShapeSql = (isTrial: string) => `CASE lower(o.msemr_code_id)
   WHEN '${OBSERVATION_CODE_IDS.DTTGoal}' THEN ${isTrial}
   WHEN '${OBSERVATION_CODE_IDS.Prompt}'
-    THEN COALESCE(c.kvt_componentresponse_id, c.msemr_valuequantityvalue) IS NOT NULL
+    THEN ${isTrial} OR COALESCE(c.kvt_componentresponse_id, c.msemr_valuequantityvalue) IS NOT NULL
   WHEN '${OBSERVATION_CODE_IDS.TaskAnalysis}' THEN c.msemr_valuequantityvalue IS NOT NULL
     OR EXISTS (SELECT 1 FROM kvt_goaltargetobservation answer WHERE answer.kvt_observationcomponent_id = c.id)
   WHEN '${OBSERVATION_CODE_IDS.TotalDuration}' THEN c.msemr_valuequantityvalue IS NOT NULL

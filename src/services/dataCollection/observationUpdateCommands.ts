@@ -59,7 +59,9 @@ export const observationUpdateCommands = {
       const [score] = await read<Score>(
         sessionId,
         target.targetId,
-        `SELECT count(*) AS total, COALESCE(SUM(COALESCE(c.msemr_valuequantityvalue, 0) >= 1), 0) AS correct
+        // Prompting may have begun in the middle of the session.
+        `SELECT count(*) AS total, COALESCE(SUM(COALESCE(
+           c.msemr_valuequantityvalue >= 1 OR lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}', 0)), 0) AS correct
          ${ENTRIES_FROM}`,
       );
       await writeScore(sessionId, target, 'prompt', score);

@@ -76,7 +76,8 @@ function scoreOf({ isManual, rows }: CountedEntry<TrialRow>): Score {
 
 /** Whether the trial was correct; null when the row holds none. */
 function trialResult({ code, answerId, value }: TrialRow): boolean | null {
-  if (code === OBSERVATION_CODE_IDS.Prompt) return value === null ? null : value >= 1;
+  // Those before prompting began have an answer instead.
+  if (code === OBSERVATION_CODE_IDS.Prompt && value !== null) return value >= 1;
   if (idsEqual(answerId, DTT_YES_ID)) return true;
   return idsEqual(answerId, DTT_NO_ID) ? false : null;
 }

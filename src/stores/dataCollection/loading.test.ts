@@ -5,11 +5,15 @@ import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
 import { getAppDataWriteEpoch } from '../../database/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
 import { insertPaperDataObservation } from '../../queries/insertPaperDataObservation';
+import { savePromptingWorkflow } from '../../queries/promptingWorkflow';
 import { isTarget } from '../../services/dataCollection/TargetListItem';
 import { featureFlagService } from '../../services/flags/featureFlagService';
+import { loadSessionScores } from '../../services/phaseProgression/loadSessionScores';
 import { resetAllStores } from '../../services/platform/StoreResetRegistry';
 import { shellCollaborator } from '../../services/platform/shellCollaborators';
 import { rememberListedAssignments } from '../../services/session/list/listedAssignments';
+import { findCollectedTargets, settleSummaries } from '../../services/session/scoreCollectedTargets';
+import { PROMPT_FADING_WITHIN_TRIALS_ID, PROMPT_STRATEGY_MOST_TO_LEAST_ID } from '../../shared/promptLevels';
 import { useAuthStore } from '../auth/useAuthStore';
 import { useDataCollectionStore } from './useDataCollectionStore';
 
@@ -21,6 +25,43 @@ const names = () =>
   store()
     .listItems.filter(isTarget)
     .map(({ name }) => name);
+
+it('counts the trials from before prompting began in the middle of a session', async () => {
+  const id = await open('mia-trials');
+  store().addDttObservation(id, true);
+  store().addDttObservation(id, false);
+  await settle();
+  const workflow = {
+    fadingId: PROMPT_FADING_WITHIN_TRIALS_ID,
+    strategyId: PROMPT_STRATEGY_MOST_TO_LEAST_ID,
+  };
+  await savePromptingWorkflow(id, workflow, [], []);
+  const totals = async () => {
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress');
+    const { totalTrials, correctTrials } = row('mia-trials');
+    return [totalTrials, correctTrials];
+  };
+  expect(await totals()).toEqual([2, 1]);
+
+  await open('mia-trials');
+  store().addPromptObservation(id, clinical.id('prompt-independent'), 'Independent', true);
+  await settle();
+  expect(await totals()).toEqual([3, 2]);
+  await settleSummaries(session.sessionId(), await findCollectedTargets(session.sessionId()), true);
+  expect(await session.summary('mia-trials')).toMatchObject({
+    msemr_valuerationumeratorvalue: 2,
+    msemr_valueratiodenominatorvalue: 3,
+  });
+  await clinical.rows(
+    "UPDATE kvt_encounterassignment SET statuscode = 'Incomplete' WHERE id = ?",
+    session.sessionId(),
+  );
+  const scores = await loadSessionScores(id, { since: '2020-01-01T00:00:00Z' });
+  expect(scores.find(({ sessionId }) => sessionId === session.sessionId())).toMatchObject({
+    trials: 3,
+    correct: 2,
+  });
+});
 
 describe('the list of a session', () => {
   it('shows what was collected, whichever measure a target has', async () => {

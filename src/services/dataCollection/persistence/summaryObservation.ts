@@ -39,6 +39,12 @@ const log = logger.child('DataCollectionPersistence');
 const EFFECTIVE_AT = 'msemr_effectivetypedatetime';
 const STATUS = 'msemr_status';
 
+const { DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
+/** Prompting can begin in the middle of a session. Only as prompted trials do those before and after it count together. */
+const FOLLOW_PROMPTING_SQL = `msemr_code_id = CASE
+  WHEN lower(msemr_observation.msemr_code_id) = '${DTTGoal}' AND excluded.msemr_code_id = '${Prompt}'
+  THEN excluded.msemr_code_id ELSE msemr_observation.msemr_code_id END`;
+
 export async function upsertSummary(tx: QueuedWriter, write: SummaryWrite): Promise<void> {
   const id = combineGuids(write.targetId, write.sessionId);
   const row: RowFields = {
@@ -56,6 +62,7 @@ export async function upsertSummary(tx: QueuedWriter, write: SummaryWrite): Prom
     Deleted: 0,
   };
   const rewritten = [EFFECTIVE_AT, ...Object.keys(write.values)].map((name) => `${name} = excluded.${name}`);
+  rewritten.push(FOLLOW_PROMPTING_SQL);
   if (write.rewritesStatus) {
     rewritten.push(
       `${STATUS} = ${keepExcludedStatusSql(`msemr_observation.${STATUS}`, `excluded.${STATUS}`)}`,

@@ -103,7 +103,8 @@ function componentSummary(
   entries: TargetEntries | undefined,
 ): Summary {
   const detail = target.formOfMeasureDetail;
-  const correct = detail === 'dtt_prompting' ? components.scoreCorrect : components.yes;
+  // Trials without a prompt level were recorded before prompting began.
+  const correct = components.yes + (detail === 'dtt_prompting' ? components.scoreCorrect : 0);
   const totals = combineWithSummaryTotals(detail, { total: components.total, correct }, entries);
   return {
     totalTrials: totals.total,

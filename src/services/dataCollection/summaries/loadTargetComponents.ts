@@ -94,10 +94,11 @@ function isCorrect(
   detail: MeasureDetail,
   level: LevelScore | undefined,
 ): boolean | undefined {
-  if (detail === 'dtt') {
-    return idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID) || row.msemr_valuerationumerator === 1;
-  }
+  const isYes = idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID);
+  if (detail === 'dtt') return isYes || row.msemr_valuerationumerator === 1;
   if (detail !== 'dtt_prompting') return undefined;
+  // Recorded before prompting began.
+  if (isYes) return true;
   // As it was scored: the level may count otherwise by now.
   const score = row.msemr_valuequantityvalue ?? row.msemr_valuerationumerator;
   return score === null ? level?.isIndependent === true : score > 0;

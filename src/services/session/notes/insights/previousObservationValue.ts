@@ -21,7 +21,7 @@ export function previousObservationValue(observation: EarlierObservation): numbe
     case OBSERVATION_CODE_IDS.DTTGoal:
       return quantity ?? percentOf(({ answerId }) => answerId === DTT_YES_ID);
     case OBSERVATION_CODE_IDS.Prompt:
-      return quantity ?? percentOf(({ score }) => whole(score) === 1);
+      return quantity ?? percentOf(({ score, answerId }) => whole(score) === 1 || answerId === DTT_YES_ID);
     case OBSERVATION_CODE_IDS.TaskAnalysis:
       return quantity ?? percent(numerator, denominator);
     case OBSERVATION_CODE_IDS.TotalDuration:
