@@ -305,6 +305,18 @@ it('a declined session that was canceled and brought back is declined again', as
   expect(shown()?.status).toBe('declined');
 });
 
+it('a session can start while its way back from a cancellation is still being written', async () => {
+  store().cancelSession(sessionId(), 'Holiday');
+  await store().loadSessions();
+  const write = databaseService.updateEncounterAssignment.bind(databaseService);
+  vi.spyOn(databaseService, 'updateEncounterAssignment').mockImplementationOnce(async (...change) => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    await write(...change);
+  });
+  store().rescheduleSession(sessionId());
+  expect((await store().startSession(sessionId())).started).toBe(true);
+});
+
 describe('a session of another period that a screen shows', () => {
   beforeEach(async () => {
     await store().setDate(addDays(noon, 7));

@@ -8,6 +8,7 @@ import { logger } from '../../logger/logger';
 import { BREADCRUMB_ONLY } from '../../logger/logRecord';
 import { runEncounterServicesCommand } from '../../platform/commandGate';
 import { syncService } from '../../sync/syncService';
+import { awaitSessionWrites } from '../list/readSessionRows';
 import { readDate } from '../sessionPeriod';
 import { floorToMinute } from '../sessionTimes';
 import { hasSessionEnded } from '../status/sessionStatusRules';
@@ -29,6 +30,8 @@ const log = logger.child('SessionsStore');
  */
 export function writeSessionStart(sessionId: string, beforeWrite: () => void): Promise<SessionStart | null> {
   return runEncounterServicesCommand(async () => {
+    // The session may just have been brought back from a cancellation.
+    await awaitSessionWrites();
     const session = await databaseService.getAssignmentById(sessionId);
     if (!session) return null;
     if (hasSessionEnded(session.statuscode)) {
