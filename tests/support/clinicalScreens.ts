@@ -5,7 +5,7 @@
 //     await press('Remove goal');
 //     await screens.alerts.press('Remove');
 //   });
-import { cleanup, configure, fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, vi } from 'vitest';
 import { useAuthStore } from '../../src/stores/auth/useAuthStore';
 import { catchAlerts } from './alerts';
@@ -13,7 +13,6 @@ import { setUpClinicalDb } from './clinicalDb';
 
 /** `signedIn` is the name of a practitioner of the synthetic data. */
 export function setUpClinicalScreens(signedIn = 'clinician') {
-  configure({ asyncUtilTimeout: 10_000 });
   const clinical = setUpClinicalDb();
   let alerts: ReturnType<typeof catchAlerts>;
   beforeEach(async () => {

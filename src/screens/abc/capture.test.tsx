@@ -21,7 +21,7 @@ import { useAbcObservationStore } from '../../stores/abc/useAbcObservationStore'
 import { AbcTargetPanel } from './AbcTargetPanel';
 
 // Whether an element is hidden takes long to find out on a page this large.
-configure({ asyncUtilTimeout: 5000, defaultHidden: true });
+configure({ defaultHidden: true });
 const { clinical, sessionId, store } = setUpCollectionSession();
 const Stack = createStackNavigator();
 const navigation = createNavigationContainerRef<Record<string, undefined>>();

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react';
+import { cleanup, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react';
 import { format, subDays } from 'date-fns';
 import { afterEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
@@ -9,7 +9,6 @@ import { ActivityReportScreen } from './activity/ActivityReportScreen';
 import { useChartHistories } from './activity/useChartHistories';
 import { CareTeamManagementScreen } from './careTeam/CareTeamManagementScreen';
 
-configure({ asyncUtilTimeout: 5000 });
 const clinical = setUpClinicalDb();
 afterEach(cleanup);
 

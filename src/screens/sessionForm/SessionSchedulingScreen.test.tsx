@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 
 import { createNavigationContainerRef, NavigationContainer, useRoute } from '@react-navigation/native';
-import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { format, getDate, setDate } from 'date-fns';
 import { Alert, Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -16,7 +16,6 @@ import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { SessionSchedulingScreen } from './SessionSchedulingScreen';
 
-configure({ asyncUtilTimeout: 10_000 });
 const clinical = setUpClinicalDb();
 const Stack = createPlainStack();
 const navigation = createNavigationContainerRef();

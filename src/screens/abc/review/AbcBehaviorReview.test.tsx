@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
@@ -20,7 +20,6 @@ import { useAbcObservationStore } from '../../../stores/abc/useAbcObservationSto
 import { AbcBehaviorReview } from './AbcBehaviorReview';
 import { AbcReviewQueueScreen } from './AbcReviewQueueScreen';
 
-configure({ asyncUtilTimeout: 5000 });
 const clinical = setUpClinicalDb();
 const CAPTURED = 'a captured behavior';
 let abcGoalId: string;

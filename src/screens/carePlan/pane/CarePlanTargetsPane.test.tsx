@@ -1,12 +1,11 @@
 // @vitest-environment jsdom
 import { useRoute } from '@react-navigation/native';
-import { cleanup, configure, fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import { CarePlanTargetsPane } from './CarePlanTargetsPane';
 
-configure({ asyncUtilTimeout: 10_000 });
 const clinical = setUpClinicalDb();
 afterEach(cleanup);
 

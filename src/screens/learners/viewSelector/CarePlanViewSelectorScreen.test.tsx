@@ -1,12 +1,11 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { renderRoute } from '../../../../tests/support/renderRoute';
 import type { StudentsParams } from '../../../navigation/routes';
 import { invokeNavCallback, registerNavCallback } from '../../../shared/navCallbacks';
 import { CarePlanViewSelectorScreen } from './CarePlanViewSelectorScreen';
 
-configure({ asyncUtilTimeout: 10_000 });
 afterEach(cleanup);
 
 const applied = vi.fn();

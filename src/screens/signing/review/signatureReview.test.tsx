@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { NavigationContainer, type NavigationProp, useNavigation } from '@react-navigation/native';
-import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Alert, Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
@@ -23,7 +23,6 @@ vi.mock(import('../../../services/session/notes/fetchSessionNoteExport'), async 
   fetchSessionNoteExport: vi.fn(),
 }));
 
-configure({ asyncUtilTimeout: 5_000 });
 const clinical = setUpClinicalDb();
 const Stack = createPlainStack();
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => {});

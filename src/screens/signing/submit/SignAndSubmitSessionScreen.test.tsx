@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { NavigationContainer, useRoute } from '@react-navigation/native';
-import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Text } from 'react-native';
 import { afterEach, beforeEach, expect, it, type MockInstance, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
@@ -40,7 +40,6 @@ vi.mock(import('../../../services/session/notes/readServerNoteText'), () => ({
 }));
 vi.mock(import('./useSubmitStatements'), () => ({ useSubmitStatements: () => [] }));
 
-configure({ asyncUtilTimeout: 5_000 });
 const clinical = setUpClinicalDb();
 const Stack = createPlainStack();
 const showToast = vi.fn();

@@ -5,7 +5,7 @@ import {
   StackActions,
   useRoute,
 } from '@react-navigation/native';
-import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
@@ -18,7 +18,6 @@ import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCo
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { ConfirmZeroBehaviorsScreen } from './ConfirmZeroBehaviorsScreen';
 
-configure({ asyncUtilTimeout: 5_000 });
 const { store, sessionId, settle, clinical, entries } = setUpCollectionSession();
 const Stack = createPlainStack();
 const endSession = vi.fn(async () => {});
