@@ -71,8 +71,8 @@ if (only && only !== 'unit' && only !== 'journeys') {
   console.error(`There is no suite "${only}", only "unit" and "journeys".`);
   process.exit(1);
 }
-await installPackages();
-await installSystemTools();
+installPackages();
+installSystemTools();
 mkdirSync(reports, { recursive: true });
 
 const results = [];
