@@ -1,5 +1,6 @@
 // The one connection of this window, on one of two engines, and who wants to know when it opens and closes.
 import { getAccountKey } from '../config/environments';
+import { errorText } from '../services/logger/errorMessage';
 import { logger } from '../services/logger/logger';
 import type { DesktopDbConnection } from './desktopDb';
 import type { MemoryDatabase } from './memoryEngine';
@@ -62,6 +63,7 @@ export class DatabaseConnection {
   /** The worker's connection becomes the open one, or is closed again. */
   async adoptWorker(accountKey: string, worker: DesktopDbConnection): Promise<void> {
     try {
+      await assertAnswers(worker);
       this.assertStillWanted(accountKey);
     } catch (error) {
       await worker.close().catch(() => undefined);
@@ -97,5 +99,17 @@ export class DatabaseConnection {
         log.warn('a ready listener threw', error);
       }
     }
+  }
+}
+
+/** Whoever hears of a worker that ends opens the open database again: one that isn't open yet would stay lost. */
+async function assertAnswers(worker: DesktopDbConnection): Promise<void> {
+  try {
+    await worker.executeSql('SELECT 1');
+  } catch (error) {
+    throw openFailure(`DATABASE_OPEN_FAILED: the database went away as it opened (${errorText(error)})`, {
+      brevanOpenFailure: DATABASE_UNREADABLE,
+      brevanDataPreserved: true,
+    });
   }
 }

@@ -115,6 +115,23 @@ describe('an open', () => {
     expect([error.brevanOpenFailure, error.brevanDataPreserved]).toEqual([mark, mark && true]);
   });
 
+  it('keeps no connection to a worker that ended meanwhile', async () => {
+    await build();
+    await window.databaseService.close();
+    const { core } = worker;
+    const handle = core.handleRequest;
+    vi.spyOn(core, 'handleRequest').mockImplementation((request) => {
+      if ('sql' in request && request.sql === 'PRAGMA synchronous = NORMAL') worker.crash();
+      return handle(request);
+    });
+    await expect(window.databaseService.initializeFromDownload()).rejects.toMatchObject({
+      brevanOpenFailure: 'DATABASE_UNREADABLE',
+      brevanDataPreserved: true,
+    });
+    await window.databaseService.initializeFromDownload();
+    expect(await window.databaseService.executeSql('SELECT id FROM contact')).toEqual([]);
+  });
+
   it('needs no browser storage, which a full disk keeps shut', async () => {
     await build();
     await window.databaseService.close();
