@@ -79,6 +79,11 @@ describe('failures while a database is prepared', () => {
       keptForAnother,
       { needsReauth: false, message: expect.stringContaining("Another account's unsynced data") },
     ],
+    [
+      'a database worker that ended',
+      new Error('DB_WORKER_NO_HANDLE: 1'),
+      { message: expect.stringMatching(/^Couldn't read your local data/) },
+    ],
     ['no error at all', undefined, { message: 'Sync failed', raw: 'Sync failed' }],
   ])('%s', (_name, error, verdict) => {
     expect(classifyInitialSyncFailure(error, 'Sync failed')).toMatchObject(verdict);

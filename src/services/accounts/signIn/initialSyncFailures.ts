@@ -8,7 +8,12 @@ import {
   RESET_INCOMPLETE_MESSAGE,
 } from '../../../database/custodyMessages';
 import { DEVICE_FULL_MESSAGE } from '../../../database/deviceFullNotice';
-import { DATABASE_STORAGE, DATABASE_UNREADABLE, isStorageFullError } from '../../../database/openFailures';
+import {
+  DATABASE_STORAGE,
+  DATABASE_UNREADABLE,
+  isDatabaseClosedError,
+  isStorageFullError,
+} from '../../../database/openFailures';
 import { DatabaseKeyNotProvisionedError } from '../../auth/fetchServerDatabaseKey';
 import {
   Auth0ReauthRequiredError,
@@ -146,7 +151,9 @@ function judgeIdentity(error: unknown): Verdict | null {
 }
 
 function judgeDatabase(error: unknown, facts: Facts): Verdict | null {
-  if (openFailureOf(error) === DATABASE_UNREADABLE) return { message: DB_SLOTS_UNREADABLE_MESSAGE };
+  if (openFailureOf(error) === DATABASE_UNREADABLE || isDatabaseClosedError(error)) {
+    return { message: DB_SLOTS_UNREADABLE_MESSAGE };
+  }
   if (facts.isDbOpenFailed) {
     return { message: 'Could not open the local database. Please try again or re-download your data.' };
   }
