@@ -56,9 +56,10 @@ interface DataQuery {
 interface DataRow {
   readonly sessionId: string | null;
   readonly observationId: string;
+  /** Of a session the planned start: it gives the day and the order, as in charts. */
   readonly startedAt: string | null;
-  /** The planned start: a session belongs to its day, wherever it counts from. */
-  readonly plannedAt: string | null;
+  /** Of a session: on which side of a change it lies. */
+  readonly countsFrom: string | null;
   readonly createdAt: string | null;
   readonly zone: number | null;
   readonly minimumTrials: number | null;
@@ -74,7 +75,7 @@ const PLANNED_START = sqlUtcDateTimeExpr('ea.kvt_periodstart');
  * The planned start. A session that was over by then counts from its end: otherwise it would lie after the change that it
  * caused, and cause the next one too.
  */
-const SESSION_TIME = `MIN(${PLANNED_START},
+const COUNTS_FROM = `MIN(${PLANNED_START},
   COALESCE(NULLIF(${sqlNormalizedDateTimeExpr('ea.kvt_actualperiodend')}, ''), ${PLANNED_START}))`;
 
 // --- Conditions -----------------------------------------------------------------------------------------
@@ -129,7 +130,7 @@ export async function readCountedData<Row>(
   const rows = await databaseService.executeSql<DataRow & Row>(
     `SELECT ea.id AS sessionId, obs.id AS observationId, ${sqlUtcDateTimeExpr('obs.CreatedAt')} AS createdAt,
        CASE WHEN ea.id IS NULL THEN ${sqlUtcDateTimeExpr('obs.msemr_effectivetypedatetime')}
-         ELSE ${SESSION_TIME} END AS startedAt, ${PLANNED_START} AS plannedAt,
+         ELSE ${PLANNED_START} END AS startedAt, ${COUNTS_FROM} AS countsFrom,
        e.kvt_utcoffset AS zone, g.kvt_minimumtrials AS minimumTrials,
        obs.msemr_status AS status, ${exclusion.valueTextSql} AS valueText, ${columns}
      FROM msemr_observation obs
@@ -148,10 +149,12 @@ export async function readCountedData<Row>(
 
   const from = parseUtcMs(since);
   const to = until ? parseUtcMs(until) : Number.POSITIVE_INFINITY;
-  const isInWindow = ({ sessionId, observationId }: DataRow, start: number, created: number): boolean =>
-    sessionId
-      ? start >= from && start <= to
-      : isManualEntryInWindow(start, created, from, to) && !spent?.has(observationId.toLowerCase());
+  const isInWindow = (row: DataRow, start: number, created: number): boolean => {
+    const countsFrom = parseUtcMs(row.countsFrom);
+    return row.sessionId
+      ? countsFrom >= from && countsFrom <= to
+      : isManualEntryInWindow(start, created, from, to) && !spent?.has(row.observationId.toLowerCase());
+  };
 
   const learnerZone = rows.find(({ zone }) => zone)?.zone;
   const entries = new Map<string, CountedEntry<Row> & { rows: Row[] }>();
@@ -166,9 +169,7 @@ export async function readCountedData<Row>(
       continue;
     }
     const isManual = !row.sessionId;
-    const day = isManual
-      ? manualEntryDay(start)
-      : sessionDay(parseUtcMs(row.plannedAt), row.zone || learnerZone);
+    const day = isManual ? manualEntryDay(start) : sessionDay(start, row.zone || learnerZone);
     entries.set(id, { id, day, isManual, start, created, rows: [row] });
   }
   return { entries: [...entries.values()], minimumTrials: Math.max(1, rows[0]?.minimumTrials ?? 0) };

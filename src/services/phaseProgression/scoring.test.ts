@@ -90,13 +90,17 @@ describe('the scores of a target', () => {
     const target = clinical.id('mia-trials');
     expect(await loadSessionScores(target, { since: changedOn })).toEqual([]);
     expect(await loadSessionScores(target, { since, until: changedOn })).toMatchObject([
-      { sessionId: 'session-5', start: '2030-06-05T08:30:00.000Z' },
+      { sessionId: 'session-5', start: '2030-06-05T10:00:00.000Z' },
     ]);
-    // Moved to the next day afterwards, it belongs to that one, as in charts.
+    // Moved to another time afterwards, it has its day and its place there, as in charts.
+    await record('mia-trials', 6, 'yyy');
     await clinical.rows(
-      "UPDATE kvt_encounterassignment SET kvt_periodstart = '2030-06-06 10:00:00' WHERE id = 'session-5'",
+      "UPDATE kvt_encounterassignment SET kvt_periodstart = '2030-06-06 14:00:00' WHERE id = 'session-5'",
     );
-    expect(await loadSessionScores(target, { since })).toMatchObject([{ day: '2030-06-06' }]);
+    expect(await loadSessionScores(target, { since })).toMatchObject([
+      { sessionId: 'session-6' },
+      { sessionId: 'session-5', day: '2030-06-06' },
+    ]);
   });
 
   it('tell the day where the session took place, also before the server has named its time zone', async () => {
