@@ -5,22 +5,24 @@ import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
 import { borderRadius, spacing, typography } from '../../components/theme/themeTokens';
 import { isDeviceFullMessage } from '../../database/deviceFullNotice';
-import type { DiscoveredAccount } from '../../services/accounts/accountLists';
 import { DeviceFullNotice } from '../shell/notices/DeviceFullNotice';
 import { KeptDataSignOutButton } from '../shell/notices/KeptDataSignOutButton';
 import { showsKeptDataSignOut } from '../shell/notices/keptDataTexts';
 import { RemovedAccessBanner } from '../shell/notices/RemovedAccessBanner';
-import { environmentName } from './accountRows';
 
 export interface EnvErrorAreaProps {
   readonly error: string | null;
-  /** Whose new sign-in would help; absent when none is known to. */
-  readonly signInTarget: DiscoveredAccount | undefined;
+  /** The new sign-in that would help; absent when none is known to. */
+  readonly signIn: ErrorSignIn | undefined;
   readonly isRowBusy: boolean;
-  readonly onSignIn: (entry: DiscoveredAccount) => void;
 }
 
-export function EnvErrorArea({ error, ...signIn }: EnvErrorAreaProps) {
+export interface ErrorSignIn {
+  readonly spokenLabel: string;
+  readonly start: () => void;
+}
+
+export function EnvErrorArea({ error, ...action }: EnvErrorAreaProps) {
   return (
     <View style={styles.area}>
       {error === null ? (
@@ -28,29 +30,29 @@ export function EnvErrorArea({ error, ...signIn }: EnvErrorAreaProps) {
       ) : isDeviceFullMessage(error) ? (
         <DeviceFullNotice />
       ) : (
-        <ErrorBanner error={error} {...signIn} />
+        <ErrorBanner error={error} {...action} />
       )}
       {showsKeptDataSignOut(error) ? <KeptDataSignOutButton /> : null}
     </View>
   );
 }
 
-function ErrorBanner({ error, signInTarget, isRowBusy, onSignIn }: EnvErrorAreaProps) {
+function ErrorBanner({ error, signIn, isRowBusy }: EnvErrorAreaProps) {
   const palette = usePalette();
   return (
     <View role="alert" style={[styles.banner, { backgroundColor: `${palette.error}18` }]}>
       <Icon name="warning-outline" size={20} color={palette.error} />
       <View style={styles.texts}>
         <Text style={[typography.subhead, { color: palette.text }]}>{error}</Text>
-        {signInTarget ? (
+        {signIn ? (
           <Touchable
             testID="env-picker-error-sign-in-again"
             accessibilityRole="button"
-            accessibilityLabel={`Sign in again as ${signInTarget.authEmail || signInTarget.env.ostrelEmail || environmentName(signInTarget)}`}
+            accessibilityLabel={signIn.spokenLabel}
             accessibilityState={{ disabled: isRowBusy }}
             disabled={isRowBusy}
             hitSlop={8}
-            onPress={() => onSignIn(signInTarget)}
+            onPress={signIn.start}
           >
             <Text
               style={[

@@ -40,9 +40,8 @@ export function EnvPickerScreen() {
         <View style={[TABLET_FORM_STYLE, styles.content]}>
           <EnvErrorArea
             error={picker.error}
-            signInTarget={picker.signInTarget}
+            signIn={picker.errorSignIn}
             isRowBusy={picker.guards.busyKey !== null}
-            onSignIn={picker.opening.signInAgain}
           />
           <SupportSection busyKey={picker.guards.busyKey} openAccountRow={picker.opening.openAccountRow} />
           {picker.rows.length > 0 ? <AccountList picker={picker} /> : <EmptyList picker={picker} />}

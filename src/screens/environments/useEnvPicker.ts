@@ -4,6 +4,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
 import { getAccountKey } from '../../config/environments';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../services/accounts/accountLists';
+import { REMOVED_ACCESS } from '../../services/accounts/removedAccess';
 import { supportResidueKeys } from '../../services/accounts/support/supportResidue';
 import { refreshDiscovery } from '../../services/auth/refreshDiscovery';
 import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
@@ -11,7 +12,8 @@ import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../../stores/auth/useEnvPickerStore';
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { shownAccountError } from '../signIn/shownAccountError';
-import { groupByOwner, type ListKind, listedAccounts } from './accountRows';
+import { environmentName, groupByOwner, type ListKind, listedAccounts } from './accountRows';
+import type { ErrorSignIn } from './EnvErrorArea';
 import { log } from './environmentsLog';
 import { findSignInTarget } from './findSignInTarget';
 import { useIdentityActions } from './groups/useIdentityActions';
@@ -54,6 +56,15 @@ export function useEnvPicker() {
     if (isAuthenticated && mode === 'manage') useAuthStore.getState().setEnvManagerMode(null);
   }, [isAuthenticated, mode]);
 
+  const chooseErrorSignIn = (message: string): ErrorSignIn | undefined => {
+    // Only the server's list of accounts lets a removed one back: opening it again would be refused for ever.
+    if (message === REMOVED_ACCESS) return { spokenLabel: 'Sign in again', start: adding.addAccount };
+    const target = findSignInTarget(rows, syncProgress, message, activeKey);
+    if (!target) return undefined;
+    const who = target.authEmail || target.env.ostrelEmail || environmentName(target);
+    return { spokenLabel: `Sign in again as ${who}`, start: () => void opening.signInAgain(target) };
+  };
+
   const [onlyRow] = rows;
   // A session that is being ended still stands in its store while the engineer's own accounts come back.
   const opensAlone =
@@ -83,10 +94,7 @@ export function useEnvPicker() {
     identityActions,
     ...adding,
     refresh: () => refreshList(stored.read),
-    signInTarget:
-      kind === 'pick' && error && !isSupportSession
-        ? findSignInTarget(rows, syncProgress, error, activeKey)
-        : undefined,
+    errorSignIn: kind === 'pick' && error && !isSupportSession ? chooseErrorSignIn(error) : undefined,
     isOpeningOnlyRow: useOpenOnlyRow(opensAlone ? onlyRow : undefined, opening.openAccountRow),
   };
 }

@@ -101,6 +101,16 @@ it.each([
   },
 );
 
+it('opens an account that was taken away once its owner has signed in and the server lists it again', async () => {
+  const [own] = await signInAs(CLINICIAN);
+  const { writeRemovedMark } = await import('./accountMarks');
+  writeRemovedMark(own);
+  await expect(window.open(own)).rejects.toThrow('Sign in again to check whether it has been restored.');
+  await window.state().discoverMoreEnvs();
+  await window.open(own);
+  expect(window.state()).toMatchObject({ isAuthenticated: true, error: null });
+});
+
 it('counts a change that was still being saved when its account was left', async () => {
   const [north, south = ''] = await signInAs(TRAVELER);
   await window.open(north);
