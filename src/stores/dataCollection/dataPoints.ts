@@ -22,6 +22,7 @@ import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/duration
 import { generateId } from '../../shared/ids';
 import {
   calculateTotalTrials,
+  isCountDetail,
   type MeasureDetail,
   type ObservationComponent,
   percentScore,
@@ -88,7 +89,7 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
   }
   if (open && newest) {
     const needsAllEntries = newest.isWholeObservation || hasOtherEntries(store, open);
-    showComponents(store, open, others);
+    showComponents(store, open, [...restOfSum(open, newest), ...others]);
     const undo = () => undoComponentObservationFromDb(newest.id, open);
     trackObservationWrite(store, targetId, undo, needsAllEntries);
     return;
@@ -97,6 +98,15 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
   const correctTrials = Math.min(target.correctTrials, totalTrials);
   setListRowSummary(store, targetId, { totalTrials, correctTrials, hasObservations: totalTrials > 0 });
   trackObservationWrite(store, targetId, () => deleteLastObsComponent(owner.sessionId, target), true);
+}
+
+/** A sum without entries loses one count at a time. */
+function restOfSum(
+  { formOfMeasureDetail: detail }: TargetListItem,
+  component: ObservationComponent,
+): ObservationComponent[] {
+  const { isWholeObservation, value = 0 } = component;
+  return isWholeObservation && isCountDetail(detail) && value > 1 ? [{ ...component, value: value - 1 }] : [];
 }
 
 /** The open target once its entries are known; until then its row of the list tells how many there are. */

@@ -327,6 +327,25 @@ describe('a sum that another program stored without entries', () => {
     expect(await summary('mia-count')).toMatchObject({ msemr_valuetypequantityvalue: 3 });
   });
 
+  it('gives way by as many as were taken back in quick succession', async () => {
+    await clinical.put('msemr_observation', {
+      id: session.summaryId('mia-count'),
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id('mia-count'),
+      msemr_code_id: OBSERVATION_CODE_IDS.Count,
+      msemr_valuetypequantityvalue: 4,
+    });
+    await store().loadTargetsForSession(session.sessionId());
+    const id = await open('mia-count');
+    store().addCountObservation(id);
+    for (const left of [4, 3, 2, 1]) {
+      store().undoLastCountObservation(id);
+      expect(row('mia-count').totalTrials).toBe(left);
+    }
+    await settle();
+    expect(await entries('mia-count')).toHaveLength(1);
+  });
+
   it.each(['where it was split', 'where its entries come from'])(
     'counts once when its entries turn up after all, %s',
     async (place) => {

@@ -2,6 +2,7 @@
 // a sum it becomes entries itself: the summary is scored anew from its entries, and the sum would be lost. Should the sum
 // have entries after all, which come later, they take the places of these (`replaceSplitEntries`).
 import type { QueuedWriter } from '../../../queries/queuedWrites';
+import { idsEqual } from '../../../shared/measures';
 import { nameBasedGuid } from '../../../shared/nameBasedGuid';
 import { type EntryValues, entryValuesOf, type MeasuredTarget, summaryCodeOf } from './measuredValues';
 import { insertEntry } from './summaryObservation';
@@ -45,6 +46,16 @@ export async function splitSum(
     });
   }
   return lastId;
+}
+
+/** Null for what is no sum that was split. */
+export async function lastSplitEntryId(tx: QueuedWriter, summaryId: string): Promise<string | null> {
+  const entries = await tx.executeSql<{ id: string; sequence: number }>(
+    `SELECT id, kvt_sequence AS sequence FROM msemr_observationcomponent
+     WHERE msemr_observation_id = ? ORDER BY kvt_sequence DESC`,
+    [summaryId],
+  );
+  return entries.find(({ id, sequence }) => idsEqual(id, splitEntryId(summaryId, sequence)))?.id ?? null;
 }
 
 function entriesOf(

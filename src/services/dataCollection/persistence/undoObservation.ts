@@ -8,16 +8,17 @@ import { sqlLowerIn } from '../../../shared/sqlText';
 import { logger } from '../../logger/logger';
 import { syncService } from '../../sync/syncService';
 import type { MeasuredTarget } from './measuredValues';
-import { splitSum } from './splitSum';
+import { lastSplitEntryId, splitSum } from './splitSum';
 import { clearOrDeleteSummaryObservation, pruneObservationIfEmpty } from './summaryObservation';
 
 const log = logger.child('DataCollectionPersistence');
 
-/** Of a sum that another program stored only its last entry goes. */
+/** Of a sum that another program stored only its last entry goes, also when the sum was split a moment ago. */
 export function undoComponentObservationFromDb(componentId: string, target: MeasuredTarget): Promise<void> {
-  return undo('undoComponentObservationFromDb', async (tx) =>
-    deleteEntry(tx, (await splitSum(tx, componentId, target)) ?? componentId),
-  );
+  return undo('undoComponentObservationFromDb', async (tx) => {
+    await splitSum(tx, componentId, target);
+    await deleteEntry(tx, (await lastSplitEntryId(tx, componentId)) ?? componentId);
+  });
 }
 
 /** Withdraws the statement that nothing happened. */
