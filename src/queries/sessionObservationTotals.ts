@@ -66,6 +66,7 @@ const withoutCodeParams = (code: string | undefined) => (code ? [code.toLowerCas
 export async function loadSessionObservationAggregates(
   sessionId: string,
   codeToLeaveOut?: string,
+  { withExcluded = false } = {},
 ): Promise<Map<string, ObservationAggregate>> {
   const rows = await databaseService.executeSql<ObservationAggregate & { targetId: string }>(
     `WITH valued AS (
@@ -78,8 +79,8 @@ export async function loadSessionObservationAggregates(
            JOIN kvt_goaltargetobservation answer ON answer.kvt_observationcomponent_id = c.id
            WHERE c.msemr_observation_id = o.id) AS hasAnswers
        FROM msemr_observation o
-       WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL AND ${notExcludedSql('o')}
-         ${withoutCodeSql(codeToLeaveOut)}
+       WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL
+         AND ${withExcluded ? '1' : notExcludedSql('o')} ${withoutCodeSql(codeToLeaveOut)}
          AND ${holdsValueSql('o')})
      SELECT targetId, count(*) AS total,
        ${sum('num = 1 AND COALESCE(den, 1) = 1')} AS yes, ${sum('num = 0 AND COALESCE(den, 1) = 1')} AS no,

@@ -3,6 +3,7 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { watchDeliveries } from '../../database/deliveryWatch';
+import { excludeObservation } from '../../queries/excludeObservation';
 import { loadTargetHistoryItems } from '../../queries/targetHistory';
 import '../../services/session/settlePulledSessionData';
 import { runWithAdmissionClosed } from '../../services/platform/commandGate';
@@ -455,6 +456,17 @@ describe('a confirmed zero', () => {
       msemr_status: 'entered-in-error',
       msemr_valuetypequantityvalue: 0,
     });
+  });
+
+  it('is listed also when it is excluded from analysis, and needs no second confirmation', async () => {
+    const name = 'mia-throwing-frequency';
+    await store().confirmZeroBehaviors(clinical.id(name));
+    await excludeObservation({ observationId: session.summaryId(name), reason: 'Wrong learner' });
+    const zero = { totalTrials: 0, confirmedZero: true, hasObservations: true };
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row(name)).toMatchObject(zero);
+    await open(name);
+    expect(store().currentTarget).toMatchObject(zero);
   });
 
   it('is not stored over data that a sync has brought', async () => {

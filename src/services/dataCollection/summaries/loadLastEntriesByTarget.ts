@@ -68,7 +68,7 @@ export async function loadLastEntriesByTarget(
   sessionId: string,
   kinds: ListedKinds,
 ): Promise<EntriesByTarget> {
-  const aggregates = await loadSessionObservationAggregates(sessionId);
+  const aggregates = await loadSessionObservationAggregates(sessionId, undefined, { withExcluded: true });
   const entries: EntriesByTarget = new Map();
   for (const [targetId, aggregate] of aggregates) entries.set(targetId, { ...aggregate, ...NO_LAST_ENTRIES });
   if (kinds.taskAnalysis) await readStepAnswers(sessionId, entries);

@@ -19,7 +19,7 @@ const ADDED_UP: readonly MeasureDetail[] = ['dtt', 'dtt_prompting', 'count', 'ra
 export async function loadRecordedTarget(sessionId: string, target: TargetListItem): Promise<RecordedTarget> {
   const [components, aggregates] = await Promise.all([
     loadTargetComponents(sessionId, target),
-    loadSessionObservationAggregates(sessionId),
+    loadSessionObservationAggregates(sessionId, undefined, { withExcluded: true }),
   ]);
   const aggregate = aggregates.get(target.id);
   const ofComponents = totalsFromComponents(target, components);
