@@ -111,6 +111,33 @@ it('opens an account that was taken away once its owner has signed in and the se
   expect(window.state()).toMatchObject({ isAuthenticated: true, error: null });
 });
 
+it.each([
+  ['renews a token that the server refuses early', 1, null],
+  [
+    'has the person sign in again when the server refuses the renewed token, too',
+    2,
+    'Your session has expired.',
+  ],
+])('opening an account %s', async (_case, times, refusal) => {
+  const [own] = await signInAs(CLINICIAN);
+  server.control.addRule({ match: { path: '/api/user/databaseKey' }, times, do: { status: 401 } });
+  const opened = await window.open(own).then(
+    () => null,
+    () => window.state().error,
+  );
+  if (refusal) expect(opened).toContain(refusal);
+  else expect([opened, window.state().isAuthenticated]).toEqual([null, true]);
+});
+
+it('signs in with a renewed token when the server refuses the stored one early', async () => {
+  const [own] = await signInAs(CLINICIAN);
+  await window.open(own);
+  await window.settle();
+  server.control.addRule({ match: { path: '/api/user/databaseKey' }, times: 1, do: { status: 401 } });
+  await window.state().login({ silent: true });
+  expect(window.state()).toMatchObject({ isAuthenticated: true, error: null });
+});
+
 it('counts a change that was still being saved when its account was left', async () => {
   const [north, south = ''] = await signInAs(TRAVELER);
   await window.open(north);

@@ -22,10 +22,8 @@ import { auth0Service } from '../../services/auth/auth0Service';
 import { assertBearerMatchesSlot } from '../../services/auth/cycleSubject';
 import { isFullLengthKey } from '../../services/auth/databaseKeyParts';
 import { databaseKeyService } from '../../services/auth/databaseKeyService';
-import {
-  DatabaseKeyNotProvisionedError,
-  fetchServerDatabaseKey,
-} from '../../services/auth/fetchServerDatabaseKey';
+import { fetchKeyRenewingToken, type VerifiedBearer } from '../../services/auth/fetchKeyRenewingToken';
+import { DatabaseKeyNotProvisionedError } from '../../services/auth/fetchServerDatabaseKey';
 import { SlotIdentityMismatchError } from '../../services/auth/identityErrors';
 import { readSlotIdentity } from '../../services/auth/slotIdentity';
 import { emailClaimOf } from '../../services/auth/tokenClaims';
@@ -76,13 +74,13 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, options: Log
   if (options.lockedBehindGate && (await restoreFromDevice(store, account, options))) return;
   // Taken in the step: while it waited another account may have become the open one.
   const accountKey = getAccountKey();
-  const bearer = await proveBearer(store, accountKey, options);
-  const { userId, databaseKey } = await fetchServerIdentity(store, accountKey, bearer);
+  const verified = await proveBearer(store, accountKey, options);
+  const { userId, databaseKey } = await fetchServerIdentity(store, verified);
   const userEmail =
     options.userEmail ||
     store.getState().userEmail ||
     (await readOwnerEmail(accountKey)) ||
-    emailClaimOf(bearer) ||
+    emailClaimOf(verified.bearer) ||
     '';
   if (userId) await secureStorage.set(USER_ID, userId);
   const assertNotWipedSince = await settleOwedWipeLocked(accountKey, account.wipeGeneration);
@@ -124,7 +122,11 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, options: Log
 }
 
 /** A token of the account's owner, which is stored only when it is one. */
-async function proveBearer(store: AuthStore, accountKey: string, options: LoginOptions): Promise<string> {
+async function proveBearer(
+  store: AuthStore,
+  accountKey: string,
+  options: LoginOptions,
+): Promise<VerifiedBearer> {
   const bearer = await auth0Service.getAccessToken({ throwIfTransient: true });
   if (!bearer) throw new InitialSyncAuthError('Your session has expired. Please sign in again.');
   const slot = await readSlotIdentity(accountKey);
@@ -134,22 +136,18 @@ async function proveBearer(store: AuthStore, accountKey: string, options: LoginO
   }
   assertBearerMatchesSlot(slot, bearer, accountKey);
   await secureStorage.set(AUTH_TOKEN, bearer);
-  return bearer;
+  return { accountKey, slot, bearer };
 }
 
-async function fetchServerIdentity(
-  store: AuthStore,
-  accountKey: string,
-  bearer: string,
-): Promise<ServerIdentity> {
+async function fetchServerIdentity(store: AuthStore, verified: VerifiedBearer): Promise<ServerIdentity> {
   try {
-    return await fetchServerDatabaseKey(getConfig().apiBaseUrl, bearer);
+    return await fetchKeyRenewingToken(verified, getConfig().apiBaseUrl);
   } catch (error) {
     if (!(error instanceof DatabaseKeyNotProvisionedError)) throw error;
     log.info(
       'login: account has no database key on the server yet (404) — routing to security setup to mint one',
     );
-    return { userId: await restoreUserId(store, accountKey), databaseKey: '' };
+    return { userId: await restoreUserId(store, verified.accountKey), databaseKey: '' };
   }
 }
 

@@ -5,7 +5,7 @@ import { auth0Service } from '../../auth/auth0Service';
 import { assertBearerMatchesSlot } from '../../auth/cycleSubject';
 import { isFullLengthKey } from '../../auth/databaseKeyParts';
 import { databaseKeyService } from '../../auth/databaseKeyService';
-import { fetchServerDatabaseKey } from '../../auth/fetchServerDatabaseKey';
+import { fetchKeyRenewingToken } from '../../auth/fetchKeyRenewingToken';
 import { SlotIdentityMismatchError } from '../../auth/identityErrors';
 import { pinService } from '../../auth/pinService';
 import { readSlotIdentity, type SlotVerdict } from '../../auth/slotIdentity';
@@ -44,7 +44,7 @@ async function fetchAndStoreKey(
   }
   assertBearerMatchesSlot(slot, bearer, accountKey);
   await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, bearer);
-  const server = await fetchServerDatabaseKey(env.ostrelUrl, bearer, env);
+  const server = await fetchKeyRenewingToken({ accountKey, slot, bearer }, env.ostrelUrl, env);
   let { databaseKey } = server;
   const hasNoPin = databaseKey === '';
   if (hasNoPin) {
