@@ -1,8 +1,16 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
-import { TA_NO_ID, TA_PROBE_STOPPED_ID, TA_YES_ID } from '../../config/taskAnalysis';
+import { GOALTARGET_MEASURE_TA_CHAINING } from '../../config/measures';
+import {
+  TA_CHAINING_BACKWARD,
+  TA_CHAINING_FORWARD,
+  TA_NO_ID,
+  TA_PROBE_STOPPED_ID,
+  TA_YES_ID,
+} from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
 import { excludeObservation } from '../../queries/excludeObservation';
+import { resetSessionChainSetups } from '../../services/dataCollection/loading/sessionChainSetups';
 import { OBSERVATION_CATEGORY_IDS } from '../../services/dataCollection/targetRules';
 import { parseUtcMs } from '../../shared/dates';
 import { useDataCollectionStore } from './useDataCollectionStore';
@@ -190,6 +198,32 @@ describe('a trial', () => {
     expect(results()).toEqual(['notAttempted', 'notAttempted', 'notAttempted']);
     expect(session.saveError()).toMatch(/^A task analysis answer was not saved: its step no longer matches/);
   });
+});
+
+it('goes on after other steps are taught and the session has forgotten which ones it began with', async () => {
+  const teach = async (chaining: number) => {
+    await clinical.rows(
+      `UPDATE kvtemr_goaltarget SET kvtemr_detailinteger = ?, kvtemr_detailquantity = 2
+       WHERE kvtemr_goalid_id = ? AND lower(kvtemr_measure_id) = ?`,
+      chaining,
+      clinical.id('mia-chain'),
+      GOALTARGET_MEASURE_TA_CHAINING,
+    );
+    resetSessionChainSetups();
+    await store().loadTargetsForSession(session.sessionId());
+    targetId = await open('mia-chain');
+  };
+  await teach(TA_CHAINING_FORWARD);
+  startTrial();
+  answer(1, true);
+  await settle();
+  await teach(TA_CHAINING_BACKWARD);
+  expect(results()).toEqual(['independent', 'notAttempted', 'notAttempted']);
+  for (const step of [2, 3]) answer(step, true);
+  await settle();
+  expect(await entries('mia-chain')).toMatchObject([{ statuscode: 'Completed' }]);
+  startTrial();
+  expect(results()).toHaveLength(2);
 });
 
 describe('a baseline probe that stops at the first incorrect step', () => {

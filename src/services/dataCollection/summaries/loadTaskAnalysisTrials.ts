@@ -31,31 +31,38 @@ type RowOfShape<Shape extends TaskAnalysisTrialRow['shape']> = Extract<
 
 export async function loadTaskAnalysisTrials(
   sessionId: string,
-  { id: targetId, taskAnalysisSteps: steps = [] }: Pick<TargetListItem, 'id' | 'taskAnalysisSteps'>,
+  {
+    id: targetId,
+    taskAnalysisSteps: steps = [],
+    taAllSteps,
+  }: Pick<TargetListItem, 'id' | 'taskAnalysisSteps' | 'taAllSteps'>,
 ): Promise<TaskAnalysisData> {
   const rows = await databaseService.getTaskAnalysisTrialRows(sessionId, targetId);
   const current = rows.filter((row) => row.shape === 'v2');
   const older = rows.filter((row) => row.shape === 'v1');
   const { trials, stepComponents } =
     current.length > 0
-      ? await readTrials(current, targetId, steps)
+      ? await readTrials(current, targetId, steps, taAllSteps)
       : { trials: await readSessionOlderTrials(older, targetId, steps), stepComponents: [] };
   trials.sort((first, second) => second.trialNumber - first.trialNumber);
   return { trials: withPreviousResults(trials), stepComponents };
 }
 
+/** A trial also shows its answers to steps that are no longer taught. */
 export async function readTrials(
   rows: readonly RowOfShape<'v2'>[],
   targetId: string,
-  steps: readonly TaskAnalysisStep[],
+  taughtSteps: readonly TaskAnalysisStep[],
+  steps = taughtSteps,
 ): Promise<TaskAnalysisData> {
   const answers = await Promise.all(
     rows.map(({ id }) => databaseService.getGoalTargetObservationsForTrialComponent(id)),
   );
   const trials = rows.map((row, index) => {
-    const allSteps = steps.map((step) => {
+    const allSteps = steps.flatMap((step) => {
       const answer = answers[index]?.find((other) => idsEqual(other.kvt_goaltarget_id, step.id));
-      return answer ? answeredStep(step, answer) : openStep(step);
+      if (answer) return answeredStep(step, answer);
+      return taughtSteps.some(({ id }) => id === step.id) ? openStep(step) : [];
     });
     const label = optionLabel(row.statuscode, OBSERVATION_COMPONENT_STATUS_CODES)?.toLowerCase();
     const trialSteps = label === 'completed' ? askedSteps(allSteps) : allSteps;
