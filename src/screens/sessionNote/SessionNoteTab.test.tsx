@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { installHostBridges } from '../../../tests/support/hostBridges';
+import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../services/flags/featureFlagService';
 import type { Session } from '../../services/session/list/Session';
 import { sessionNotePersister } from '../../services/session/notes/drafts/SessionNotePersister';
@@ -122,6 +123,37 @@ it('finds what was typed over a saved narrative again', async () => {
   cleanup();
   render(tab({ ...session, narrativeText: 'Saved elsewhere.' }, { editNarrativeRef }));
   expect((await openEdit()).value).toBe('Saved elsewhere.');
+});
+
+it('asks before an edit takes the place of what another device has saved, and keeps what is typed', async () => {
+  const alerts = catchAlerts();
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
+  if (!session) throw new Error('The session is missing');
+  const editNarrativeRef: { current: (() => void) | null } = { current: null };
+  const onNarrativeSaved = vi.fn();
+  render(tab(session, { editNarrativeRef, onNarrativeSaved }));
+  const saveEdited = async (text: string) => {
+    await waitFor(() => expect(editNarrativeRef.current).not.toBeNull());
+    editNarrativeRef.current?.();
+    await screen.findByLabelText('Session narrative text');
+    type('Session narrative text', text);
+    press('Save Session Note');
+  };
+  for (const [index, text] of ['Went well.', 'Went very well.'].entries()) {
+    await saveEdited(text);
+    await waitFor(() => expect(onNarrativeSaved).toHaveBeenCalledTimes(index + 1));
+  }
+  expect(alerts.count()).toBe(0);
+
+  await databaseService.saveSessionNarrativeObservation(session.id, 'From elsewhere.', null, null);
+  await saveEdited('Went badly.');
+  await alerts.press('Keep Editing');
+  await waitFor(() => expect(screen.getByLabelText('Save Session Note')).toHaveProperty('disabled', false));
+  screen.getByDisplayValue('Went badly.');
+  press('Save Session Note');
+  await alerts.press('Replace');
+  await waitFor(() => expect(onNarrativeSaved).toHaveBeenCalledTimes(3));
+  screen.getByText('Went badly.');
 });
 
 it('edits a long note, of whose outline only the titles could be stored, part by part', async () => {

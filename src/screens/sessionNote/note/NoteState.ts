@@ -54,6 +54,8 @@ export interface NoteState extends NoteAnswers, NoteView {
   /** Those set up on the targets of the session. */
   readonly preselectedTechniqueIds: readonly string[];
   readonly inlineEntry: InlineEntry | null;
+  /** The saved narrative that the clinician has changed or agreed to replace; empty before the first one. */
+  readonly seenNarrative: string;
   /** Open while not null. */
   readonly sheet: NarrativeSheet | null;
 }
@@ -85,6 +87,7 @@ export const INITIAL_NOTE: NoteState = {
   techniques: [],
   preselectedTechniqueIds: [],
   inlineEntry: null,
+  seenNarrative: '',
   sheet: null,
 };
 

@@ -218,6 +218,47 @@ describe('saving the narrative', () => {
   });
 });
 
+describe('saving over a narrative that another device has saved meanwhile', () => {
+  beforeEach(removeNarrative);
+  const saveElsewhere = (text: string) =>
+    databaseService.saveSessionNarrativeObservation(clinical.id(SESSION), text, null, null);
+
+  it.each([
+    ['Keep Editing', false, 'From elsewhere.', 'noteForm'],
+    ['Replace', true, 'Went well.', 'narrativeView'],
+  ])('asks first: "%s"', async (answer, isSaved, text, mode) => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    note.edit({ barriersText: 'Noise' });
+    await saveElsewhere('From elsewhere.');
+    const saving = saveNarrative(note, written('Went well.'));
+    await vi.waitUntil(() => alerts.count() > 0);
+    expect(alerts.last()).toMatchObject({
+      title: 'Replace Session Note?',
+      message: expect.stringContaining('“From elsewhere.”'),
+      buttons: ['Keep Editing', 'Replace'],
+    });
+    expect(await narratives()).toEqual([{ text: 'From elsewhere.' }]);
+    await alerts.press(answer);
+    expect(await saving).toBe(isSaved);
+    expect(await narratives()).toEqual([{ text }]);
+    expect(note.state).toMatchObject({ mode, barriersText: 'Noise' });
+  });
+
+  it.each([
+    ['is the same', 'Went  well.\r\nVery well. ', 'Went well.\nVery well.'],
+    ['is the own one, as the server has sent it back', 'First.\r\nSecond. ', 'Went well.'],
+    ['is empty', ' \n', 'Went well.'],
+  ])('asks nothing when that text %s', async (_case, stored, text) => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    await saveNarrative(note, written('First.\nSecond.'));
+    await saveElsewhere(stored);
+    expect(await saveNarrative(note, written(text))).toBe(true);
+    expect([await narratives(), alerts.count()]).toEqual([[{ text }], 0]);
+  });
+});
+
 it('shows what was saved, whatever an older draft on this device says', async () => {
   const saved = (await session())?.narrativeText;
   await sessionNotePersister.saveDraft({

@@ -75,7 +75,7 @@ export class SessionNoteModel {
   /** To be called when the narrative was saved. The draft holds the same then. */
   async acceptSaved(saved: SavedAnswers): Promise<void> {
     this.isOutdated = false;
-    this.edit({ ...saved, mode: 'narrativeView' });
+    this.edit({ ...saved, seenNarrative: saved.narrativeText, mode: 'narrativeView' });
     await this.drafts.flush();
   }
 

@@ -15,6 +15,7 @@ import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { SUBMITTED_TEXT } from './decideNoteView';
 import { otherIndividualsPresent } from './otherIndividuals';
+import { askToReplace, findUnseenNarrative } from './replacedNarrative';
 import type { SessionNoteModel } from './SessionNoteModel';
 import { sessionNoteLog as log } from './sessionNoteLog';
 
@@ -30,13 +31,14 @@ export interface SavedNarrative {
 
 const SLOW_COMMAND_MS = 10_000;
 
-/** False when nothing was saved; the user has been told then, unless the account is gone. */
+/** False when nothing was saved; the user knows why then, unless the account is gone. */
 export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<boolean> {
   const { sessionId } = note;
   if (!isAccountOpen(note)) {
     log.warn("handleNarrativeSaved: the note's account changed or was removed; not committing it");
     return false;
   }
+  let unseen: string | null;
   try {
     // From another device, while the note was open here. The organisation would refuse the change.
     if (await isSubmitted(sessionId)) {
@@ -46,7 +48,7 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     if (!(await databaseService.getAssignmentIdById(sessionId))) {
       throw new Error('Encounter assignment not found locally — cannot save session narrative');
     }
-    await runInTurn(() => writeNarrative(note, narrative));
+    unseen = await runInTurn(() => writeNarrative(note, narrative));
   } catch (error) {
     log.warn('saveSessionNarrativeObservation failed', error);
     Alert.alert(
@@ -55,6 +57,12 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
       [{ text: 'OK' }],
     );
     return false;
+  }
+  if (unseen !== null) {
+    if (!(await askToReplace(unseen))) return false;
+    note.show({ seenNarrative: unseen });
+    // Much may have happened before the answer.
+    return saveNarrative(note, narrative);
   }
   syncService.pushAfterMutation();
   useSessionsStore.getState().setSessionNarrative(sessionId, narrative.text, narrative.outline ?? undefined);
@@ -75,13 +83,13 @@ function isAccountOpen({ drafts }: SessionNoteModel): boolean {
   return getAccountKey() === accountKey && !wipedSince(accountKey, askedAt) && !isAccountRemoved(accountKey);
 }
 
-async function runInTurn(write: () => Promise<void>): Promise<void> {
+async function runInTurn<T>(write: () => Promise<T>): Promise<T> {
   const slow = setTimeout(() => {
     const context = { waitedMs: SLOW_COMMAND_MS };
     log.warn('session note save still waiting for the encounter command queue', context);
   }, SLOW_COMMAND_MS);
   try {
-    await runEncounterServicesCommand(() => {
+    return await runEncounterServicesCommand(() => {
       clearTimeout(slow);
       return write();
     });
@@ -90,10 +98,13 @@ async function runInTurn(write: () => Promise<void>): Promise<void> {
   }
 }
 
-async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<void> {
+/** Writes nothing, and gives the stored narrative, when the clinician has to be asked about that one first. */
+async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<string | null> {
   const { sessionId, session } = note;
   // The account may have changed while other commands ran.
   if (!isAccountOpen(note)) throw new Error("The note's account is no longer open; it was not saved.");
+  const unseen = await findUnseenNarrative(note, narrative.text);
+  if (unseen !== null) return unseen;
   const { userId } = useAuthStore.getState();
   const isFirst = await databaseService.saveSessionNarrativeObservation(
     sessionId,
@@ -106,6 +117,7 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
     useSessionsStore.getState().markReadyToSubmit(sessionId);
   }
   if (note.state.mode === 'noteForm' && narrative.hasParticipants) await writeOtherIndividuals(note, userId);
+  return null;
 }
 
 async function writeOtherIndividuals(

@@ -36,7 +36,7 @@ export async function openReview(shown: ShownNote): Promise<void> {
   log.warn('review: opened', { typedBoxes: typed.length }, BREADCRUMB_ONLY);
   // A plain note is written in the form: older words of a review don't count once it says something else.
   const typedDraft = isPlainNote(state) ? typedOverThese(prepared, typed) : typed;
-  note.show({ sheet: { ...prepared, purpose: 'review', typedDraft } });
+  note.show({ seenNarrative: '', sheet: { ...prepared, purpose: 'review', typedDraft } });
 }
 
 export async function openEdit(shown: ShownNote): Promise<void> {
@@ -55,7 +55,8 @@ export async function openEdit(shown: ShownNote): Promise<void> {
   const hasSections = note.hasTemplates && isConfigurableTemplateType(state.templateType);
   const prepared = prepareEdit(saved, hasSections);
   // The narrative may have been saved on another device since.
-  note.show({ sheet: { ...prepared, purpose: 'edit', typedDraft: typedOverThese(prepared, typed) } });
+  const typedDraft = typedOverThese(prepared, typed);
+  note.show({ seenNarrative: saved.text, sheet: { ...prepared, purpose: 'edit', typedDraft } });
 }
 
 function missingForReview({ note: { state }, sections }: ShownNote): string[] {
