@@ -91,6 +91,10 @@ it('keeps a stored value over a null, except where a null means that the value i
     ...allTaught,
     kvtemr_detailinteger: 2,
   });
+
+  await write('kvt_encounterassignment', { id: '1', kvt_cancellationreason: 117540006 });
+  const broughtBack = { id: '1', kvt_cancellationreason: null };
+  expect(await write('kvt_encounterassignment', broughtBack)).toMatchObject(broughtBack);
 });
 
 it('leaves a record alone that has a queued change', async () => {

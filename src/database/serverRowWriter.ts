@@ -50,6 +50,7 @@ const OVERWRITE_WITH_NULL_COLUMNS: Readonly<Record<string, ReadonlySet<string>>>
   kvt_section: new Set(['kvt_sectionprompt']),
   kvt_sectionfield: new Set(['kvt_fieldprompt', 'kvt_detailoptions']),
   kvt_encounterassignment: new Set([
+    'kvt_cancellationreason',
     'kvt_form_reasondenied',
     'kvt_mileage',
     'kvt_endlocation_id',
