@@ -17,7 +17,14 @@ import { logger } from '../logger/logger';
 import { runEncounterServicesCommand } from '../platform/commandGate';
 import { captureEndGeoLocationInBackground, type EndSessionCallbacks } from './captureEndLocation';
 import { deviceLocationService } from './deviceLocationService';
-import { isEarlyEnd, isSameLocalDay, movedEndFields, periodOf, readDate } from './sessionPeriod';
+import {
+  changePeriodInOrder,
+  isEarlyEnd,
+  isSameLocalDay,
+  movedEndFields,
+  periodOf,
+  readDate,
+} from './sessionPeriod';
 import { floorToMinute } from './sessionTimes';
 import { isClosedAssignment } from './status/sessionStatusRules';
 import { pushEndedSessionQueue } from './submit/pushSessionQueue';
@@ -71,7 +78,7 @@ export const EndSessionService = {
     );
     // Outside the command: a question to the user must not hold other writes up.
     const isPermissionRefused = await askForLocation(id);
-    return runEncounterServicesCommand(() => end(request, isPermissionRefused));
+    return runEncounterServicesCommand(() => changePeriodInOrder(() => end(request, isPermissionRefused)));
   },
 
   /** What ending now would make of the session, when that is the clinician's choice; else null. */

@@ -14,7 +14,7 @@ import {
   isLocationPermissionError,
   LOCATION_PERMISSION_DENIED_MESSAGE,
 } from './deviceLocationService';
-import { movedEndFields, readDate } from './sessionPeriod';
+import { changePeriodInOrder, movedEndFields, readDate } from './sessionPeriod';
 import { pushEndedSessionQueue } from './submit/pushSessionQueue';
 
 export interface EndSessionCallbacks {
@@ -71,11 +71,18 @@ function skipReason({ isGeoLocationOn, isEvv, isSameDay }: EndedSession): string
 }
 
 async function capture(ended: EndedSession): Promise<Outcome> {
-  const { sessionId, endedAt, callbacks } = ended;
   const startedAt = Date.now();
   const coordinates = await locate(ended);
   const gpsDurationMs = Date.now() - startedAt;
+  return changePeriodInOrder(() => writeEnd(ended, coordinates, gpsDurationMs));
+}
 
+async function writeEnd(
+  ended: EndedSession,
+  coordinates: RecordFields | null,
+  gpsDurationMs: number,
+): Promise<Outcome> {
+  const { sessionId, endedAt, callbacks } = ended;
   const session = await databaseService.getEncounterAssignmentById(sessionId);
   if (!session) return { outcome: 'skipped', reason: 'assignment_missing' };
   const timing = lateTimingFields(session, ended);

@@ -2,6 +2,7 @@
 import { isSameDay } from 'date-fns';
 import type { RecordFields } from '../../database/recordedWrites';
 import type { EncounterAssignment } from '../../queries/sessions';
+import { createSerialQueue } from '../../shared/createSerialQueue';
 import { toIsoUtc, toSqlUtcDateTime } from '../../shared/dates';
 import { wholeMinutesBetween } from './sessionTimes';
 
@@ -9,6 +10,12 @@ export interface SessionPeriod {
   readonly start: Date | null;
   readonly end: Date | null;
 }
+
+/**
+ * For what reads the times of a session and then writes the ones that follow from them: the places of a short visit's
+ * start and end are often found at the same moment.
+ */
+export const changePeriodInOrder = createSerialQueue();
 
 export function periodOf(session: Pick<EncounterAssignment, 'periodStart' | 'periodEnd'>): SessionPeriod {
   return { start: readDate(session.periodStart), end: readDate(session.periodEnd) };

@@ -1,6 +1,7 @@
 import { addDays, addMinutes, startOfDay } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
+import { isAppBusy } from '../../database/busyHolds';
 import { databaseService } from '../../database/databaseService';
 import { resetAllStores } from '../../services/platform/StoreResetRegistry';
 import { type DevicePosition, deviceLocationService } from '../../services/session/deviceLocationService';
@@ -157,6 +158,27 @@ describe('the place where a verified visit starts', () => {
       periodStart: fromNoon(startMinute),
       periodEnd: fromNoon(expected.periodEnd),
       duration: expected.duration,
+    });
+  });
+
+  it('is found together with that of its end: the visit keeps its real length', async () => {
+    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
+    let find: (position: DevicePosition) => void = () => {};
+    const found = new Promise<DevicePosition>((resolve) => (find = resolve));
+    vi.spyOn(deviceLocationService, 'getCurrentPosition').mockReturnValue(found);
+    setClock(70);
+    await store().startSession(sessionId());
+    setClock(72);
+    await store().endSession(sessionId());
+    find(at(41, -74));
+    await vi.waitFor(() => expect(isAppBusy()).toBe(false));
+    expect(await stored()).toMatchObject({
+      periodStart: fromNoon(70),
+      periodEnd: fromNoon(72),
+      duration: 2,
+      startLatitude: 41,
+      endLatitude: 41,
     });
   });
 

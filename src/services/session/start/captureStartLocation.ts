@@ -16,7 +16,7 @@ import {
   isLocationPermissionError,
 } from '../deviceLocationService';
 import type { Session } from '../list/Session';
-import { readDate } from '../sessionPeriod';
+import { changePeriodInOrder, readDate } from '../sessionPeriod';
 import { wholeMinutesBetween } from '../sessionTimes';
 import { movedStartFields } from './movedStartFields';
 import type { SessionStart } from './writeSessionStart';
@@ -79,7 +79,7 @@ class StartCapture {
       // The last write is the one that stays.
       await this.provisionalWrite;
       const isProvisionalKept = this.provisional !== null && callbacks.isStartLocationConfirmed?.() === true;
-      await this.writeFinal(isProvisionalKept ? null : position);
+      await changePeriodInOrder(() => this.writeFinal(isProvisionalKept ? null : position));
       if (isProvisionalKept) return;
       if (isKnownPlace(position)) this.reportCaptured(position, false);
       else this.reportFailed();
