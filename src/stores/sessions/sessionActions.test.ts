@@ -105,6 +105,19 @@ describe('the start of a session', () => {
     expect(shown()).toMatchObject({ status: 'scheduled', assignmentStatus: 'Scheduled' });
     expect(store().inProgressSession).toBeNull();
   });
+
+  it('is refused when another one has started while the user was asked about the location', async () => {
+    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    let allow: (isGranted: boolean) => void = () => {};
+    const answer = new Promise<boolean>((resolve) => (allow = resolve));
+    vi.spyOn(deviceLocationService, 'requestPermission').mockReturnValue(answer);
+    const other = clinical.id('session-today-1500');
+    const starts = [store().startSession(sessionId()), store().startSession(other)];
+    allow(false);
+    expect((await Promise.all(starts)).map(({ started }) => started)).toEqual([true, false]);
+    expect((await databaseService.getAssignmentById(other))?.statuscode).toBe('Scheduled');
+    expect(store().inProgressSession?.id).toBe(sessionId());
+  });
 });
 
 describe('the place where a verified visit starts', () => {

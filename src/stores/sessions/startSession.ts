@@ -36,7 +36,14 @@ export async function startSession(
     return { ...NOT_STARTED, failure: 'database-not-ready' };
   }
   const beforeWrite = guardCurrentConnectionGeneration();
+  const runningBefore = store.getState().inProgressSession?.id;
   const isLocationGranted = await askForStartLocation(id);
+  // The user may have answered one question for the starts of two sessions.
+  const running = store.getState().inProgressSession?.id;
+  if (running && running !== id && running !== runningBefore) {
+    log.warn(`startSession: ${running} has started meanwhile, start refused for ${id}`, BREADCRUMB_ONLY);
+    return NOT_STARTED;
+  }
 
   const takeBack = showStarted(store, id);
   const outcome = await write(id, beforeWrite);

@@ -32,15 +32,22 @@ export class SessionStartFlow {
 
   async start(): Promise<void> {
     if (this.isSwitching) return;
-    const running = runningSession();
-    if (!running || running.id === this.screen.sessionId) {
+    if (!this.otherRunningSession()) {
       await this.startNow();
-      return;
+      // Refused when another one started while the clinician was asked about the location.
+      if (!this.screen.isHere()) return;
     }
+    const running = this.otherRunningSession();
+    if (!running) return;
     const answer = await askAboutRunning(running);
     // Whatever runs now counts, not what ran when the question came.
     if (answer === 'continue') this.continueRunning();
     if (answer === 'endAndStart') await this.endAndStart();
+  }
+
+  private otherRunningSession(): Session | null {
+    const running = runningSession();
+    return running?.id === this.screen.sessionId ? null : running;
   }
 
   private continueRunning(): void {

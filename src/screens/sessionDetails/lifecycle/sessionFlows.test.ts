@@ -174,6 +174,14 @@ describe('a start while another session runs', () => {
     expect(startNow).not.toHaveBeenCalled();
   });
 
+  it('asks about the other one also when that began while this one was about to start', async () => {
+    startNow.mockImplementationOnce(async () => runOther());
+    const started = start();
+    await alerts.press('Continue Current');
+    await started;
+    expect(replace).toHaveBeenCalledWith('SessionDetails', expect.anything());
+  });
+
   it('is held up by a paused stopwatch of the other one', async () => {
     runOther();
     await saveStopwatchState(stopwatchKey('other', 'sits'), serializeStopwatch('paused', 5_000, 'Sits'));
