@@ -79,7 +79,7 @@ export interface LoginActions {
 export type AccountsActions = typeof accountsActions;
 
 export interface UnlockActions {
-  /** Only a session with a way to unlock it locks. */
+  /** Only a session with a way to unlock it locks; a list of accounts that anybody could open gives way to the sign-in. */
   lock(reason?: LockReason | null): void;
   unlockWithPin(pin: string): Promise<void>;
   unlockWithBiometric(): Promise<void>;

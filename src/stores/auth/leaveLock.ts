@@ -1,5 +1,8 @@
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../services/accounts/signIn/statePatches';
-import type { AuthState, AuthStore } from './AuthState';
+import { supportSessionId } from '../../services/accounts/supportSession';
+import { clearProvenIdentities } from '../../services/auth/provenIdentities';
+import { lockReasonMessage } from '../../services/platform/deviceLockService';
+import type { AuthState, AuthStore, LockReason } from './AuthState';
 import { useEnvPickerStore } from './useEnvPickerStore';
 
 /**
@@ -26,4 +29,19 @@ export function leaveLockWithoutPin(store: AuthStore): void {
     pinLoginAttempts: 0,
     error: null,
   });
+}
+
+/**
+ * Nobody is signed in, but the accounts stand there, and open with the session that the device keeps. A start would ask
+ * for the PIN or a sign-in first. An account that is just being opened goes on.
+ */
+export function lockAccountList(store: AuthStore, reason: LockReason | null): void {
+  const state = store.getState();
+  const isBusy =
+    state.isLoading || state.authenticating || state.discoveringEnvs || state.syncProgressMessage !== '';
+  const isGuarded = state.needsPinEntry || state.isSignInOwed;
+  const isOffered = !state.isAuthenticated && useEnvPickerStore.getState().discoveredEnvs.length > 0;
+  if (!isOffered || isGuarded || isBusy || state.needsSecuritySetup || supportSessionId()) return;
+  clearProvenIdentities();
+  leaveLock(store, { envManagerMode: null, error: lockReasonMessage(reason) });
 }

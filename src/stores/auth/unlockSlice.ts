@@ -23,7 +23,7 @@ import { preferencesStorage } from '../../services/storage/preferencesStorage';
 import { secureStorage } from '../../services/storage/secureStorage';
 import type { AuthStore, UnlockActions } from './AuthState';
 import { leaveAccountOfAnother } from './leaveAccountOfAnother';
-import { leaveLock } from './leaveLock';
+import { leaveLock, lockAccountList } from './leaveLock';
 import { PIN_REQUIRED_MESSAGE, setupSecurityChoice } from './setupSecurityChoice';
 import { unlockWithBiometric, unlockWithPin } from './unlockSession';
 
@@ -35,7 +35,10 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
   const { getState, setState } = store;
   return {
     lock(reason = null) {
-      if (!isLockableSession(getState())) return;
+      if (!isLockableSession(getState())) {
+        lockAccountList(store, reason);
+        return;
+      }
       clearProvenIdentities();
       setState({ isLocked: true, lockReason: reason, error: null, envManagerMode: null });
     },

@@ -149,6 +149,45 @@ it('owes a sign-in to whoever gets past the lock without opening it', async () =
   expect(state().isSignInOwed).toBe(true);
 });
 
+it.each([
+  [
+    'was disconnected',
+    async () => {
+      await window.signInFirst('pin', PIN);
+      const { loadStoredAccounts } = await import('../../services/accounts/signIn/storedAccounts');
+      const [account] = await loadStoredAccounts();
+      if (account) await state().disconnectAccount(account);
+    },
+  ],
+  [
+    'is still to be chosen after the sign-in',
+    async () => {
+      await state().loginWithAuth0({ freshLogin: true });
+      await state().setupSecurityChoice('password');
+    },
+  ],
+])('owes a sign-in to whoever comes back to the list when an account %s', async (_case, reachList) => {
+  await reachList();
+  expect(window.pickerOwners()).toEqual([CLINICIAN]);
+  state().lock('background-timeout');
+  expect(state()).toMatchObject({
+    isSignInOwed: true,
+    envManagerMode: null,
+    error: 'Brevan Vima locked after two minutes in the background.',
+  });
+  expect(window.pickerOwners()).toEqual([]);
+
+  expect(await state().loginWithAuth0()).toBe(true);
+  const download = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { hold: true } });
+  const opening = window.openFirstAccount();
+  await vi.waitFor(() => expect(state().syncProgressMessage).not.toBe(''));
+  state().lock('background-timeout');
+  expect(state().isSignInOwed).toBe(false);
+  server.control.removeRule(download);
+  await opening;
+  expect(state()).toMatchObject({ isAuthenticated: true, isSignInOwed: false, error: null });
+});
+
 it('lets somebody in again whose session ended by itself behind the lock', async () => {
   await window.signInFirst('pin', PIN);
   state().lock();
