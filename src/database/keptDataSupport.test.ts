@@ -114,6 +114,8 @@ describe('the copy sent before a sign-out', () => {
     leaveFiles('');
     email.mockImplementation(() => new Promise(() => undefined));
     expect((await sendFirstCopy('None queued', 5)).status).toBe('not-sent');
+    // It goes on by itself, and would count among the copies of the next test.
+    await vi.waitFor(() => expect(email).toHaveBeenCalled());
   });
 });
 
