@@ -88,6 +88,9 @@ test('a drag over free time plans a session at that time', async () => {
   const { x = 0, width = 0 } = (await settled(() => free.boundingBox())) ?? {};
   const [across, top] = [x + width / 2, 650];
   await page.mouse.move(across, top);
+  // The agenda opens at the present hour; the late evening is always free.
+  await page.mouse.wheel(0, 2_000);
+  await settled(() => free.boundingBox());
   await page.mouse.down();
   await page.mouse.move(across, top + 20, { steps: 3 });
   await page.mouse.move(across, top + 50, { steps: 3 });
