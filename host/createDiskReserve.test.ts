@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createDiskReserve, type ReserveFiles } from './createDiskReserve';
 
 const MEGABYTE = 1024 * 1024;
@@ -30,4 +30,28 @@ test('space is held while there is plenty, and given back when there is none', a
     [36, []],
     [2000, [32]],
   ]);
+});
+
+test('a reserve that a quota cuts short is given back, and not tried again', async () => {
+  const quotaExceeded = Object.assign(new Error('disk quota exceeded'), { code: 'EDQUOT' });
+  let isPartHeld = false;
+  const files = {
+    statfs: async () => ({ bavail: 2000, bsize: MEGABYTE }),
+    access: async () => {
+      if (!isPartHeld) throw new Error('ENOENT');
+    },
+    writeFile: vi.fn(async () => {
+      isPartHeld = true;
+      throw quotaExceeded;
+    }),
+    rm: async () => {
+      isPartHeld = false;
+    },
+  };
+  const adjust = createDiskReserve('/data', files as unknown as ReserveFiles);
+
+  await adjust();
+  await adjust();
+  expect(isPartHeld).toBe(false);
+  expect(files.writeFile).toHaveBeenCalledOnce();
 });

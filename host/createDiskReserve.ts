@@ -17,14 +17,23 @@ export type ReserveFiles = Pick<typeof fs.promises, 'statfs' | 'rm' | 'writeFile
 /** Gives the function to call every few seconds. It never rejects. */
 export function createDiskReserve(dataDir: string, files: ReserveFiles = fs.promises): () => Promise<void> {
   const reserve = path.join(dataDir, DISK_RESERVE);
+  let wasRefused = false;
 
   async function adjust(): Promise<void> {
     const { bavail, bsize } = await files.statfs(dataDir);
     const freeBytes = bavail * bsize;
     if (freeBytes < NO_SPACE_BYTES) await files.rm(reserve, { force: true });
-    else if (freeBytes > PLENTY_BYTES && !(await isHeld())) {
+    else if (freeBytes > PLENTY_BYTES && !wasRefused && !(await isHeld())) await hold();
+  }
+
+  async function hold(): Promise<void> {
+    try {
       // Zeros would take no space where the system compresses files.
       await files.writeFile(reserve, randomBytes(RESERVE_BYTES));
+    } catch {
+      // A quota may allow less than the disk has free: the part written would keep the rest of it from the drafts.
+      wasRefused = true;
+      await files.rm(reserve, { force: true });
     }
   }
 
