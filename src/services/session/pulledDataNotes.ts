@@ -47,9 +47,12 @@ export async function noteDeletedObservations(ids: readonly string[]): Promise<v
     `SELECT * FROM msemr_observation o WHERE id ${IN_ID_LIST} AND ${HAS_ENTRIES_SQL}`,
     [idList(ids)],
   );
-  for (const row of rows) {
-    await databaseService.setLocalVariable(`${DELETED_PREFIX}${row.id}`, JSON.stringify(row));
-  }
+  if (rows.length === 0) return;
+  await databaseService.executeSql(
+    `INSERT OR REPLACE INTO AppLocalVariable (variable_name, variable_value)
+     SELECT value ->> 0, value ->> 1 FROM json_each(?)`,
+    [JSON.stringify(rows.map((row) => [`${DELETED_PREFIX}${row.id}`, JSON.stringify(row)]))],
+  );
 }
 
 export async function readPulledData(): Promise<PulledData> {
