@@ -3,7 +3,9 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { TA_NO_ID } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
+import { savePromptingWorkflow } from '../../queries/promptingWorkflow';
 import type { UnstorableTaskAnalysisAnswersError } from '../../services/dataCollection/UnstorableTaskAnalysisAnswersError';
+import { PROMPT_FADING_WITHIN_TRIALS_ID, PROMPT_STRATEGY_MOST_TO_LEAST_ID } from '../../shared/promptLevels';
 
 const session = setUpCollectionSession();
 const { clinical, store, row, open, settle, summary, entries } = session;
@@ -96,6 +98,31 @@ describe('correcting trials', () => {
     expect(await summary('mia-trials')).toBeUndefined();
     expect(row('mia-trials')).toMatchObject({ totalTrials: 0, hasObservations: false });
   });
+});
+
+it('takes a trial from before prompting began for what it was corrected to', async () => {
+  const id = await open('mia-trials');
+  store().addDttObservation(id, true);
+  await settle();
+  const workflow = {
+    fadingId: PROMPT_FADING_WITHIN_TRIALS_ID,
+    strategyId: PROMPT_STRATEGY_MOST_TO_LEAST_ID,
+  };
+  await savePromptingWorkflow(id, workflow, [], []);
+  await store().loadTargetsForSession(session.sessionId());
+  await open('mia-trials');
+  store().enterEditMode();
+  const level = store().currentTarget?.promptLevels?.find(({ isIndependent }) => !isIndependent);
+  store().updateEditPromptLevel(
+    store().editComponents[0]?.id ?? '',
+    level?.id ?? '',
+    level?.name ?? '',
+    false,
+  );
+  expect(await store().saveEdits()).toBe(true);
+  await store().loadTargetsForSession(session.sessionId());
+  expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: 0 });
+  expect(await summary('mia-trials')).toMatchObject({ msemr_valuerationumeratorvalue: 0 });
 });
 
 it('never stores the edits of one target on another that was opened since', async () => {
