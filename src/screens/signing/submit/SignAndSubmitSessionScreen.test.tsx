@@ -185,16 +185,25 @@ it('lets the clinician look again at a note that another device has changed', as
   expect(await signed()).toEqual([{ name: 'Service Provider Live Signature' }]);
 });
 
-it('asks for a new signature when the note was edited after the last one', async () => {
+it('asks for a new signature when the note was edited after the last one, not when only its white space differs', async () => {
+  const changeNote = (change: (text: string) => string) =>
+    useSessionsStore.setState(({ sessions }) => ({
+      sessions: sessions.map((session) => ({
+        ...session,
+        narrativeText: change(session.narrativeText ?? ''),
+      })),
+    }));
+  const isBlocked = () => screen.getByRole('button', { name: 'Submit' }).getAttribute('aria-disabled');
   open();
   await press('Signatures, Not signed');
   await drawStroke(PAD);
-  const isBlocked = () => screen.getByRole('button', { name: 'Submit' }).getAttribute('aria-disabled');
   await waitFor(() => expect(isBlocked()).not.toBe('true'));
   cleanup();
-  useSessionsStore.setState(({ sessions }) => ({
-    sessions: sessions.map((session) => ({ ...session, narrativeText: 'Went badly.' })),
-  }));
+  changeNote((text) => `${text}\r\n`);
+  open();
+  await waitFor(() => expect(isBlocked()).not.toBe('true'));
+  cleanup();
+  changeNote(() => 'Went badly.');
   open();
   await press('Signatures, Not signed');
   expect(isBlocked()).toBe('true');

@@ -1,5 +1,6 @@
 // The signatures that are drawn before a session is submitted: the provider's and a caregiver's.
 import type { SignatureRequirement } from '../../../services/session/signatures/signatureRequirements';
+import { collapseWhitespace } from '../../../shared/observationNotes';
 import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
 import { type SignatureDrawingControls, useSignatureDrawing } from '../capture/useSignatureDrawing';
 import { caregiverSignerState, useCaregiverSigners } from '../review/useCaregiverSigners';
@@ -18,7 +19,7 @@ export interface SubmitSignaturesOptions {
 export function useSubmitSignatures(options: SubmitSignaturesOptions) {
   const { sessionId, noteText = '', isEnabled, requirements, asksForCaregiver } = options;
   // What was drawn for a note signs no other text.
-  const keyOf = (signer: string) => `sign-and-submit:${sessionId}:${signer}:${noteText.replace(/\s+/g, ' ')}`;
+  const keyOf = (signer: string) => `sign-and-submit:${sessionId}:${signer}:${collapseWhitespace(noteText)}`;
   const caregiverKey = keyOf('caregiver');
   const provider = useSignatureDrawing(keyOf('service_provider_live'));
   const caregiver = useSignatureDrawing(caregiverKey);
