@@ -78,6 +78,26 @@ it('saves every setting, and a second try after a failure repeats no change of t
   expect(goal).toEqual({ instructions: 'Stay calm.', holds: 1, providers: teamSize - 1 });
 });
 
+it('takes back what a failed save had written already', async () => {
+  const id = open('mia-throwing-frequency');
+  const instructions = await screen.findByLabelText<HTMLInputElement>('Instructions');
+  const before = instructions.value;
+  fireEvent.change(instructions, { target: { value: 'Stay calm.' } });
+  await press('Maximum Count, open picker');
+  fireEvent.change(screen.getByRole('combobox', { name: 'Maximum Count' }), { target: { value: '6' } });
+  const transaction = databaseService.transaction;
+  const write = vi.spyOn(databaseService, 'transaction');
+  write.mockImplementationOnce(transaction).mockRejectedValueOnce(new Error('disk full'));
+  await press('Save configuration');
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save configuration/));
+  await waitFor(() => expect(canSave()).toBe(true));
+  fireEvent.change(instructions, { target: { value: before } });
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByText('Maximum Count')).toBeNull());
+  const [goal] = await clinical.rows('SELECT kvt_instructions AS text FROM msemr_goal WHERE id = ?', id);
+  expect(goal?.text ?? '').toBe(before);
+});
+
 it('keeps the settings that a colleague changed while others were edited', async () => {
   const id = open('mia-throwing-frequency');
   const instructions = await screen.findByLabelText('Instructions');

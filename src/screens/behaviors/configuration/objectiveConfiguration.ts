@@ -86,14 +86,14 @@ export const haveProvidersChanged = (
 /** A colleague may have changed the others since they were read. */
 export function changedSettings(
   edits: ConfigurationEdits,
-  saved: ObjectiveConfiguration,
+  stored: Partial<ConfigurationEdits>,
 ): Partial<ObjectiveSettings> {
   const {
     lifecycleStatus: _status,
     achievementStatusId: _achievement,
     assignedProviderIds: _providers,
     ...changes
-  } = changedValues<ConfigurationEdits>(edits, saved);
+  } = changedValues<Partial<ConfigurationEdits>>(edits, stored);
   return changes;
 }
 

@@ -34,6 +34,8 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
   const [isRemoved, setIsRemoved] = useState(false);
   /** Saving again after a failure must not record a change of the phase a second time. */
   const writtenPhase = useRef<ObjectivePhase>(saved);
+  /** Without what was sent: a try that failed may have written it, so that it is sent again even when it was taken back. */
+  const stored = useRef<Partial<ConfigurationEdits>>(saved);
   const hasEdits = isDirty(edits, saved);
   const leave = useLeaveGuard(hasEdits && !isRemoved, (proceed) =>
     confirmDiscardChanges('You have unsaved changes. Are you sure you want to discard them?', proceed),
@@ -49,7 +51,10 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
       await changeTargetPhase(objectiveId, lifecycleStatus, achievementStatusId);
       writtenPhase.current = edits;
     }
-    await saveObjectiveSettings(objectiveId, saved.formOfMeasure, changedSettings(edits, saved));
+    const settings = changedSettings(edits, stored.current);
+    const sent = Object.fromEntries(Object.keys(settings).map((name) => [name, undefined]));
+    stored.current = { ...stored.current, ...sent };
+    await saveObjectiveSettings(objectiveId, saved.formOfMeasure, settings);
     if (haveProvidersChanged(edits, saved)) {
       await updateTargetAssignedProviders(objectiveId, assignedProviderIds, saved.assignedProviderIds);
     }

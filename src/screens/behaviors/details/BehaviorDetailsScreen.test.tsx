@@ -78,6 +78,25 @@ it('saves trimmed texts and the category, and keeps them when a write fails', as
   });
 });
 
+it('takes back a text that a failed save had written already', async () => {
+  const id = clinical.id('mia-throwing');
+  open(id);
+  await press('Edit behavior');
+  await type('Behavior name', 'Throws');
+  await press('Select category');
+  await press('Safety');
+  const transaction = databaseService.transaction;
+  const write = vi.spyOn(databaseService, 'transaction');
+  write.mockImplementationOnce(transaction).mockRejectedValueOnce(new Error('disk full'));
+  await press('Save behavior');
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save changes/));
+  await waitFor(() => expect(canSave()).toBe(true));
+  await type('Behavior name', 'Throwing things');
+  await press('Save behavior');
+  await screen.findByRole('button', { name: 'Edit behavior' });
+  expect(await planOf(id)).toMatchObject({ title: 'Throwing things', category: clinical.id('Safety') });
+});
+
 it('keeps the texts that a colleague changed while others were edited', async () => {
   const id = clinical.id('mia-throwing');
   open(id);

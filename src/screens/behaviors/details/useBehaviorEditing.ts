@@ -66,6 +66,8 @@ export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Prom
     } catch (error) {
       log.error('Failed to save behavior:', error);
       Alert.alert('Error', 'Failed to save changes. Please try again.');
+      // The texts may be written already: taken back, they are a change.
+      await reload();
     } finally {
       setIsSaving(false);
     }
