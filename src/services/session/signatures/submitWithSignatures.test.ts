@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { connectionGenerations } from '../../../database/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { toSqlUtcDateTime } from '../../../shared/dates';
 import { resetAllStores } from '../../platform/StoreResetRegistry';
@@ -66,6 +67,16 @@ it.each([
   });
   await Promise.all([storeLeftSubmitSignatures(), storeLeftSubmitSignatures()]);
   expect(await stored()).toHaveLength(count);
+});
+
+it('a submit that fails when another account is open already leaves no signature in its database', async () => {
+  const switchAccount = async () => {
+    await clinical.rows('DELETE FROM AppLocalVariable');
+    connectionGenerations.advance();
+    throw new Error('cancelled');
+  };
+  await expect(submitWithSignatures(session(), signatures, switchAccount)).rejects.toThrow('cancelled');
+  expect(await clinical.rows('SELECT * FROM AppLocalVariable')).toEqual([]);
 });
 
 it('a submit that was refused, and one whose signatures are stored, leave nothing behind', async () => {

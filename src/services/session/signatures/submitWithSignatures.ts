@@ -32,11 +32,15 @@ export async function submitWithSignatures(
 ): Promise<void> {
   handledHere.add(sessionId);
   const startedAtMs = Date.now();
+  const { connectionGeneration } = databaseService;
   await keep(sessionId, { signatures, startedAtMs });
   try {
     await submit();
   } catch (error) {
-    await keep(sessionId, { signatures, startedAtMs, failedAtMs: Date.now() });
+    // By now the database of another account may be open: signatures never get there.
+    if (databaseService.connectionGeneration === connectionGeneration) {
+      await keep(sessionId, { signatures, startedAtMs, failedAtMs: Date.now() });
+    }
     throw error;
   }
 }
