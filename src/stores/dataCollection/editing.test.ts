@@ -111,18 +111,21 @@ it('takes a trial from before prompting began for what it was corrected to', asy
   await savePromptingWorkflow(id, workflow, [], []);
   await store().loadTargetsForSession(session.sessionId());
   await open('mia-trials');
-  store().enterEditMode();
-  const level = store().currentTarget?.promptLevels?.find(({ isIndependent }) => !isIndependent);
-  store().updateEditPromptLevel(
-    store().editComponents[0]?.id ?? '',
-    level?.id ?? '',
-    level?.name ?? '',
-    false,
-  );
-  expect(await store().saveEdits()).toBe(true);
-  await store().loadTargetsForSession(session.sessionId());
-  expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: 0 });
-  expect(await summary('mia-trials')).toMatchObject({ msemr_valuerationumeratorvalue: 0 });
+  const levels = store().currentTarget?.promptLevels ?? [];
+  for (const isCorrect of [false, true]) {
+    const { id: levelId = '', name = '' } = levels.find((level) => level.isIndependent === isCorrect) ?? {};
+    store().enterEditMode();
+    store().updateEditPromptLevel(store().editComponents[0]?.id ?? '', levelId, name, isCorrect);
+    expect(await store().saveEdits()).toBe(true);
+    await store().loadTargetsForSession(session.sessionId());
+    await open('mia-trials');
+    const correct = Number(isCorrect);
+    expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: correct });
+    expect(await summary('mia-trials')).toMatchObject({ msemr_valuerationumeratorvalue: correct });
+    // Emptied, it would come back with the next sync.
+    const answer = isCorrect ? DTT_YES_ID : DTT_NO_ID;
+    expect(await entries('mia-trials')).toMatchObject([{ msemr_obscomponentcode_id: answer }]);
+  }
 });
 
 it('never stores the edits of one target on another that was opened since', async () => {

@@ -90,8 +90,6 @@ export function entryValuesOf(target: MeasuredTarget, entry: EntryValues): RowFi
       return {
         kvt_componentresponse_id: entry.promptLevelId || null,
         msemr_valuequantityvalue: entry.isCorrect ? 1 : 0,
-        // A trial from before prompting began holds its former answer there.
-        msemr_obscomponentcode_id: null,
       };
     case 'duration_total':
     case 'duration_average':

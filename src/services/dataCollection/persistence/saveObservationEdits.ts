@@ -1,7 +1,14 @@
 // Stores what was corrected on a target after its session: all of it or nothing. The summary of the session is scored
 // anew afterwards.
-import { inTransaction, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import { DTT_NO_ID, DTT_YES_ID } from '../../../config/clinicalIds';
+import {
+  inTransaction,
+  type QueuedWriter,
+  type RowFields,
+  updateFields,
+} from '../../../queries/queuedWrites';
 import type { ObservationComponent } from '../../../shared/scores';
+import { sqlLowerIn } from '../../../shared/sqlText';
 import { syncService } from '../../sync/syncService';
 import { observationUpdateCommands } from '../observationUpdateCommands';
 import type { TargetListItem } from '../TargetListItem';
@@ -76,7 +83,22 @@ async function changeEntry(
   await updateFields(tx, 'msemr_observationcomponent', component.id, {
     msemr_valuedatetime: new Date().toISOString(),
     ...entryValuesOf(target, component),
+    ...(await correctedAnswer(tx, component)),
   });
+}
+
+/** A trial from before prompting began has an answer, too. It can't be emptied: a sync would bring it back. */
+async function correctedAnswer(
+  tx: QueuedWriter,
+  { id, isCorrect }: ObservationComponent,
+): Promise<RowFields> {
+  if (isCorrect === undefined) return {};
+  const [answered] = await tx.executeSql(
+    `SELECT 1 FROM msemr_observationcomponent
+     WHERE id = ? AND ${sqlLowerIn('msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID])}`,
+    [id],
+  );
+  return answered ? { msemr_obscomponentcode_id: isCorrect ? DTT_YES_ID : DTT_NO_ID } : {};
 }
 
 /** Taking one entry away numbers the others anew: that changes none of them. */
