@@ -47,6 +47,13 @@ it('leaves alone what a colleague changed meanwhile', async () => {
   expect(await ownLevels()).toMatchObject([{ name: 'Tap' }]);
 });
 
+it('stores nothing of a workflow whose level cannot come into force', async () => {
+  clinical.signIn('supervisor');
+  const saving = savePromptingWorkflow('removed', { delaySeconds: 3 }, [], [], 'a level');
+  await expect(saving).rejects.toThrow('no msemr_goal');
+  expect((await loadPromptingWorkflow('removed')).delaySeconds).toBeNull();
+});
+
 it('never overwrites a level that another device has renamed', async () => {
   const id = combineGuidsStrict(target(), generateIdFromValue('Mirror'));
   await clinical.put('kvt_promptlevel', {

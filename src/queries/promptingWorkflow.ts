@@ -22,7 +22,9 @@ import type { OrderedPromptLevel } from '../shared/promptLevels';
 import { sqlLowerIn } from '../shared/sqlText';
 import { isActiveRecordSql } from './clinicalSql';
 import { changeAndSend, insertRow, type QueuedWriter, sqlNow, updateRow } from './queuedWrites';
+import { requireLoggedInUserId } from './signedInUser';
 import { writeDetailRow } from './targetDetails';
+import { writeActivePromptLevel } from './targetPrompts';
 
 export interface PromptingWorkflow {
   /** Null until prompting is configured. */
@@ -115,13 +117,14 @@ export async function listPromptLevelsForTarget(
 
 /**
  * Only what is given of the workflow changes. `levels` are the target's own in their new order, without those that are
- * removed; none when the order stays.
+ * removed; none when the order stays. `newActiveLevelId` comes into force with them.
  */
 export function savePromptingWorkflow(
   targetId: string,
   workflow: Partial<PromptingWorkflow>,
   levels: readonly (PromptLevelContent & { readonly id: string })[],
   removedIds: readonly string[],
+  newActiveLevelId: string | null = null,
 ): Promise<void> {
   return changeAndSend(async (tx) => {
     const nowIso = new Date().toISOString();
@@ -157,6 +160,9 @@ export function savePromptingWorkflow(
       await updateRow(tx, 'kvt_promptlevel', id, { kvt_sequence: DELETED_PROMPT_LEVEL_SEQUENCE });
     }
     await writeLevels(tx, targetId, levels);
+    if (newActiveLevelId) {
+      await writeActivePromptLevel(tx, targetId, newActiveLevelId, requireLoggedInUserId());
+    }
   });
 }
 

@@ -10,7 +10,7 @@ import { sqlUtcDateTimeExpr } from '../shared/dates';
 import { generateId } from '../shared/ids';
 import { idsEqual } from '../shared/measures';
 import { type OrderedPromptLevel, orderPromptLevels } from '../shared/promptLevels';
-import { changeAndSend, insertRow, updateRow } from './queuedWrites';
+import { changeAndSend, insertRow, type QueuedWriter, updateRow } from './queuedWrites';
 import { requireLoggedInUserId } from './signedInUser';
 import { timeAfterNewestChange } from './timeAfterNewestChange';
 
@@ -62,13 +62,23 @@ export async function setActivePromptLevel(
   const changedById = automatic ? SYSTEM_CONTACT_ID : requireLoggedInUserId();
   return changeAndSend(async (tx) => {
     beforeWrite?.();
-    const isKnown = await updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: levelId });
-    if (!isKnown) throw new Error(`setActivePromptLevel: no msemr_goal ${targetId}`);
-    await insertRow(tx, ACTIVITY, generateId(), {
-      kvt_target_id: targetId,
-      kvt_promptlevel_id: levelId,
-      kvt_changedby_id: changedById,
-      kvt_changedon: await timeAfterNewestChange(tx, ACTIVITY, targetId),
-    });
+    await writeActivePromptLevel(tx, targetId, levelId, changedById);
+  });
+}
+
+/** As `setActivePromptLevel`, as part of the caller's transaction. */
+export async function writeActivePromptLevel(
+  tx: QueuedWriter,
+  targetId: string,
+  levelId: string,
+  changedById: string,
+): Promise<void> {
+  const isKnown = await updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: levelId });
+  if (!isKnown) throw new Error(`setActivePromptLevel: no msemr_goal ${targetId}`);
+  await insertRow(tx, ACTIVITY, generateId(), {
+    kvt_target_id: targetId,
+    kvt_promptlevel_id: levelId,
+    kvt_changedby_id: changedById,
+    kvt_changedon: await timeAfterNewestChange(tx, ACTIVITY, targetId),
   });
 }

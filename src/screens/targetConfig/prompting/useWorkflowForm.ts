@@ -5,7 +5,6 @@ import {
   savePromptingWorkflow,
   type TargetPromptLevel,
 } from '../../../queries/promptingWorkflow';
-import { setActivePromptLevel } from '../../../queries/targetPrompts';
 import { missingPromptFadingFields } from '../../../shared/configurationCompleteness';
 import { idsEqual } from '../../../shared/measures';
 import { inFadingOrder } from '../../../shared/promptLevels';
@@ -70,16 +69,16 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     chooseActiveLevel: setChosenLevelId,
     async save() {
       const removed = savedOwn.filter(({ id }) => removedIds.includes(id));
+      // Prompts can only fade from a level that is in force.
+      const first = workflow.autoFade || own.length > 0 ? fadingLevels[0]?.id : null;
+      const levelId = activeLevelId ?? first ?? null;
       await savePromptingWorkflow(
         targetId,
         saved.workflow.fadingId === null ? workflow : changedValues(workflow, saved.workflow),
         hasNewOrder ? own : [],
         removed.map(({ id }) => id),
+        levelId === savedActiveId ? null : levelId,
       );
-      // Prompts can only fade from a level that is in force.
-      const first = workflow.autoFade || own.length > 0 ? fadingLevels[0]?.id : null;
-      const levelId = activeLevelId ?? first;
-      if (levelId && levelId !== savedActiveId) await setActivePromptLevel(targetId, levelId, false);
     },
   };
 }
