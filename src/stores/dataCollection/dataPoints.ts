@@ -23,6 +23,7 @@ import { generateId } from '../../shared/ids';
 import {
   calculateTotalTrials,
   isCountDetail,
+  isDurationDetail,
   type MeasureDetail,
   type ObservationComponent,
   percentScore,
@@ -194,7 +195,7 @@ function nextScore(
 ): number | null {
   const { score, totalTrials, formOfMeasureDetail: detail } = row;
   if (detail === 'dtt' || detail === 'dtt_prompting') return percent;
-  if (detail !== 'duration_total' && detail !== 'duration_average') return score;
+  if (!isDurationDetail(detail)) return score;
   if (isTotalDurationType(detail)) return (score ?? 0) + durationMs;
   const seconds = Math.floor(((score ?? 0) * totalTrials + durationMs) / 1_000);
   return Math.floor(seconds / (totalTrials + 1)) * 1_000;

@@ -5,7 +5,7 @@ import { IN_ID_LIST, idList } from '../../../database/idList';
 import type { TargetDataPoint } from '../../../queries/observations';
 import { isTrueLike } from '../../../shared/lenientBoolean';
 import { idsEqual } from '../../../shared/measures';
-import type { MeasureDetail, ObservationComponent } from '../../../shared/scores';
+import { isDurationDetail, type MeasureDetail, type ObservationComponent } from '../../../shared/scores';
 import type { CollectionPromptLevel, TargetListItem } from '../TargetListItem';
 
 type LevelScore = Pick<CollectionPromptLevel, 'name' | 'isIndependent'>;
@@ -125,7 +125,7 @@ function durationOf(row: TargetDataPoint, detail: MeasureDetail): number | undef
   const seconds =
     detail === 'rate_observation_period'
       ? row.msemr_valuerationumerator
-      : detail === 'duration_total' || detail === 'duration_average'
+      : isDurationDetail(detail)
         ? (row.msemr_valuequantityvalue ?? row.msemr_valuetypequantityvalue)
         : null;
   return seconds === null ? undefined : seconds * 1_000;
