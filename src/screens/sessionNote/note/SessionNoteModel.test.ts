@@ -186,6 +186,17 @@ describe('saving the narrative', () => {
     expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: 'Went very well.' });
   });
 
+  it('leaves a session canceled that another device has canceled meanwhile', async () => {
+    const markReady = vi.spyOn(useSessionsStore.getState(), 'markReadyToSubmit').mockReturnValue();
+    const note = await openNote();
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET statuscode = 'Canceled' WHERE id = ?",
+      note.sessionId,
+    );
+    expect(await saveNarrative(note, written('Went well.'))).toBe(true);
+    expect(markReady).not.toHaveBeenCalled();
+  });
+
   it('writes nothing for an account that was removed, and tells nobody', async () => {
     const alerts = catchAlerts();
     const note = await openNote();

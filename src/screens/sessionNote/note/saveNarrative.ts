@@ -8,7 +8,11 @@ import { featureFlagService } from '../../../services/flags/featureFlagService';
 import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import { runEncounterServicesCommand } from '../../../services/platform/commandGate';
 import type { NoteResponses } from '../../../services/session/notes/fields/noteResponses';
-import { isSessionOpen, resolveDisplayStatus } from '../../../services/session/status/sessionStatusRules';
+import {
+  isClosedAssignment,
+  isSessionOpen,
+  resolveDisplayStatus,
+} from '../../../services/session/status/sessionStatusRules';
 import { syncService } from '../../../services/sync/syncService';
 import { toAssignmentStatusName } from '../../../shared/optionLabels';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
@@ -105,6 +109,9 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
   if (!isAccountOpen(note)) throw new Error("The note's account is no longer open; it was not saved.");
   const unseen = await findUnseenNarrative(note, narrative.text);
   if (unseen !== null) return unseen;
+  // The session shown here may not tell yet that another device has canceled it.
+  const stored = await databaseService.getAssignmentStatusForEncounter(sessionId);
+  const isOpen = isSessionOpen(resolveDisplayStatus(session)) && !isClosedAssignment(stored?.statuscode);
   const { userId } = useAuthStore.getState();
   const isFirst = await databaseService.saveSessionNarrativeObservation(
     sessionId,
@@ -113,9 +120,7 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
     userId,
     narrative.outline,
   );
-  if (isFirst && isSessionOpen(resolveDisplayStatus(session))) {
-    useSessionsStore.getState().markReadyToSubmit(sessionId);
-  }
+  if (isFirst && isOpen) useSessionsStore.getState().markReadyToSubmit(sessionId);
   if (note.state.mode === 'noteForm' && narrative.hasParticipants) await writeOtherIndividuals(note, userId);
   return null;
 }
