@@ -39,9 +39,10 @@ export function lockAccountList(store: AuthStore, reason: LockReason | null): vo
   const state = store.getState();
   const isBusy =
     state.isLoading || state.authenticating || state.discoveringEnvs || state.syncProgressMessage !== '';
-  const isGuarded = state.needsPinEntry || state.isSignInOwed;
-  const isOffered = !state.isAuthenticated && useEnvPickerStore.getState().discoveredEnvs.length > 0;
-  if (!isOffered || isGuarded || isBusy || state.needsSecuritySetup || supportSessionId()) return;
+  if (state.isAuthenticated || isBusy || supportSessionId()) return;
+  // Also where no account stands: a support engineer's sign-in would open those of customers.
   clearProvenIdentities();
+  const isGuarded = state.needsPinEntry || state.isSignInOwed || state.needsSecuritySetup;
+  if (isGuarded || useEnvPickerStore.getState().discoveredEnvs.length === 0) return;
   leaveLock(store, { envManagerMode: null, error: lockReasonMessage(reason) });
 }

@@ -80,3 +80,18 @@ it('asks whoever comes from the lock to sign in before a session starts', async 
   expect(await window.state().loginWithAuth0()).toBe(true);
   expect(await start(CLINICIAN)).toBeNull();
 });
+
+it('asks an engineer without accounts who comes back after a while to sign in before a session starts', async () => {
+  signIn.as = ENGINEER;
+  server.control.addRule({
+    match: { path: '/api/v1/auth/discoverable-envs' },
+    times: 1,
+    do: { status: 200, body: { environments: [] } },
+  });
+  await window.state().initialize();
+  await window.state().discoverMoreEnvs();
+  const support = await supportStore();
+  support().setEligible(true, { identity: ENGINEER, accountKey: 'engineer' });
+  window.state().lock('background-timeout');
+  expect(await start(CLINICIAN)).toBe(`Sign in as ${ENGINEER} on this device to start a support session.`);
+});
