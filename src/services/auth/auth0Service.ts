@@ -1,3 +1,5 @@
+// The one door to the identity provider. There is one credential slot: the tokens of whoever signed in last. Every
+// failure says what to do: try later with the session kept, sign in again, or there simply is no session.
 import { bearerHeaders } from '../api/bearerHeaders';
 import { registerFlagRequestCredentials } from '../flags/serverFeatureFlagService';
 import { logger } from '../logger/logger';
