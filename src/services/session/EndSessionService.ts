@@ -76,9 +76,12 @@ export const EndSessionService = {
     log.info(
       `[EndSessionService] endSession: ${id}, isDT=${isDirectTreatmentSession}, hasNote=${hasSessionNote}`,
     );
+    const beforeWrite = guardCurrentConnectionGeneration();
     // Outside the command: a question to the user must not hold other writes up.
     const isPermissionRefused = await askForLocation(id);
-    return runEncounterServicesCommand(() => changePeriodInOrder(() => end(request, isPermissionRefused)));
+    return runEncounterServicesCommand(() =>
+      changePeriodInOrder(() => end(request, isPermissionRefused, beforeWrite)),
+    );
   },
 
   /** What ending now would make of the session, when that is the clinician's choice; else null. */
@@ -108,9 +111,12 @@ async function askForLocation(sessionId: string): Promise<boolean> {
   }
 }
 
-async function end(request: EndSessionRequest, isPermissionRefused: boolean): Promise<EndSessionResult> {
+async function end(
+  request: EndSessionRequest,
+  isPermissionRefused: boolean,
+  beforeWrite: () => void,
+): Promise<EndSessionResult> {
   const { encounterAssignmentId: id, isDirectTreatmentSession, hasSessionNote } = request;
-  const beforeWrite = guardCurrentConnectionGeneration();
   const session = await databaseService.getEncounterAssignmentById(id);
   if (!session) {
     log.warn(`[EndSessionService] No assignment found for id ${id}`);

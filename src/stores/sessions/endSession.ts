@@ -60,6 +60,7 @@ async function end(
   { keepScheduledEnd, earlyEndAtIso, onEndGpsCaptureFailed }: EndSessionOptions,
   endedAt: Date,
 ): Promise<void> {
+  const { connectionGeneration } = databaseService;
   const change = (fields: Partial<Session>) => changeSession(store, id, fields, 'none');
   try {
     const result = await EndObservationsService.endObservations({
@@ -95,6 +96,8 @@ async function end(
     if (status === 'incomplete') void store.getState().refreshSessionStatus(id);
   } catch (error) {
     log.warn('endSession failed:', error);
+    // The account was left meanwhile: another one may hold the same session.
+    if (databaseService.connectionGeneration !== connectionGeneration) return;
     await leaveProgress(id);
     // It may have been canceled or submitted meanwhile: then it is not incomplete.
     sessionsMemory.unwrittenChanges.delete(id);

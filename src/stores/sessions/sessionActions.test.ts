@@ -2,6 +2,7 @@ import { addDays, addMinutes, startOfDay } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
 import { isAppBusy } from '../../database/busyHolds';
+import { connectionGenerations } from '../../database/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { resetAllStores } from '../../services/platform/StoreResetRegistry';
 import { type DevicePosition, deviceLocationService } from '../../services/session/deviceLocationService';
@@ -238,6 +239,16 @@ describe('the end of a session', () => {
     await store().endSession(sessionId());
     expect((await stored())?.statuscode).toBe('Incomplete');
     expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
+  });
+
+  it('changes nothing in an account that was opened while the user was asked about the location', async () => {
+    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(deviceLocationService, 'requestPermission').mockImplementation(async () => {
+      connectionGenerations.advance();
+      return false;
+    });
+    await store().endSession(sessionId());
+    expect((await stored())?.statuscode).toBe('InProgress');
   });
 });
 
