@@ -5,7 +5,7 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { settings } from '../src/config/settings';
 import { LOG_LEVEL_ARGUMENT, LOG_LEVEL_VARIABLE } from './bridge/copyLogLevel';
-import { originOf } from './windowSecurity';
+import { originOf } from './window/windowSecurity';
 
 export const APP_SCHEME = 'app';
 /** Loaded from files instead, the page would have no origin and couldn't fetch its own parts. */

@@ -3,18 +3,11 @@
 
 import fs from 'node:fs';
 import path from 'node:path';
-import { apiUrlFilter, installApiCorsHandler, makeIsInjectableApiRequest } from './apiCors';
-import { type ApiHostAllowlist, createApiHostAllowlist, hostOf, installApiHostsBridge } from './apiHosts';
-import { apiRoutes } from './apiRoutes';
-import { installAppProtocol } from './appProtocol';
-import { createBrevanApiChoiceFileStore, installBrevanApiChoiceBridge } from './brevanApiChoice';
 import { EVENTS } from './channels';
-import { createDiskReserve } from './createDiskReserve';
 import { createLogSync } from './createLogSync';
-import { createWindow } from './createWindow';
-import { DB_DIR_NAME, installDesktopDbBridge } from './dbBridge';
+import { createDiskReserve } from './database/createDiskReserve';
+import { DB_DIR_NAME, installDesktopDbBridge } from './database/dbBridge';
 import { applyDevelopmentSwitches, savePictureOf } from './developmentSwitches';
-import { installDeviceLockBridge } from './deviceLockBridge';
 import {
   app,
   BrowserWindow,
@@ -31,17 +24,33 @@ import {
 } from './framework';
 import { APP_ORIGIN, APP_SCHEME, DIST_DIR, resolveHostEnvironment } from './hostEnvironment';
 import { acquireInstanceLock } from './instanceLock';
+import { apiUrlFilter, installApiCorsHandler, makeIsInjectableApiRequest } from './network/apiCors';
+import {
+  type ApiHostAllowlist,
+  createApiHostAllowlist,
+  hostOf,
+  installApiHostsBridge,
+} from './network/apiHosts';
+import { apiRoutes } from './network/apiRoutes';
+import { createBrevanApiChoiceFileStore, installBrevanApiChoiceBridge } from './network/brevanApiChoice';
+import { installSupportDbUploadBridge } from './network/supportDbUpload';
+import { installTlsProbeBridge } from './network/tlsProbe';
 import { installProcessGoneReporting, PENDING_FILE_NAME } from './processGone';
-import { installProductionMenu } from './productionMenu';
 import { createQuitFlushCoordinator } from './quitFlush';
 import { refuseDebugging } from './refuseDebugging';
-import { installReportPdfBridge, isReportWindow } from './reportPdf';
 import { installSecureStorageBridge } from './secureStorage';
-import { installSupportDbUploadBridge } from './supportDbUpload';
-import { installTlsProbeBridge } from './tlsProbe';
-import { installTouchIdBridge } from './touchId';
 import { installDesktopUpdater } from './updater';
-import { installPermissionHandler, makeIsIdentityProviderRequest, makeIsOwnOrigin } from './windowSecurity';
+import { installAppProtocol } from './window/appProtocol';
+import { createWindow } from './window/createWindow';
+import { installDeviceLockBridge } from './window/deviceLockBridge';
+import { installProductionMenu } from './window/productionMenu';
+import { installReportPdfBridge, isReportWindow } from './window/reportPdf';
+import { installTouchIdBridge } from './window/touchId';
+import {
+  installPermissionHandler,
+  makeIsIdentityProviderRequest,
+  makeIsOwnOrigin,
+} from './window/windowSecurity';
 
 /** Where the engine keeps what the page stores: sealed drafts and tokens among it. */
 const LOCAL_STORAGE_DIR = 'Default/Local Storage/leveldb';

@@ -34,7 +34,7 @@ const shared = { outdir: hostDir, bundle: true, define, sourcemap: true, logLeve
 await Promise.all([
   bundle({
     ...shared,
-    entryPoints: ['host/main.ts', 'host/dbWorker.ts', 'host/framework/utilityRuntime.ts'],
+    entryPoints: ['host/main.ts', 'host/database/dbWorker.ts', 'host/framework/machine/utilityRuntime.ts'],
     entryNames: '[name]',
     platform: 'node',
     format: 'esm',

@@ -4,7 +4,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { BROWSER_MISSING, findBrowser } from '../host/framework/findBrowser.mjs';
+import { BROWSER_MISSING, findBrowser } from '../host/framework/engine/findBrowser.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 

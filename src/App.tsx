@@ -2,10 +2,10 @@
 import { useEffect } from 'react';
 import { StatusBar } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
-import { useIsDesktop } from './components/hooks/layoutHooks';
-import { TAB_BAR_HEIGHT } from './components/theme/layoutConstants';
+import { useIsDesktop } from './components/page/layoutHooks';
 import { CopyMenuProvider } from './components/toasts/CopyMenuProvider';
 import { ToastProvider } from './components/toasts/ToastProvider';
+import { TAB_BAR_HEIGHT } from './ground/theme/layoutConstants';
 import { RootNavigator } from './navigation/RootNavigator';
 import { FeedbackFab } from './screens/shell/feedback/FeedbackFab';
 import { FeedbackHost } from './screens/shell/feedback/FeedbackHost';

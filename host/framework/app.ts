@@ -3,13 +3,13 @@
 
 import { EventEmitter } from 'node:events';
 import manifest from '../../package.json';
-import { BrowserWindow, windowEvents } from './BrowserWindow';
 import { CancelableEvent } from './CancelableEvent';
 import { engine } from './desktop';
-import { InstanceLock } from './InstanceLock';
+import { InstanceLock } from './machine/InstanceLock';
+import { userDataDir } from './machine/userDataDir';
+import { utilityProcess } from './machine/utilityProcess';
 import type { App, AppEvents, ChildProcessGoneDetails } from './types';
-import { userDataDir } from './userDataDir';
-import { utilityProcess } from './utilityProcess';
+import { BrowserWindow, windowEvents } from './window/BrowserWindow';
 
 /** Set by the build that the installer's package is made from. */
 declare const __PACKAGED__: boolean | undefined;

@@ -3,12 +3,12 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { answerWindowOpen } from './answerWindowOpen';
-import { BrowserEngine } from './BrowserEngine';
-import { DesktopSessions } from './DesktopSession';
-import { connectPort } from './messagePorts';
-import { OriginServer } from './OriginServer';
-import { userDataDir } from './userDataDir';
+import { BrowserEngine } from './engine/BrowserEngine';
+import { DesktopSessions } from './engine/DesktopSession';
+import { OriginServer } from './engine/OriginServer';
+import { userDataDir } from './machine/userDataDir';
+import { answerWindowOpen } from './window/answerWindowOpen';
+import { connectPort } from './window/messagePorts';
 
 export const originServer = new OriginServer({
   serve: (request) => session.defaultSession.protocol.serve(request),

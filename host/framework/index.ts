@@ -1,15 +1,15 @@
 // The desktop framework: everything that host modules receive as collaborators.
 
 export { app } from './app';
-export { BrowserWindow } from './BrowserWindow';
 export { session } from './desktop';
+export { engineSwitches } from './engine/launchBrowser';
+export { net } from './engine/net';
 export { ipcMain } from './ipcMain';
-export { engineSwitches } from './launchBrowser';
-export { Menu } from './Menu';
-export { MessageChannelMain } from './messagePorts';
-export { net } from './net';
-export { powerMonitor } from './powerMonitor';
-export { safeStorage } from './safeStorage';
-export { shell } from './shell';
-export { systemPreferences } from './systemPreferences';
-export { utilityProcess } from './utilityProcess';
+export { powerMonitor } from './machine/powerMonitor';
+export { safeStorage } from './machine/safeStorage';
+export { shell } from './machine/shell';
+export { systemPreferences } from './machine/systemPreferences';
+export { utilityProcess } from './machine/utilityProcess';
+export { BrowserWindow } from './window/BrowserWindow';
+export { Menu } from './window/Menu';
+export { MessageChannelMain } from './window/messagePorts';

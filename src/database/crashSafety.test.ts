@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../tests/support/browserGlobals';
-import { openDatabaseWindow } from '../../tests/support/databaseWindow';
-import { installRemoteWorkerDb, type RemoteWorkerDb } from '../../tests/support/remoteWorkerDb';
+import { openDatabaseWindow } from '../../tests/support/database/databaseWindow';
+import { installRemoteWorkerDb, type RemoteWorkerDb } from '../../tests/support/database/remoteWorkerDb';
 
 /** CRASH_ROUNDS=50 for the long run. */
 const ROUNDS = Number(process.env.CRASH_ROUNDS ?? 5);

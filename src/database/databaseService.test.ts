@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../tests/support/browserGlobals';
-import { type DatabaseWindow, openDatabaseWindow } from '../../tests/support/databaseWindow';
-import { installWorkerDb, type WorkerDb } from '../../tests/support/workerDb';
-import { clinicalTableStatements } from './clinicalSchema';
+import { type DatabaseWindow, openDatabaseWindow } from '../../tests/support/database/databaseWindow';
+import { installWorkerDb, type WorkerDb } from '../../tests/support/database/workerDb';
+import { clinicalTableStatements } from './tables/clinicalSchema';
 
 const page = installBrowserGlobals();
 const CANCELLED = { name: 'SyncCancelledError' };
@@ -105,7 +105,7 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
   });
 
   it('tells who read while a bulk write waited that the data has changed since', async () => {
-    const { getAppDataWriteEpoch } = await import('./appDataWriteEpoch');
+    const { getAppDataWriteEpoch } = await import('./base/appDataWriteEpoch');
     const release = await db.acquireWriteLock();
     const writing = [
       db.executeBatch([["INSERT INTO note (id) VALUES ('n1')", []]]),
@@ -119,7 +119,7 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
   });
 
   it('refuses data writes, and nothing else, while the account closes', async () => {
-    const { runRefusingDataWrites } = await import('../services/platform/commandGate');
+    const { runRefusingDataWrites } = await import('../ground/platform/commandGate');
     await runRefusingDataWrites(async () => {
       await db.executeSql('CREATE TABLE later (id TEXT)');
       await db.executeSql("WITH a AS (SELECT REPLACE('x', 'x', 'y') AS b) SELECT b FROM a");

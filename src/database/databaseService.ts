@@ -1,33 +1,34 @@
 // The one object through which the interface opens, reads, writes and closes the local database of the open
 // account. Each operation lives with its job; this class puts the jobs together and names what others may call.
-import { getAccountKey } from '../config/environments';
-import { logger } from '../services/logger/logger';
-import { dbFilenameForEnv } from '../shared/accountStorageNames';
-import { claimAccountForTeardown, OpenAccountHold, onAccountRemovedElsewhere } from './accountLocks';
-import { connectionGenerations } from './connectionGeneration';
-import { DatabaseCloser } from './DatabaseCloser';
-import { DatabaseConnection } from './DatabaseConnection';
-import { DatabaseOpener, type OpenOptions } from './DatabaseOpener';
-import { DatabasePersistence } from './DatabasePersistence';
-import { FreshWorkerDatabase } from './FreshWorkerDatabase';
-import { isDownloadedDatabaseCorrupted } from './isDownloadedDatabaseCorrupted';
-import { LegacySlots } from './LegacySlots';
-import { LocalVariables } from './localVariables';
-import { type OldCopyHandle, openOldCopy } from './oldCopySession';
-import { PendingChangesQueue } from './PendingChangesQueue';
-import { PlannerStatistics } from './PlannerStatistics';
-import { reopenAfterWorkerLoss } from './reopenAfterWorkerLoss';
-import { asResultSets } from './resultSets';
-import { runSchemaMigrations } from './runSchemaMigrations';
-import { SealKeys } from './SealKeys';
-import { ServerImageKeys } from './ServerImageKeys';
-import { SlotRemoval } from './SlotRemoval';
-import { Statements } from './Statements';
-import { StoredSlotCounter } from './StoredSlotCounter';
-import type { LockingSqlExecutor, ResultSetConnection } from './types';
-import { countDatabaseUnsyncedWork, registerUnsyncedWorkCounter } from './unsyncedWork';
-import { WriteLock } from './WriteLock';
-import { onWorkerLost } from './workerPort';
+
+import { dbFilenameForEnv } from '../ground/environment/accountStorageNames';
+import { getAccountKey } from '../ground/environment/environments';
+import { logger } from '../ground/logger/logger';
+import { connectionGenerations } from './base/connectionGeneration';
+import { asResultSets } from './base/resultSets';
+import type { LockingSqlExecutor, ResultSetConnection } from './base/types';
+import { WriteLock } from './base/WriteLock';
+import { DatabaseCloser } from './connection/DatabaseCloser';
+import { DatabaseConnection } from './connection/DatabaseConnection';
+import { DatabaseOpener, type OpenOptions } from './connection/DatabaseOpener';
+import { DatabasePersistence } from './connection/DatabasePersistence';
+import { FreshWorkerDatabase } from './connection/FreshWorkerDatabase';
+import { PlannerStatistics } from './connection/PlannerStatistics';
+import { reopenAfterWorkerLoss } from './connection/reopenAfterWorkerLoss';
+import { runSchemaMigrations } from './connection/runSchemaMigrations';
+import { Statements } from './connection/Statements';
+import { claimAccountForTeardown, OpenAccountHold, onAccountRemovedElsewhere } from './custody/accountLocks';
+import { LegacySlots } from './custody/LegacySlots';
+import { type OldCopyHandle, openOldCopy } from './custody/oldCopySession';
+import { SlotRemoval } from './custody/SlotRemoval';
+import { StoredSlotCounter } from './custody/StoredSlotCounter';
+import { countDatabaseUnsyncedWork, registerUnsyncedWorkCounter } from './custody/unsyncedWork';
+import { isDownloadedDatabaseCorrupted } from './files/isDownloadedDatabaseCorrupted';
+import { SealKeys } from './files/SealKeys';
+import { ServerImageKeys } from './files/ServerImageKeys';
+import { onWorkerLost } from './files/workerPort';
+import { PendingChangesQueue } from './queue/PendingChangesQueue';
+import { LocalVariables } from './tables/localVariables';
 
 const log = logger.child('DatabaseService.web');
 

@@ -1,7 +1,8 @@
 // A row that a seed scenario writes. Its id follows from its name: every run writes the same rows, and a later one finds
 // them again.
+
+import { generateIdFromValue } from '../ground/ids/ids';
 import type { RowFields } from '../queries/queuedWrites';
-import { generateIdFromValue } from '../shared/ids';
 
 export interface SeedRow {
   readonly table: string;

@@ -1,9 +1,10 @@
 // Takes seeded rows out of the database, with what tests have made of them since: sessions, data and signatures, and the
 // changes that wait to be sent.
+
+import { IN_ID_LIST, idList } from '../database/base/idList';
+import { quoteIdentifier } from '../database/base/quoteIdentifier';
+import type { SqlTransaction } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
-import { IN_ID_LIST, idList } from '../database/idList';
-import { quoteIdentifier } from '../database/quoteIdentifier';
-import type { SqlTransaction } from '../database/types';
 import type { SeedRow } from './SeedRow';
 
 /** Rows that belong to the record in their column; each after those it may belong to. */

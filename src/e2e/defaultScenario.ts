@@ -2,11 +2,8 @@
 // yesterday's, submitted and signed.
 import { addDays, setHours, startOfToday } from 'date-fns';
 import type { RowFields } from '../queries/queuedWrites';
-import {
-  buildSignaturePayload,
-  SERVICE_PROVIDER_LIVE_SIGNATURE,
-} from '../services/session/signatures/signatureTexts';
-import { toSqlUtcDateTime } from '../shared/dates';
+import { buildSignaturePayload, SERVICE_PROVIDER_LIVE_SIGNATURE } from '../services/signing/signatureTexts';
+import { toSqlUtcDateTime } from '../shared/time/dates';
 import { type SeedRow, seedId, seedRow } from './SeedRow';
 import { conceptRow, seededCarePlan } from './seededCarePlan';
 

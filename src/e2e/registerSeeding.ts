@@ -1,5 +1,5 @@
 // Offers the seed scenarios to the frame. They load only when a test run asks for one.
-import { registerShellCollaborator } from '../services/platform/shellCollaborators';
+import { registerShellCollaborator } from '../ground/platform/shellCollaborators';
 
 registerShellCollaborator('seeding', {
   async runSeedScenario(name, options) {

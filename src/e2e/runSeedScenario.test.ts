@@ -1,13 +1,13 @@
 import { addDays, startOfToday } from 'date-fns';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { PULLED_TABLES } from '../../practice-server/store/tables';
-import { setUpClinicalDb } from '../../tests/support/clinicalDb';
+import { setUpClinicalDb } from '../../tests/support/database/clinicalDb';
 import '../queries/clinicalQueryMixin';
-import { loadCarePlanTree } from '../queries/carePlanTree';
-import { isTarget } from '../services/dataCollection/TargetListItem';
+import { loadCarePlanTree } from '../queries/carePlan/carePlanTree';
+import { isTarget } from '../services/observations/TargetListItem';
 import { syncService } from '../services/sync/syncService';
 import { useAuthStore } from '../stores/auth/useAuthStore';
-import { useDataCollectionStore } from '../stores/dataCollection/useDataCollectionStore';
+import { useDataCollectionStore } from '../stores/observations/useDataCollectionStore';
 import { loadMySessionsInRange } from '../stores/sessions/useSessionsStore';
 import { runSeedScenario } from './runSeedScenario';
 

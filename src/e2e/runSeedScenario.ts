@@ -1,10 +1,10 @@
 // Fills the open database with synthetic rows for a test run, or takes them out again. Nothing is queued for the server: a
 // run that seeds has no sync.
 import { startOfToday } from 'date-fns';
+import { quoteIdentifier } from '../database/base/quoteIdentifier';
+import type { SqlCommand } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
-import { quoteIdentifier } from '../database/quoteIdentifier';
-import type { SqlCommand } from '../database/types';
-import { toSqlUtcDateTime } from '../shared/dates';
+import { toSqlUtcDateTime } from '../shared/time/dates';
 import { clearSeededRows } from './clearSeededRows';
 import { defaultScenario } from './defaultScenario';
 import type { SeedRow } from './SeedRow';

@@ -6,9 +6,9 @@ import {
   GOALTARGET_MEASURE_MAXIMUM_COUNT,
   INTERVENTION_MEASURE_CONCEPT_ID,
 } from '../config/measures';
+import { combineGuids } from '../ground/ids/ids';
 import { CONSECUTIVE_SESSIONS_MEASURE_CODE } from '../queries/clinicalSql';
 import type { RowFields } from '../queries/queuedWrites';
-import { combineGuids } from '../shared/ids';
 import { type SeedRow, seedId, seedRow } from './SeedRow';
 
 type Details = readonly (readonly [measureId: string, detail: RowFields])[];

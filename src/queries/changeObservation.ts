@@ -1,7 +1,7 @@
 // One change of a stored observation: read, rewritten and queued in one transaction, so that no other change is lost.
 // Only the named columns count as changed; the row before goes along for a merge with the server's copy.
 import type { DbValue } from '../../host/contract';
-import type { SqlRow, SqlTransaction } from '../database/types';
+import type { SqlRow, SqlTransaction } from '../database/base/types';
 import { queryCallbacks } from './queryCallbacks';
 import { inTransaction, updateFields } from './queuedWrites';
 

@@ -1,20 +1,27 @@
 // What the queries of observations, sessions and services add to the database: operations of `databaseService`, and
 // the rules of collected data that it needs to queue a change. Start-up loads this before the first open.
-import { registerDatabaseCollaborator } from '../database/databaseCollaborators';
+import { registerDatabaseCollaborator } from '../database/base/databaseCollaborators';
 import { DatabaseService } from '../database/databaseService';
-import { markSeenBy, parseObservationNote } from '../shared/observationNotes';
-import { isEvvSession } from './evvSessions';
-import { getLocationsByLearner, locationExists } from './locations';
+import { markSeenBy, parseObservationNote } from '../shared/observations/observationNotes';
+import { getLocationsByLearner, locationExists } from './learners/locations';
+import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from './learners/services';
+import {
+  flushPendingOtherIndividualsPresent,
+  keptOtherIndividualsPresent,
+  saveOtherIndividualsPresentObservation,
+  saveSessionNarrativeObservation,
+} from './notes/sessionNotes';
+import { createSignedSessionNoteSnapshot, getSignedSessionNoteSnapshot } from './notes/signedNoteSnapshots';
 import {
   findObservationSessionId,
   queuedDescendantsQuery,
   reportObservationDataChange,
-} from './observationChangeFeed';
+} from './observations/observationChangeFeed';
 import {
   createSubmittedSessionObservationCheck,
   manualObservationDateRepairSql,
   repairDuplicatedExclusionTrails,
-} from './observationRepairs';
+} from './observations/observationRepairs';
 import {
   deleteGoalTargetObservation,
   deleteObservation,
@@ -25,20 +32,14 @@ import {
   insertGoalTargetObservation,
   insertObservation,
   insertObservationComponent,
-} from './observations';
-import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from './services';
+} from './observations/observations';
+import { isEvvSession } from './sessions/evvSessions';
 import {
   assignmentHas1OrMoreObservations,
   encounterServiceHasData,
   encounterServiceHasObservations,
   getObservationDataForEncounters,
-} from './sessionDataState';
-import {
-  flushPendingOtherIndividualsPresent,
-  keptOtherIndividualsPresent,
-  saveOtherIndividualsPresentObservation,
-  saveSessionNarrativeObservation,
-} from './sessionNotes';
+} from './sessions/sessionDataState';
 import {
   getAssignmentById,
   getAssignmentIdById,
@@ -47,15 +48,14 @@ import {
   getSessionEditMetadata,
   getSessionForEdit,
   updateEncounterAssignment,
-} from './sessions';
-import { createSignedSessionNoteSnapshot, getSignedSessionNoteSnapshot } from './signedNoteSnapshots';
+} from './sessions/sessions';
 import {
   deleteSessionSubmitConfirmation,
   getUnconfirmedSessionSubmits,
   markSessionSubmitChecked,
   markSessionSubmitEscalated,
   recordSessionSubmitAttempt,
-} from './submitLedger';
+} from './sessions/submitLedger';
 
 registerDatabaseCollaborator('clinicalData', {
   reportObservationDataChange,

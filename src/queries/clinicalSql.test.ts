@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { setUpClinicalDb } from '../../tests/support/clinicalDb';
-import { isBehaviorObjectiveConfigured } from '../shared/configurationCompleteness';
-import { isTrueLike } from '../shared/lenientBoolean';
+import { setUpClinicalDb } from '../../tests/support/database/clinicalDb';
+import { isBehaviorObjectiveConfigured } from '../shared/targets/configurationCompleteness';
+import { isTrueLike } from '../shared/text/lenientBoolean';
 import {
   BEHAVIOR_CONFIG_SQL,
   behaviorCodeSystemSql,

@@ -24,10 +24,10 @@ import {
   INTERVENTION_MEASURE_CONCEPT_ID,
   SKILL_ACQUISITION_FOM_CODES,
 } from '../config/measures';
-import { LIFECYCLE_STATUS_OPTIONS, OPTION_SET_MAPS } from '../database/optionSetMaps';
-import { featureFlagService } from '../services/flags/featureFlagService';
-import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../shared/dates';
-import { sqlCaseMap, sqlLowerIn, sqlQuote, withOptionSetCodes } from '../shared/sqlText';
+import { LIFECYCLE_STATUS_OPTIONS, OPTION_SET_MAPS } from '../database/tables/optionSetMaps';
+import { featureFlagService } from '../ground/flags/featureFlagService';
+import { sqlCaseMap, sqlLowerIn, sqlQuote, withOptionSetCodes } from '../shared/text/sqlText';
+import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../shared/time/dates';
 
 /** Codes of the measure concepts that have no fixed id. */
 export const CONSECUTIVE_SESSIONS_MEASURE_CODE = 'Consecutive-Sessions';

@@ -2,7 +2,7 @@
 // and named by care plans, so it is renamed and deleted only when nothing else uses it.
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import { databaseService } from '../database/databaseService';
-import { sqlQuote } from '../shared/sqlText';
+import { sqlQuote } from '../shared/text/sqlText';
 import { changeAndSend, deleteRow, insertRow, type QueuedWriter, updateRow } from './queuedWrites';
 
 export interface CodeSystemConcept {

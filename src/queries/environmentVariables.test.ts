@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { setUpClinicalDb } from '../../tests/support/clinicalDb';
+import { setUpClinicalDb } from '../../tests/support/database/clinicalDb';
 import { databaseService } from '../database/databaseService';
 
 const clinical = setUpClinicalDb();

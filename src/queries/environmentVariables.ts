@@ -1,12 +1,13 @@
 // Settings that the organisation keeps on the server. A read that fails gives null, so that it never blocks a screen.
+
+import { isDatabaseClosedError } from '../database/base/openFailures';
 import { databaseService } from '../database/databaseService';
-import { isDatabaseClosedError } from '../database/openFailures';
-import { errorReporter } from '../services/logger/errorReporter';
-import { logger } from '../services/logger/logger';
+import { logger } from '../ground/logger/logger';
+import { errorReporter } from '../ground/reporting/errorReporter';
 import {
   DEFAULT_SESSION_ACTIVITY_THRESHOLD,
   type SessionActivityThreshold,
-} from '../shared/sessionActivityWarning';
+} from '../shared/sessions/sessionActivityWarning';
 
 /** The type is stored as label or as option code. */
 const BOOLEAN_TYPES = ['boolean', '100000002'];

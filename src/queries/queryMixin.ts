@@ -1,7 +1,6 @@
 // Makes the queries of records, settings, learners and care teams operations of `databaseService`. Those of
 // observations, sessions and services come with `clinicalQueryMixin`; start-up loads both before the first open.
 import { DatabaseService } from '../database/databaseService';
-import { isPractitionerBCBA, practitionerBCBAEpisodesOrThrow } from './careTeams';
 import {
   getEnvironmentVariableBool,
   getEnvironmentVariableInt,
@@ -9,13 +8,14 @@ import {
   getSessionActivityThresholdSettings,
   getSessionTimingFeatureFlag,
 } from './environmentVariables';
+import { isPractitionerBCBA, practitionerBCBAEpisodesOrThrow } from './learners/careTeams';
 import {
   countPractitionerLearnerChain,
   getLearnersByDate,
   getStudentById,
   getStudentsForList,
   searchStudentsByName,
-} from './learners';
+} from './learners/learners';
 import { getRecordById, updateRecordVersion } from './records';
 
 export const queryMixin = {

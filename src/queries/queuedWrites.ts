@@ -1,11 +1,11 @@
 // Writes of synchronized rows, each with the queue entry that brings it to the server. Inside `inTransaction` the rows
 // of one thing are written whole or not at all.
 import type { DbValue } from '../../host/contract';
+import { quoteIdentifier } from '../database/base/quoteIdentifier';
+import type { SqlRow, SqlTransaction } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
-import { quoteIdentifier } from '../database/quoteIdentifier';
-import { PUSH_ORDERED_TABLES } from '../database/syncedTables';
-import type { SqlRow, SqlTransaction } from '../database/types';
-import { toSqlUtcDateTime } from '../shared/dates';
+import { PUSH_ORDERED_TABLES } from '../database/tables/syncedTables';
+import { toSqlUtcDateTime } from '../shared/time/dates';
 import { queryCallbacks } from './queryCallbacks';
 
 /** A transaction; for a write that stands alone, the database service itself. */

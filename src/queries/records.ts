@@ -1,9 +1,10 @@
 // One record of any mirrored table, by its id.
+
+import { quoteIdentifier } from '../database/base/quoteIdentifier';
+import type { SqlRow } from '../database/base/types';
+import { writeVersions } from '../database/base/writeVersions';
 import { databaseService } from '../database/databaseService';
-import { quoteIdentifier } from '../database/quoteIdentifier';
-import type { SqlRow } from '../database/types';
-import { writeVersions } from '../database/writeVersions';
-import { gatherCalls, isAdmitted, settleByGroup } from '../shared/gatherCalls';
+import { gatherCalls, isAdmitted, settleByGroup } from '../shared/calls/gatherCalls';
 
 /** The row with every column. A failed read rejects: callers take null as "no longer there". */
 export async function getRecordById(tableName: string, recordId: string): Promise<SqlRow | null> {

@@ -1,7 +1,7 @@
 // The day on which the organisation's week begins.
 import type { Day } from 'date-fns';
 import { databaseService } from '../database/databaseService';
-import { logger } from '../services/logger/logger';
+import { logger } from '../ground/logger/logger';
 
 const MONDAY: Day = 1;
 

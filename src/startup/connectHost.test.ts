@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { installBrowserGlobals } from '../../tests/support/browserGlobals';
 import { installHostBridges } from '../../tests/support/hostBridges';
-import { sleep } from '../shared/waiting';
+import { sleep } from '../shared/time/waiting';
 
 installBrowserGlobals();
 const host = installHostBridges({ database: false });
@@ -9,7 +9,7 @@ afterEach(() => vi.restoreAllMocks());
 
 async function connect() {
   vi.resetModules();
-  const { errorReporter } = await import('../services/logger/errorReporter');
+  const { errorReporter } = await import('../ground/reporting/errorReporter');
   const { databaseService } = await import('../database/databaseService');
   const { connectHost } = await import('./connectHost');
   const setTag = vi.spyOn(errorReporter, 'setTag');
@@ -54,7 +54,7 @@ test('reports a process that died, and saves the open database before the window
   await host.flushBeforeQuit();
   expect(persist).not.toHaveBeenCalled();
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
-  const { registerShellCollaborator } = await import('../services/platform/shellCollaborators');
+  const { registerShellCollaborator } = await import('../ground/platform/shellCollaborators');
   const awaitPendingWrites = vi.fn(async () => expect(persist).not.toHaveBeenCalled());
   registerShellCollaborator('dataCollection', { awaitPendingWrites, describeTargets: () => null });
   await host.flushBeforeQuit();
@@ -64,7 +64,7 @@ test('reports a process that died, and saves the open database before the window
 
 test('a closing window saves what is being typed into a field that saves when it is left', async () => {
   const { databaseService } = await connect();
-  const { runCarePlanCommand } = await import('../services/platform/commandGate');
+  const { runCarePlanCommand } = await import('../ground/platform/commandGate');
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
   vi.spyOn(databaseService, 'readUnderWriteLock').mockResolvedValue(undefined);
   const done: string[] = [];
@@ -78,7 +78,7 @@ test('a closing window saves what is being typed into a field that saves when it
 
 test('a closing window waits for running commands and for writes that wait their turn, but not for ever', async () => {
   const { databaseService } = await connect();
-  const { runCarePlanCommand } = await import('../services/platform/commandGate');
+  const { runCarePlanCommand } = await import('../ground/platform/commandGate');
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
   const done: string[] = [];
   vi.spyOn(databaseService, 'persistNow').mockImplementation(async () => done.push('persisted') > 0);

@@ -3,13 +3,13 @@
 import { flushSync } from 'react-dom';
 import type { DesktopUpdateEventName, ProcessGoneRecord } from '../../host/contract';
 import { databaseService } from '../database/databaseService';
+import { logger } from '../ground/logger/logger';
+import { drainCommands } from '../ground/platform/commandGate';
+import { hostBridge } from '../ground/platform/hostBridge';
+import { shellCollaborator } from '../ground/platform/shellCollaborators';
+import { errorReporter } from '../ground/reporting/errorReporter';
 import { startUnattendedUpdateInstaller } from '../services/desktopUpdate/startUnattendedUpdateInstaller';
-import { errorReporter } from '../services/logger/errorReporter';
-import { logger } from '../services/logger/logger';
-import { drainCommands } from '../services/platform/commandGate';
-import { hostBridge } from '../services/platform/hostBridge';
-import { shellCollaborator } from '../services/platform/shellCollaborators';
-import { settleWithin } from '../shared/waiting';
+import { settleWithin } from '../shared/time/waiting';
 import { saveBeforeReload } from './saveBeforeReload';
 
 /** These say something by themselves; the others only tell that an earlier error is over. */

@@ -1,5 +1,5 @@
 // Streams log lines to the dashboard of a test harness on the same machine. A post that fails is dropped.
-import type { LogRecord, LogSink } from '../services/logger/logRecord';
+import type { LogRecord, LogSink } from '../ground/logger/logRecord';
 
 const LOOPBACK_PATTERN = /^https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:\/.*)?$/;
 const LOG_PATH = '/api/app-log';

@@ -1,7 +1,7 @@
 import type { Breadcrumb, ErrorEvent, Log } from '@sentry/browser';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setEnvironment } from '../config/environments';
-import { errorReporter } from '../services/logger/errorReporter';
+import { setEnvironment } from '../ground/environment/environments';
+import { errorReporter } from '../ground/reporting/errorReporter';
 import { beforeBreadcrumb, beforeSend, beforeSendTransaction } from './filterEvents';
 import { beforeSendLog } from './filterLogs';
 import { tracedAddresses } from './initErrorReporting';

@@ -1,12 +1,12 @@
 // What of breadcrumbs, events and transactions may reach error reporting. No hook fails for an odd record, and none
 // but the deduplication of breadcrumbs drops anything.
 import type { Breadcrumb, ErrorEvent, Event, EventHint } from '@sentry/browser';
-import { supportSessionId } from '../services/accounts/supportSession';
-import { dedupeBreadcrumb, takeSuppressedBreadcrumbCount } from '../services/logger/dedupeBreadcrumb';
-import { errorReporter } from '../services/logger/errorReporter';
-import { scrubEvent } from '../services/logger/scrubEvent';
-import { scrubBreadcrumbUrls } from '../services/logger/scrubUrls';
-import { scrubValue } from '../services/logger/scrubValue';
+import { dedupeBreadcrumb, takeSuppressedBreadcrumbCount } from '../ground/reporting/dedupeBreadcrumb';
+import { errorReporter } from '../ground/reporting/errorReporter';
+import { scrubEvent } from '../ground/reporting/scrubEvent';
+import { scrubBreadcrumbUrls } from '../ground/reporting/scrubUrls';
+import { scrubValue } from '../ground/reporting/scrubValue';
+import { supportSessionId } from '../services/accounts/records/supportSession';
 
 /** A build that was never numbered. */
 const DEVELOPMENT_RELEASE = '1.0+1';

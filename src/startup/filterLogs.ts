@@ -1,11 +1,11 @@
 // What of a structured log line may reach error reporting: no debug lines, no fields that name a patient, and of
 // identical lines one a minute, with the count of those held back.
 import type { Log } from '@sentry/browser';
-import { getBrevanPullOrgId } from '../config/brevanApi';
-import { getEnvironmentName } from '../config/environments';
-import { dataTraceCaptureLevel } from '../services/logger/dataTrace';
-import { errorReporter } from '../services/logger/errorReporter';
-import { isPhiFieldName } from '../services/logger/isPhiFieldName';
+import { getBrevanPullOrgId } from '../ground/environment/brevanApi';
+import { getEnvironmentName } from '../ground/environment/environments';
+import { dataTraceCaptureLevel } from '../ground/logger/dataTrace';
+import { errorReporter } from '../ground/reporting/errorReporter';
+import { isPhiFieldName } from '../ground/reporting/isPhiFieldName';
 
 const REPEAT_WINDOW_MS = 60_000;
 const MAX_REMEMBERED_LINES = 500;

@@ -18,8 +18,8 @@ afterEach(() => {
 
 async function startPage() {
   const { readLaunchProperties } = await import('./launchProperties');
-  const { logger } = await import('../services/logger/logger');
-  const { getEnvironmentName } = await import('../config/environments');
+  const { logger } = await import('../ground/logger/logger');
+  const { getEnvironmentName } = await import('../ground/environment/environments');
   const modes = await import('../config/e2eMode');
   return {
     read(properties: LaunchProperties) {

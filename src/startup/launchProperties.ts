@@ -7,8 +7,8 @@ import {
   setE2eDisableSync,
   setE2eSeedScenario,
 } from '../config/e2eMode';
-import { setEnvironment } from '../config/environments';
-import { addLogSink, logger } from '../services/logger/logger';
+import { setEnvironment } from '../ground/environment/environments';
+import { addLogSink, logger } from '../ground/logger/logger';
 import { createDashboardLogSink } from './createDashboardLogSink';
 
 export interface LaunchProperties {

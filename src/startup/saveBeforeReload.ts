@@ -1,6 +1,6 @@
 // Whoever takes a slow save for a hung window reaches for the reload keys. They would cut the save in half, and lose what
 // was typed last.
-import { settleWithin } from '../shared/waiting';
+import { settleWithin } from '../shared/time/waiting';
 
 /** As long as the host waits for a window that closes. */
 const SAVE_WAIT_MS = 2_000;

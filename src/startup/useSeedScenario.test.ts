@@ -3,7 +3,7 @@ import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setE2eDisableSync, setE2eSeedScenario } from '../config/e2eMode';
 import { databaseService } from '../database/databaseService';
-import { registerShellCollaborator } from '../services/platform/shellCollaborators';
+import { registerShellCollaborator } from '../ground/platform/shellCollaborators';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 import { useSessionsStore } from '../stores/sessions/useSessionsStore';
 import { useSeedScenario } from './useSeedScenario';

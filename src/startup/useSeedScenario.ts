@@ -2,8 +2,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { getE2eSeedScenario, isE2eSyncDisabled } from '../config/e2eMode';
 import { databaseService } from '../database/databaseService';
-import { logger } from '../services/logger/logger';
-import { shellCollaborator } from '../services/platform/shellCollaborators';
+import { logger } from '../ground/logger/logger';
+import { shellCollaborator } from '../ground/platform/shellCollaborators';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 
 const DATABASE_POLL_MS = 5_000;

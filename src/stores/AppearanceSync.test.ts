@@ -9,7 +9,7 @@ async function startApp() {
   vi.resetModules();
   const sync = await import('./AppearanceSync');
   const { useAppearanceStore } = await import('./useAppearanceStore');
-  const { featureFlagService } = await import('../services/flags/featureFlagService');
+  const { featureFlagService } = await import('../ground/flags/featureFlagService');
   return { ...sync, featureFlagService, appearance: () => useAppearanceStore.getState() };
 }
 

@@ -2,10 +2,10 @@
 // wins over a stored one that is read late.
 import { AppState } from 'react-native';
 import { STORAGE_KEYS } from '../config/storageKeys';
-import { isDarkModeEnabled } from '../services/flags/combinedFlags';
-import { onFeatureFlagsChanged } from '../services/flags/featureFlagChanges';
-import { logger } from '../services/logger/logger';
-import { preferencesStorage } from '../services/storage/preferencesStorage';
+import { isDarkModeEnabled } from '../ground/flags/combinedFlags';
+import { onFeatureFlagsChanged } from '../ground/flags/featureFlagChanges';
+import { logger } from '../ground/logger/logger';
+import { preferencesStorage } from '../ground/storage/preferencesStorage';
 import { type AppearanceOption, isAppearanceOption, useAppearanceStore } from './useAppearanceStore';
 
 const log = logger.child('AppearanceSync');

@@ -1,5 +1,5 @@
 // Resets of pieces that don't register their own. Start-up imports this: they count before any screen loads a store.
-import { registerStoreReset } from '../services/platform/StoreResetRegistry';
+import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
 import { clearSidePaneMemory } from './sidePaneMemory';
 import { useDesktopRailStore } from './useDesktopRailStore';
 

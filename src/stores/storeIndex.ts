@@ -1,19 +1,19 @@
 // The one module through which screens reach the stores. It only passes on; what it passes on imports the defining
 // modules, never this one.
 
-export { buildListItems } from '../services/dataCollection/buildListItems';
-export { goalPassesCareTeamFilter } from '../services/dataCollection/loading/loadFromBundledDb';
-export { saveTargetObservationNoteEdit } from '../services/dataCollection/persistence/targetNotes';
-export { isGroup, isTarget } from '../services/dataCollection/TargetListItem';
-export { isUnconfirmedZeroBehavior } from '../services/dataCollection/targetRules';
-export { UnstorableTaskAnalysisAnswersError } from '../services/dataCollection/UnstorableTaskAnalysisAnswersError';
-export { useDesktopEditLockStore } from '../services/platform/useDesktopEditLockStore';
-export { useAbcObservationStore, useReviewItemsForQueue } from './abc/useAbcObservationStore';
+export { useDesktopEditLockStore } from '../ground/platform/useDesktopEditLockStore';
+export { buildListItems } from '../services/observations/buildListItems';
+export { goalPassesCareTeamFilter } from '../services/observations/loading/loadFromBundledDb';
+export { saveTargetObservationNoteEdit } from '../services/observations/persistence/targetNotes';
+export { isGroup, isTarget } from '../services/observations/TargetListItem';
+export { isUnconfirmedZeroBehavior } from '../services/observations/targetRules';
+export { UnstorableTaskAnalysisAnswersError } from '../services/observations/UnstorableTaskAnalysisAnswersError';
 export { useAuthStore } from './auth/useAuthStore';
 export { useEnvPickerStore } from './auth/useEnvPickerStore';
 export { useSupportSessionStore } from './auth/useSupportSessionStore';
-export { useDataCollectionStore } from './dataCollection/useDataCollectionStore';
 export { useHomeDashboardStore } from './home/useHomeDashboardStore';
+export { useAbcObservationStore, useReviewItemsForQueue } from './observations/useAbcObservationStore';
+export { useDataCollectionStore } from './observations/useDataCollectionStore';
 export type {
   Session,
   SessionFilters,

@@ -3,7 +3,7 @@
 import {
   verifiedEmailForSyncMessage,
   workSignInUnconfirmedMessage,
-} from '../services/auth/emailVerificationTexts';
+} from '../services/auth/identity/emailVerificationTexts';
 import type { PullRefusalKind } from '../services/sync/cycle/pullRefusal';
 
 export { DROPPED_CLINICAL_DATA_MESSAGE } from '../services/sync/status/droppedClinicalData';

@@ -2,11 +2,11 @@
 // The choice is one preference of the device; a store reset forgets it only until the rail mounts again.
 import { useWindowDimensions } from 'react-native';
 import { create } from 'zustand';
-// biome-ignore lint/style/noRestrictedImports: the layout constants build on nothing
-import { RAIL_COLLAPSE_BREAKPOINT } from '../components/theme/layoutConstants';
 import { STORAGE_KEYS } from '../config/storageKeys';
-import { logger } from '../services/logger/logger';
-import { preferencesStorage } from '../services/storage/preferencesStorage';
+import { logger } from '../ground/logger/logger';
+import { preferencesStorage } from '../ground/storage/preferencesStorage';
+// biome-ignore lint/style/noRestrictedImports: the layout constants build on nothing
+import { RAIL_COLLAPSE_BREAKPOINT } from '../ground/theme/layoutConstants';
 
 const log = logger.child('DesktopRailStore');
 

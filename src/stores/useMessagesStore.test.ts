@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { resetAllStores } from '../services/platform/StoreResetRegistry';
+import { resetAllStores } from '../ground/platform/StoreResetRegistry';
 import { conversationId, totalUnread, useMessagesStore } from './useMessagesStore';
 
 const store = () => useMessagesStore.getState();

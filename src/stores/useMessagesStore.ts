@@ -1,8 +1,8 @@
 // The conversations of the messaging preview: samples, and what is typed beside them. Everything lives in memory alone;
 // nothing is sent or kept.
 import { create } from 'zustand';
+import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
 import { registerWorkCheck } from '../services/desktopUpdate/workChecks';
-import { registerStoreReset } from '../services/platform/StoreResetRegistry';
 import { conversationId, type MessageChannel, SAMPLE_CONVERSATIONS } from './sampleConversations';
 
 export { conversationId, type MessageChannel } from './sampleConversations';

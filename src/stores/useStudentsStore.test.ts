@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../tests/support/clinicalDb';
+import { setUpClinicalDb } from '../../tests/support/database/clinicalDb';
 import { databaseService } from '../database/databaseService';
 import { useAuthStore } from './auth/useAuthStore';
 import { useStudentsStore } from './useStudentsStore';

@@ -2,21 +2,21 @@
 // Only the newest load may change what is shown.
 import { create } from 'zustand';
 import { databaseService } from '../database/databaseService';
+import { isSqlTimeout } from '../ground/logger/failureShapes';
+import { logger } from '../ground/logger/logger';
+import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
 import {
   getStudentById,
   getStudentsForList,
   type StudentListItem,
   type StudentRecord,
   searchStudentsByName,
-} from '../queries/learners';
+} from '../queries/learners/learners';
 import { registerFollowingStore } from '../services/accounts/signIn/followingStores';
-import { isSqlTimeout } from '../services/logger/failureShapes';
-import { logger } from '../services/logger/logger';
-import { registerStoreReset } from '../services/platform/StoreResetRegistry';
 import { onSyncLanded } from '../services/sync/onSyncLanded';
 import { useAuthStore } from './auth/useAuthStore';
 
-export type { StudentListItem, StudentRecord } from '../queries/learners';
+export type { StudentListItem, StudentRecord } from '../queries/learners/learners';
 
 interface StudentsFields {
   readonly students: readonly StudentListItem[];

@@ -1,6 +1,6 @@
 import '../../tests/support/installedBrowserGlobals';
 import { expect, it, vi } from 'vitest';
-import { resetAllStores } from '../services/platform/StoreResetRegistry';
+import { resetAllStores } from '../ground/platform/StoreResetRegistry';
 import { syncService } from '../services/sync/syncService';
 import { useSyncStore } from './useSyncStore';
 

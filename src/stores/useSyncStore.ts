@@ -1,8 +1,8 @@
 // How the sync stands, for screens: follows the scheduler, and keeps the last error until a sync completes.
 
 import { create } from 'zustand';
-import { onPersistFailure, onPersistRecovered } from '../database/persistNotice';
-import { registerStoreReset } from '../services/platform/StoreResetRegistry';
+import { onPersistFailure, onPersistRecovered } from '../database/connection/persistNotice';
+import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
 import type { PullRefusalKind } from '../services/sync/cycle/pullRefusal';
 import {
   clearDroppedClinicalData,

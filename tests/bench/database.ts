@@ -4,16 +4,16 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
-import { openWritable } from '../../host/dbWritableOpen';
+import { openWritable } from '../../host/database/dbWritableOpen';
 import { practiceUsers } from '../../practice-server/identity/users';
 import { loadSeed, type SeedSize } from '../../practice-server/seed/loadSeed';
 import { Organisation } from '../../practice-server/store/Organisation';
 import { PracticeClock } from '../../practice-server/store/PracticeClock';
-import type { OwedRepull } from '../../src/database/owedRepulls';
-import type { SqlCommand, SqlRunner, SqlValue } from '../../src/database/types';
+import type { OwedRepull } from '../../src/database/base/owedRepulls';
+import type { SqlCommand, SqlRunner, SqlValue } from '../../src/database/base/types';
 import { installBrowserGlobals } from '../support/browserGlobals';
-import { clinicalDataForTests } from '../support/clinicalDataForTests';
-import { installRemoteWorkerDb } from '../support/remoteWorkerDb';
+import { clinicalDataForTests } from '../support/database/clinicalDataForTests';
+import { installRemoteWorkerDb } from '../support/database/remoteWorkerDb';
 
 export const name = 'Database service, against the bare driver';
 
@@ -50,7 +50,7 @@ export async function run() {
   // Some modules look for the page as they load.
   const { databaseService } = await import('../../src/database/databaseService');
   await import('../../src/queries/queryMixin');
-  const { setActiveAccount } = await import('../../src/config/environments');
+  const { setActiveAccount } = await import('../../src/ground/environment/environments');
   await registerCollaborators();
   const results: Record<string, string | number>[] = [];
   try {
@@ -241,7 +241,7 @@ async function localColumns(db: SqlRunner, table: string): Promise<Map<string, s
 
 /** The statements by which a pull writes changed rows, batch by batch. */
 async function toBatches(db: SqlRunner, rows: ServerRows): Promise<SqlCommand[][]> {
-  const { buildServerRowUpsertBatches } = await import('../../src/database/serverRowWriter');
+  const { buildServerRowUpsertBatches } = await import('../../src/database/tables/serverRowWriter');
   const columns = await localColumns(db, PULLED_TABLE);
   const pulled = Array.from({ length: PULLED_ROWS }, (_, index) => ({
     ...rows[index % rows.length],
@@ -256,7 +256,7 @@ async function toBatches(db: SqlRunner, rows: ServerRows): Promise<SqlCommand[][
 }
 
 async function registerCollaborators(): Promise<void> {
-  const { registerDatabaseCollaborator } = await import('../../src/database/databaseCollaborators');
+  const { registerDatabaseCollaborator } = await import('../../src/database/base/databaseCollaborators');
   registerDatabaseCollaborator('clinicalData', clinicalDataForTests);
   registerDatabaseCollaborator('accountMarks', { hashedIdentity: (text) => text });
   registerDatabaseCollaborator('databaseKeys', {

@@ -12,18 +12,21 @@ import {
   patientLatestLifecycleJoinSql,
   TARGET_CONFIG_SQL,
 } from '../../src/queries/clinicalSql';
-import { type ClinicalDb, openClinicalDb } from '../support/openClinicalDb';
+import { type ClinicalDb, openClinicalDb } from '../support/database/openClinicalDb';
 import '../../src/queries/clinicalQueryMixin';
-import { loadSessionObservationAggregates } from '../../src/queries/sessionObservationTotals';
-import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../../src/queries/sessionTargets';
-import { fetchTargetCommentMarksForPatient } from '../../src/queries/targetComments';
-import { loadTargetHistoryItems } from '../../src/queries/targetHistory';
-import '../../src/services/session/inProgressAdoption';
-import { readSessionRows } from '../../src/services/session/list/readSessionRows';
-import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../src/services/session/list/sessionListSql';
-import { toSession } from '../../src/services/session/list/toSession';
-import { applyStatusPipeline } from '../../src/services/session/status/applyStatusPipeline';
-import { sqlDayRangeParams } from '../../src/shared/dates';
+import { loadSessionObservationAggregates } from '../../src/queries/observations/sessionObservationTotals';
+import {
+  loadBehaviorTargetsForSession,
+  loadSkillTargetsForSession,
+} from '../../src/queries/sessions/sessionTargets';
+import { fetchTargetCommentMarksForPatient } from '../../src/queries/targets/targetComments';
+import { loadTargetHistoryItems } from '../../src/queries/targets/targetHistory';
+import '../../src/services/sessions/pulled/inProgressAdoption';
+import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../src/queries/sessions/sessionListSql';
+import { readSessionRows } from '../../src/services/sessions/list/readSessionRows';
+import { toSession } from '../../src/services/sessions/list/toSession';
+import { applyStatusPipeline } from '../../src/services/sessions/status/applyStatusPipeline';
+import { sqlDayRangeParams } from '../../src/shared/time/dates';
 
 export const name = 'Clinical queries';
 

@@ -5,9 +5,9 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { launchDesktopApp, startHost } from '../support/desktopApp';
-import { evaluateInWindow } from '../support/evaluateInWindow';
 import { PIN, signInWithPin } from '../support/practiceUser';
+import { launchDesktopApp, startHost } from '../support/window/desktopApp';
+import { evaluateInWindow } from '../support/window/evaluateInWindow';
 
 export const name = 'Start and unlock, with two sizes of caseload';
 

@@ -7,14 +7,14 @@ import os from 'node:os';
 import path from 'node:path';
 import v8 from 'node:v8';
 import Database from 'better-sqlite3-multiple-ciphers';
-import { openWritable } from '../../host/dbWritableOpen';
+import { openWritable } from '../../host/database/dbWritableOpen';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import type { SeedSize } from '../../practice-server/seed/loadSeed';
 import { startPracticeServer } from '../../practice-server/startPracticeServer';
 import { installBrowserGlobals } from '../support/browserGlobals';
+import { installRemoteWorkerDb } from '../support/database/remoteWorkerDb';
+import { type ReplayServer, startReplayServer } from '../support/database/replayServer';
 import { installHostBridges } from '../support/hostBridges';
-import { installRemoteWorkerDb } from '../support/remoteWorkerDb';
-import { type ReplayServer, startReplayServer } from '../support/replayServer';
 
 export const name = 'The sync engine, against the bare work';
 
@@ -49,7 +49,7 @@ export async function run() {
   const worker = installRemoteWorkerDb('thread');
   const server = await startReplayServer();
   Object.assign(globalThis, { __SETTINGS_OVERRIDES__: { brevanApiBaseUrl: server.url } });
-  const engine = await import('../support/benchEngine');
+  const engine = await import('../support/database/benchEngine');
   const results: Record<string, string>[] = [];
   try {
     for (const size of ['normal', 'large'] as const) {

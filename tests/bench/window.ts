@@ -7,9 +7,9 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { HostBridges } from '../../host/contract';
-import { findBrowser } from '../../host/framework/findBrowser.mjs';
-import { openDisplay, type RunningHost, startHost } from '../support/desktopApp';
-import { evaluateInWindow } from '../support/evaluateInWindow';
+import { findBrowser } from '../../host/framework/engine/findBrowser.mjs';
+import { openDisplay, type RunningHost, startHost } from '../support/window/desktopApp';
+import { evaluateInWindow } from '../support/window/evaluateInWindow';
 import {
   COLUMNS,
   CREATE,

@@ -7,8 +7,8 @@ import path from 'node:path';
 import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
 import Database from 'better-sqlite3-multiple-ciphers';
 import type { DbRow, DbValue, DbWorkerAnswer, DbWorkerOp, DbWorkerOperations } from '../../host/contract';
-import { openWritable } from '../../host/dbWritableOpen';
-import { buildDbWorkerEntry, THREAD_PORTS } from '../support/dbWorkerEntry';
+import { openWritable } from '../../host/database/dbWritableOpen';
+import { buildDbWorkerEntry, THREAD_PORTS } from '../support/database/dbWorkerEntry';
 
 export const name = 'Database worker through the page protocol, against the bare driver';
 

@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { BEHAVIOR_FOM_ABC_OBSERVATION_ID } from '../../src/config/clinicalIds';
-import { startJourney } from '../support/journey';
 import { expectAccessible } from '../support/practiceUser';
+import { startJourney } from '../support/window/journey';
 
 const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;

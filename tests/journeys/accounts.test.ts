@@ -2,10 +2,10 @@
 // session, and the deletion of an account.
 import { beforeEach, expect, test } from 'vitest';
 import { startPracticeServer } from '../../practice-server/startPracticeServer';
-import type { DesktopApp } from '../support/desktopApp';
-import { PUBLIC_PORT, startJourneyPerTest } from '../support/journey';
+import { queueLocalChange } from '../support/database/queueLocalChange';
 import { choosePin, expectAccessible, signIn, signInWithPin } from '../support/practiceUser';
-import { queueLocalChange } from '../support/queueLocalChange';
+import type { DesktopApp } from '../support/window/desktopApp';
+import { PUBLIC_PORT, startJourneyPerTest } from '../support/window/journey';
 
 const { server, launch } = await startJourneyPerTest();
 let app: DesktopApp;

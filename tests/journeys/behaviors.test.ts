@@ -1,8 +1,8 @@
 // A supervisor's way from a behaviour of her own to an objective that takes data.
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { startJourney } from '../support/journey';
 import { expectAccessible } from '../support/practiceUser';
+import { startJourney } from '../support/window/journey';
 
 const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;

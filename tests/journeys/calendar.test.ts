@@ -2,8 +2,8 @@
 // session drawn on the timeline.
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { startJourney } from '../support/journey';
 import { expectAccessible, settled } from '../support/practiceUser';
+import { startJourney } from '../support/window/journey';
 
 const { openAs } = await startJourney({ flags: 'all' });
 let page: Page;

@@ -2,8 +2,8 @@
 // her own.
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { startJourney } from '../support/journey';
 import { expectAccessible } from '../support/practiceUser';
+import { startJourney } from '../support/window/journey';
 
 const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;

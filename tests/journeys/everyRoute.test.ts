@@ -4,10 +4,10 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
-import { openRoute, type StackName, settle } from '../support/openRoute';
 import { lastingAccessFaults, type Person, signInWithPin } from '../support/practiceUser';
-import { type SampleRoutes, SIGNED_OUT_ROUTES, sampleRoutes } from '../support/sampleRoutes';
+import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
+import { openRoute, type StackName, settle } from '../support/window/openRoute';
+import { type SampleRoutes, SIGNED_OUT_ROUTES, sampleRoutes } from '../support/window/sampleRoutes';
 
 const SCHEMES = ['light', 'dark'] as const;
 const PICTURE_WIDTHS = [480, 1024, 1440];

@@ -6,9 +6,9 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
-import type { DesktopApp } from '../support/desktopApp';
-import { startJourneyPerTest } from '../support/journey';
 import { choosePin, leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
+import type { DesktopApp } from '../support/window/desktopApp';
+import { startJourneyPerTest } from '../support/window/journey';
 
 const journey = await startJourneyPerTest();
 const { server, userDataDir } = journey;

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { HostBridges } from '../../host/contract';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
+import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
 
 let practice: PracticeServer;
 let app: DesktopApp;

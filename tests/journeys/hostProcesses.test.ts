@@ -8,7 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import type { HostBridges } from '../../host/contract';
-import { launchDesktopApp, type RunningHost } from '../support/desktopApp';
+import { launchDesktopApp, type RunningHost } from '../support/window/desktopApp';
 
 let running: RunningHost | undefined;
 

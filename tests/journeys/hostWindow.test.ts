@@ -7,8 +7,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import type { HostBridges } from '../../host/contract';
-import { launchDesktopApp, type RunningHost, startHost } from '../support/desktopApp';
-import { evaluateInWindow } from '../support/evaluateInWindow';
+import { launchDesktopApp, type RunningHost, startHost } from '../support/window/desktopApp';
+import { evaluateInWindow } from '../support/window/evaluateInWindow';
 
 const BRIDGES = [
   '__electronSecure',

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { extname, join, resolve } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { findBrowser } from '../../host/framework/findBrowser.mjs';
+import { findBrowser } from '../../host/framework/engine/findBrowser.mjs';
 import { expectAccessible } from '../support/practiceUser';
 
 const FILES = resolve(import.meta.dirname, '../..', process.env.VIMA_DIST ?? 'dist', 'web');

@@ -2,8 +2,8 @@
 // what did not occur.
 import type { Page } from 'playwright-core';
 import { beforeAll, test } from 'vitest';
-import { startJourney } from '../support/journey';
 import { expectAccessible } from '../support/practiceUser';
+import { startJourney } from '../support/window/journey';
 
 const { openAs } = await startJourney();
 let page: Page;

@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
 import { PIN, signInWithPin } from '../support/practiceUser';
+import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
 
 const DASHBOARD = 'https://localhost:9100';
 

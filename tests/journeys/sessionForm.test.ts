@@ -1,8 +1,8 @@
 // Scheduling from the calendar: a drive, and a series of sessions that the server makes.
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { startJourney } from '../support/journey';
 import { expectAccessible } from '../support/practiceUser';
+import { startJourney } from '../support/window/journey';
 
 const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;

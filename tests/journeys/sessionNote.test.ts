@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { type DesktopApp, launchDesktopApp } from '../support/desktopApp';
 import { expectAccessible, PIN, signInWithPin } from '../support/practiceUser';
+import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
 
 const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
 let server: PracticeServer;

@@ -1,9 +1,9 @@
 // The settings in the window: older history, the PIN, what a clinician and what staff may change, and the tools of the
 // maker's own people.
 import { beforeEach, expect, test } from 'vitest';
-import type { DesktopApp } from '../support/desktopApp';
-import { startJourneyPerTest } from '../support/journey';
 import { expectAccessible, leaveFor, PIN, signInWithPin } from '../support/practiceUser';
+import type { DesktopApp } from '../support/window/desktopApp';
+import { startJourneyPerTest } from '../support/window/journey';
 
 const { server, launch } = await startJourneyPerTest();
 let app: DesktopApp;

@@ -1,9 +1,9 @@
 // The application's frame in its window: the gates from the first sign-in to the main tabs, the lock over everything that
 // is open, the next start behind the PIN, and a version that the server no longer allows.
 import { expect, test } from 'vitest';
-import type { DesktopApp } from '../support/desktopApp';
-import { startJourneyPerTest } from '../support/journey';
 import { choosePin, expectAccessible, leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
+import type { DesktopApp } from '../support/window/desktopApp';
+import { startJourneyPerTest } from '../support/window/journey';
 
 const journey = await startJourneyPerTest();
 const { server } = journey;

@@ -1,8 +1,8 @@
 // A supervisor's signatures: submits a session of her own, and co-signs the note of another one.
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { startJourney } from '../support/journey';
 import { expectAccessible } from '../support/practiceUser';
+import { startJourney } from '../support/window/journey';
 
 const { openAs } = await startJourney({ flags: 'all' });
 let page: Page;

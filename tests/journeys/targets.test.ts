@@ -1,8 +1,8 @@
 // A supervisor's work on one target of a learner: its data by hand, its configuration, and what it says of its history.
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { startJourney } from '../support/journey';
 import { expectAccessible } from '../support/practiceUser';
+import { startJourney } from '../support/window/journey';
 
 const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;

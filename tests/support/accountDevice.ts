@@ -6,7 +6,7 @@ import { afterEach, beforeEach, vi } from 'vitest';
 import { type InstalledHost, installHostBridges } from './hostBridges';
 import { page } from './installedBrowserGlobals';
 import { serveTests } from './serveTests';
-import { installSignInPage, startIdentityServer } from './signInPage';
+import { installSignInPage, startIdentityServer } from './window/signInPage';
 
 /** The person signs in in the first popup of each test. */
 export async function installAccountDevice<Window extends { close(): Promise<void> }>(

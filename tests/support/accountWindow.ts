@@ -10,16 +10,16 @@ import type { InstalledHost } from './hostBridges';
 
 export async function openAccountWindow() {
   const window = await openAuthWindow();
-  const { accountKeyOfEntry } = await import('../../src/services/accounts/accountLists');
+  const { accountKeyOfEntry } = await import('../../src/services/accounts/records/accountLists');
   const { withAccountLifecycle } = await import('../../src/services/accounts/accountLifecycle');
   const { loadStoredAccounts, persistDiscoveredEnvs } = await import(
     '../../src/services/accounts/signIn/storedAccounts'
   );
-  const { auth0Service } = await import('../../src/services/auth/auth0Service');
-  const { envDiscoveryService } = await import('../../src/services/auth/envDiscoveryService');
-  const { devicePinService } = await import('../../src/services/auth/devicePinService');
-  const { deviceJobsService } = await import('../../src/services/deviceJobs/deviceJobsService');
-  const { getAccountKey } = await import('../../src/config/environments');
+  const { auth0Service } = await import('../../src/services/auth/provider/auth0Service');
+  const { envDiscoveryService } = await import('../../src/services/auth/discovery/envDiscoveryService');
+  const { devicePinService } = await import('../../src/services/auth/unlock/devicePinService');
+  const { deviceJobsService } = await import('../../src/services/accounts/deviceJobs/deviceJobsService');
+  const { getAccountKey } = await import('../../src/ground/environment/environments');
   await window.preferencesStorage.init();
   // The person has chosen before how to unlock this device.
   await devicePinService.setSecurityMethod('password');

@@ -6,8 +6,8 @@
 import './installedBrowserGlobals';
 import { vi } from 'vitest';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../src/config/storageKeys';
-import { derivePinFromFullKey, splitFullKey } from '../../src/services/auth/databaseKeyParts';
-import type { SecurityMethod } from '../../src/services/auth/devicePinService';
+import { derivePinFromFullKey, splitFullKey } from '../../src/services/auth/keys/databaseKeyParts';
+import type { SecurityMethod } from '../../src/services/auth/unlock/devicePinService';
 import { noSessionState } from './noSessionState';
 
 export async function openAuthWindow() {
@@ -32,13 +32,13 @@ export async function openAuthWindow() {
   registerSessionServices(noSessionState);
   const { useAuthStore: auth } = await import('../../src/stores/auth/useAuthStore');
   const { useEnvPickerStore: envPicker } = await import('../../src/stores/auth/useEnvPickerStore');
-  const { auth0Service } = await import('../../src/services/auth/auth0Service');
+  const { auth0Service } = await import('../../src/services/auth/provider/auth0Service');
   const { withAccountLifecycle } = await import('../../src/services/accounts/accountLifecycle');
-  const { databaseKeyService } = await import('../../src/services/auth/databaseKeyService');
-  const { getAccountKey } = await import('../../src/config/environments');
+  const { databaseKeyService } = await import('../../src/services/auth/keys/databaseKeyService');
+  const { getAccountKey } = await import('../../src/ground/environment/environments');
   const { databaseService } = await import('../../src/database/databaseService');
-  const { preferencesStorage } = await import('../../src/services/storage/preferencesStorage');
-  const { secureStorage } = await import('../../src/services/storage/secureStorage');
+  const { preferencesStorage } = await import('../../src/ground/storage/preferencesStorage');
+  const { secureStorage } = await import('../../src/ground/storage/secureStorage');
   const { syncService } = await import('../../src/services/sync/syncService');
 
   /** A selection goes on with the account's keys after it has landed. */

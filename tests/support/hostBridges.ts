@@ -11,7 +11,7 @@ import type {
   TlsProbeResult,
   TouchIdPromptResult,
 } from '../../host/contract';
-import { installWorkerDb, type WorkerDb } from './workerDb';
+import { installWorkerDb, type WorkerDb } from './database/workerDb';
 
 export interface FakeKeystore {
   /** "locked": neither seals nor opens now. "replaced": opens no ciphertext any more. */

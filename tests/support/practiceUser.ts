@@ -3,7 +3,7 @@
 import axe, { type AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import type { DesktopApp } from './desktopApp';
+import type { DesktopApp } from './window/desktopApp';
 
 export const PIN = '1234';
 

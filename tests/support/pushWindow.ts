@@ -1,6 +1,6 @@
 // A signed-in window with the practice server's rows in its database, ready to push through either way.
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
-import type { SqlRow } from '../../src/database/types';
+import type { SqlRow } from '../../src/database/base/types';
 import { openSyncWindow } from './syncWindow';
 
 export type PushPath = 'record API' | 'platform';
@@ -9,7 +9,7 @@ export const PUSH_PATHS: readonly PushPath[] = ['record API', 'platform'];
 export async function openPushWindow(server: PracticeServer, path: PushPath) {
   const window = await openSyncWindow(server);
   const { databaseService } = window;
-  const { featureFlagService } = await import('../../src/services/flags/featureFlagService');
+  const { featureFlagService } = await import('../../src/ground/flags/featureFlagService');
   featureFlagService.saveServerValues(window.accountKey, { 'feature:brevan-push': path === 'platform' });
   const { runIncrementalPull } = await import('../../src/services/sync/pull/runIncrementalPull');
   const { startPush } = await import('../../src/services/sync/push/startPush');

@@ -9,7 +9,7 @@ import type { FlagSetName } from '../../practice-server/flagSets';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import practiceSettings from '../../practice-server/settings.practice.json';
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
-import type { SqlRow, SqlValue } from '../../src/database/types';
+import type { SqlRow, SqlValue } from '../../src/database/base/types';
 import { installHostBridges } from './hostBridges';
 import { page } from './installedBrowserGlobals';
 
@@ -27,7 +27,7 @@ export async function openSyncWindow(server: PracticeServer, flags?: FlagSetName
   const accountKey = await selectAccount(device);
   await signIn(device);
 
-  const { registerDatabaseCollaborator } = await import('../../src/database/databaseCollaborators');
+  const { registerDatabaseCollaborator } = await import('../../src/database/base/databaseCollaborators');
   registerDatabaseCollaborator('databaseKeys', {
     getOpenKeyOrThrow: async () => 'a database key',
     clearMemory: () => undefined,
@@ -39,7 +39,7 @@ export async function openSyncWindow(server: PracticeServer, flags?: FlagSetName
   await import('../../src/queries/clinicalQueryMixin');
   await databaseService.initializeFreshForClientSync();
   await databaseService.finalizeBulkLoad();
-  const { preferencesStorage } = await import('../../src/services/storage/preferencesStorage');
+  const { preferencesStorage } = await import('../../src/ground/storage/preferencesStorage');
   await preferencesStorage.init();
 
   return {
@@ -71,7 +71,9 @@ function pointSettingsAt(url: string): void {
 
 async function selectAccount(device: PracticeDevice): Promise<string> {
   const { accountKeyFor } = await import('../../src/config/environmentKeys');
-  const { registerDiscoveredEnvironment, setActiveAccount } = await import('../../src/config/environments');
+  const { registerDiscoveredEnvironment, setActiveAccount } = await import(
+    '../../src/ground/environment/environments'
+  );
   const environment = { initialSyncUrl: device.url, ...device.environment } as Parameters<
     typeof accountKeyFor
   >[0];
@@ -82,8 +84,8 @@ async function selectAccount(device: PracticeDevice): Promise<string> {
 
 /** Stands in for the identity provider's client: its tokens come from the practice server all the same. */
 async function signIn(device: PracticeDevice): Promise<void> {
-  const { auth0Service } = await import('../../src/services/auth/auth0Service');
-  const { secureStorage } = await import('../../src/services/storage/secureStorage');
+  const { auth0Service } = await import('../../src/services/auth/provider/auth0Service');
+  const { secureStorage } = await import('../../src/ground/storage/secureStorage');
   const { STORAGE_KEYS } = await import('../../src/config/storageKeys');
   let { access_token: accessToken } = device.tokens;
   vi.spyOn(auth0Service, 'getAccessToken').mockImplementation(async ({ forceRefresh } = {}) => {

@@ -5,7 +5,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { build, type Plugin } from 'esbuild';
-import type { SqlRow, SqlValue } from '../../src/database/types';
+import type { SqlRow, SqlValue } from '../../src/database/base/types';
 
 export interface DeviceEdit {
   kind: 'insert' | 'update' | 'delete';

@@ -4,8 +4,8 @@ import fs from 'node:fs';
 import path from 'node:path';
 import practiceSettings from '../../practice-server/settings.practice.json';
 import { installBrowserGlobals } from '../support/browserGlobals';
+import { installWorkerDb } from '../support/database/workerDb';
 import { installHostBridges } from '../support/hostBridges';
-import { installWorkerDb } from '../support/workerDb';
 
 const { DEVICE_FOLDER: folder = '', DEVICE_SERVER: serverUrl = '', DEVICE_CLOCK_MS = '0' } = process.env;
 

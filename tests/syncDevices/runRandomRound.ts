@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import type { Rule } from '../../practice-server/traffic/Rules';
-import type { SqlRow } from '../../src/database/types';
+import type { SqlRow } from '../../src/database/base/types';
 import { EditHistory } from './EditHistory';
 import { type RandomNumbers, randomNumbers } from './randomNumbers';
 import { type DeviceEdit, DeviceKilledError, SyncDevice } from './SyncDevice';

@@ -1,8 +1,8 @@
 // Stands in for the engine's own context menu, which offers what the application doesn't want: reports to
 // the host what was clicked, and draws the menu that the host answers with. The field keeps its focus.
 
-import type { DrawnMenuItem, PageMessage } from '../pageMessages';
 import type { ContextMenuParams } from '../types';
+import type { DrawnMenuItem, PageMessage } from '../window/pageMessages';
 
 const STYLE = `
   :host { all: initial; }

@@ -1,10 +1,10 @@
 // The isolated script's way to the host process: calls with answers, one-way messages, events, and ports
 // to a worker process. Byte blocks travel beside the message, over the private origin.
 
-import { BYTES, PORT } from '../hostPaths';
-import type { HostMessage, PackedValue, PageMessage } from '../pageMessages';
+import { BYTES, PORT } from '../machine/hostPaths';
 import type { IpcRenderer } from '../types';
-import { packValue, unpackValue } from '../wireValues';
+import type { HostMessage, PackedValue, PageMessage } from '../window/pageMessages';
+import { packValue, unpackValue } from '../window/wireValues';
 
 type EventListener = (event: { ports: MessagePort[] }, ...args: never[]) => void;
 

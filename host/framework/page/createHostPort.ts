@@ -2,7 +2,7 @@
 // what is posted on it goes straight to the worker, packed once and copied by nobody on the way.
 
 import { LAST_PIECE, MORE_FOLLOWS, PIECE_BYTES } from '../socketPieces';
-import { decodeFrame, encodeFrame } from '../wireValues';
+import { decodeFrame, encodeFrame } from '../window/wireValues';
 
 export function createHostPort(socketUrl: string): MessagePort {
   const { port1: port } = new MessageChannel();

@@ -1,9 +1,9 @@
 // The host's isolated script in every page of its windows. With a bridge script behind it, it gives that
 // script its facilities; without one it only serves the context menu. The page itself can't reach it.
 
-import { ANSWER, HOST_ORIGIN } from '../hostPaths';
-import type { HostMessage, PageConfiguration, PageMessage, WindowOpenQuestion } from '../pageMessages';
+import { ANSWER, HOST_ORIGIN } from '../machine/hostPaths';
 import type { ContextBridge, IpcRenderer } from '../types';
+import type { HostMessage, PageConfiguration, PageMessage, WindowOpenQuestion } from '../window/pageMessages';
 import { ContextMenu } from './ContextMenu';
 import { HostConnection } from './HostConnection';
 import { offerSharedElement, type PageRoot, TO_ISOLATED, TO_PAGE } from './handOver';

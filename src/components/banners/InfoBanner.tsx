@@ -2,8 +2,14 @@
 import type { ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
+import {
+  borderRadius,
+  lightTheme,
+  spacing,
+  type ThemePalette,
+  typography,
+} from '../../ground/theme/themeTokens';
 import { Icon } from '../icons/Icon';
-import { borderRadius, lightTheme, spacing, type ThemePalette, typography } from '../theme/themeTokens';
 
 export interface InfoBannerProps {
   readonly message: string;

@@ -1,7 +1,7 @@
 // The fixed columns on the left of a score chart: the title of the axis and its values.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { type ThemePalette, typography } from '../theme/themeTokens';
+import { type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import {
   AXIS_TITLE_GAP,
   AXIS_TITLE_WIDTH,

@@ -1,6 +1,6 @@
 // What the lines of a score chart stand for.
 import { StyleSheet, Text, View } from 'react-native';
-import { type ThemePalette, typography } from '../theme/themeTokens';
+import { type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { markerLineStyle } from './ChartMarkers';
 import { type ChangeMarker, isPhaseMarker } from './changeMarkers';
 import type { ChartMarkerType } from './chartConstants';

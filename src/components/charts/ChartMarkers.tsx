@@ -1,7 +1,7 @@
 // The changes of a target on its score chart: a dashed line at each, and what changed.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import type { ThemePalette } from '../theme/themeTokens';
+import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { type ChangeMarker, isPhaseMarker, PHASE_LABEL_GAP } from './changeMarkers';
 import { AUTO_CHANGE_SUFFIX, PLOT_HEIGHT, PLOT_INSET } from './chartConstants';
 import { DashedLine, type DashedLineProps } from './DashedLine';

@@ -1,10 +1,10 @@
 // The buttons under a score chart: back and forth in time, and more or less of it.
 
 import { StyleSheet, Text, View } from 'react-native';
-import type { TouchableProps } from '../controls/Touchable';
-import { Touchable } from '../controls/Touchable';
+import { borderRadius, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import type { TouchableProps } from '../buttons/Touchable';
+import { Touchable } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';
-import { borderRadius, type ThemePalette, typography } from '../theme/themeTokens';
 import { CHART_RANGE_ALL_INDEX, CHART_RANGE_LABELS } from './chartConstants';
 import type { ChartNavigation } from './useChartNavigation';
 

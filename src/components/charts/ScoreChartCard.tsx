@@ -2,7 +2,7 @@
 import { useRef, useState } from 'react';
 import type { LayoutChangeEvent, ViewStyle } from 'react-native';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { borderRadius, spacing, type ThemePalette } from '../theme/themeTokens';
+import { borderRadius, spacing, type ThemePalette } from '../../ground/theme/themeTokens';
 import { ChartAxis } from './ChartAxis';
 import { MarkerLegend, MasteryLegend } from './ChartLegends';
 import { ChartZoomPill } from './ChartZoomPill';

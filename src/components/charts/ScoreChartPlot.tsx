@@ -2,7 +2,7 @@
 import { memo, useMemo } from 'react';
 import type { ViewProps } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import type { ThemePalette } from '../theme/themeTokens';
+import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { ChartLineSegment } from './ChartLineSegment';
 import { ChartMarkers } from './ChartMarkers';
 import { DATE_ROW_HEIGHT, DOT_SIZE, PLOT_HEIGHT, STEPS_ROW_HEIGHT } from './chartConstants';

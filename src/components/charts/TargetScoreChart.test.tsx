@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { historyOf, type SampleEntry } from '../../../tests/support/historySamples';
-import { stubResizeObserver } from '../../../tests/support/pageLayout';
+import { historyOf, type SampleEntry } from '../../../tests/support/screens/historySamples';
+import { stubResizeObserver } from '../../../tests/support/window/pageLayout';
 import { TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
-import { colors } from '../theme/themeTokens';
+import { colors } from '../../ground/theme/themeTokens';
 import { overallLine, stepsTaughtText } from './chartLines';
 import type { TaskAnalysisGraphData } from './stepSeries';
 import { TargetScoreChart, type TargetScoreChartProps } from './TargetScoreChart';

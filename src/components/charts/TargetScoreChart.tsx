@@ -2,12 +2,12 @@
 // analyses a line for single steps. The range belongs to the owner, who draws the chart again with the one asked for.
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import type { HistoryItem } from '../../queries/historyItem';
-import { type AnyDurationType, isTotalDurationType } from '../../shared/durations';
-import { baseFormOfMeasure } from '../../shared/measures';
-import { useContentWidth } from '../hooks/layoutHooks';
+import { spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import type { HistoryItem } from '../../queries/targets/historyItem';
+import { baseFormOfMeasure } from '../../shared/targets/measures';
+import { type AnyDurationType, isTotalDurationType } from '../../shared/time/durations';
 import { Icon } from '../icons/Icon';
-import { spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { useContentWidth } from '../page/layoutHooks';
 import { AXIS_TITLE_GAP, AXIS_TITLE_WIDTH, TICK_COLUMN_WIDTH } from './chartConstants';
 import { reportRangeOf } from './chartWindow';
 import { computeScoreChartLayout } from './computeScoreChartLayout';

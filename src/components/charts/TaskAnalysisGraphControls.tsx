@@ -1,8 +1,8 @@
 // Which lines of a task analysis its chart shows beside the overall one, and how to read them.
 import { StyleSheet, Text, View } from 'react-native';
-import { ToggleSwitch } from '../controls/ToggleSwitch';
-import { Touchable } from '../controls/Touchable';
-import { borderRadius, spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { borderRadius, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
+import { ToggleSwitch } from '../fields/ToggleSwitch';
 import type { StepSeries } from './stepSeries';
 
 export interface TaskAnalysisGraphControlsProps {

@@ -1,7 +1,8 @@
 // The vertical markers of a score chart, and how their labels keep out of each other's way.
-import type { HistoryItem } from '../../queries/historyItem';
-import { parseDateMs } from '../../shared/dates';
-import type { ThemeColorKey, ThemePalette } from '../theme/themeTokens';
+
+import type { ThemeColorKey, ThemePalette } from '../../ground/theme/themeTokens';
+import type { HistoryItem } from '../../queries/targets/historyItem';
+import { parseDateMs } from '../../shared/time/dates';
 import { AUTO_CHANGE_SUFFIX, type ChartMarkerType, isChartMarkerType } from './chartConstants';
 import { chartDayStartMs } from './chartScores';
 import type { ChartWindow } from './chartWindow';

@@ -1,5 +1,5 @@
 // Sizes, zoom ranges and texts of the score chart that its layout, its drawing and its owners share.
-import type { HistoryItemType } from '../../queries/historyItem';
+import type { HistoryItemType } from '../../queries/targets/historyItem';
 
 export const DAY_MS = 86_400_000;
 

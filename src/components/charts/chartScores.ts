@@ -1,7 +1,7 @@
 // Which entries of a history are plotted, and the value that each has. Scores are read back from the text that the history
 // shows, so that a chart never tells another number than the list beside it.
-import type { HistoryItem } from '../../queries/historyItem';
-import { localDayStartMs } from '../../shared/dates';
+import type { HistoryItem } from '../../queries/targets/historyItem';
+import { localDayStartMs } from '../../shared/time/dates';
 import { isChartMarkerType } from './chartConstants';
 
 /** As a target's settings store it. */

@@ -1,5 +1,5 @@
 // Where time lies on a score chart: how much of it one view shows, and how far the canvas reaches beyond that.
-import { localDayStartMs } from '../../shared/dates';
+import { localDayStartMs } from '../../shared/time/dates';
 import { CHART_RANGE_DAYS, DAY_MS } from './chartConstants';
 
 export interface ReportRange {

@@ -1,6 +1,7 @@
 // Turns a target's history into the geometry of its score chart. The same inputs give the same layout.
-import type { HistoryItem } from '../../queries/historyItem';
-import type { ThemePalette } from '../theme/themeTokens';
+
+import type { ThemePalette } from '../../ground/theme/themeTokens';
+import type { HistoryItem } from '../../queries/targets/historyItem';
 import { type ChangeMarker, changeMarkers, labelsEnd } from './changeMarkers';
 import { isChartMarkerType, PLOT_HEIGHT, PLOT_INSET } from './chartConstants';
 import { chartDayStartMs, isPercentMeasure, isPlottableHistoryItem, type PlottingRules } from './chartScores';

@@ -1,5 +1,5 @@
 // One value for each day on which a target has data.
-import type { HistoryItem } from '../../queries/historyItem';
+import type { HistoryItem } from '../../queries/targets/historyItem';
 import { chartDayStartMs, chartValue, isCountMeasure, isDurationMeasure } from './chartScores';
 
 export interface DailyScore {

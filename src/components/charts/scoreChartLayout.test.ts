@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { historyOf, type SampleEntry } from '../../../tests/support/historySamples';
-import { colors } from '../theme/themeTokens';
+import { historyOf, type SampleEntry } from '../../../tests/support/screens/historySamples';
+import { colors } from '../../ground/theme/themeTokens';
 import { chartDateLabels } from './chartDateLabels';
 import { parseChartScore } from './chartScores';
 import { reportRangeOf } from './chartWindow';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { TA_CHAINING_BACKWARD, TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
-import { colors } from '../theme/themeTokens';
+import { colors } from '../../ground/theme/themeTokens';
 import { buildStepSeries, newestStepScores, type StepTally, type TaskAnalysisGraphData } from './stepSeries';
 
 const steps = ['Wet', 'Soap', 'Rinse', 'Dry'].map((description, index) => ({

@@ -1,7 +1,7 @@
 // The lines that a task analysis chart draws beside the overall one: a line for each step, or for the newest step taught.
 import { isTaChained, TA_CHAINING_BACKWARD } from '../../config/taskAnalysis';
-import { parseDateMs } from '../../shared/dates';
-import type { ThemeColorKey, ThemePalette } from '../theme/themeTokens';
+import type { ThemeColorKey, ThemePalette } from '../../ground/theme/themeTokens';
+import { parseDateMs } from '../../shared/time/dates';
 
 /** How a step was answered in one session; answers that don't apply are not scored. */
 export interface StepTally {

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { historyOf } from '../../../tests/support/historySamples';
-import { colors } from '../theme/themeTokens';
+import { historyOf } from '../../../tests/support/screens/historySamples';
+import { colors } from '../../ground/theme/themeTokens';
 import { DAY_MS } from './chartConstants';
 import { reportRangeOf } from './chartWindow';
 import { computeScoreChartLayout } from './computeScoreChartLayout';

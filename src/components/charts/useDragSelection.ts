@@ -1,8 +1,8 @@
 // A band across the plot, drawn with the mouse or, after a long press, with a finger. Whoever lets go chooses it.
 import { useEffect, useRef, useState } from 'react';
 import type { GestureResponderEvent, ViewProps } from 'react-native';
-import { hasFinePointer } from '../hooks/platformChecks';
 import { useEventCallback } from '../hooks/useEventCallback';
+import { hasFinePointer } from '../page/platformChecks';
 
 export interface DragSelection {
   readonly x0: number;

@@ -1,7 +1,7 @@
 // The lines of single steps on a task analysis chart, and which of them the user wants to see.
 import { useMemo, useState } from 'react';
 import { isTaChained } from '../../config/taskAnalysis';
-import type { ThemePalette } from '../theme/themeTokens';
+import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { buildStepSeries, newestStepSeries, type StepSeries, type TaskAnalysisGraphData } from './stepSeries';
 import type { TaskAnalysisGraphControlsProps } from './TaskAnalysisGraphControls';
 

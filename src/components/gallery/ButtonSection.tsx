@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
-import { ActionMenuButton } from '../controls/ActionMenuButton';
-import { Button, type ButtonVariant } from '../controls/Button';
-import { FadingBottomBar } from '../controls/FadingBottomBar';
-import { FloatingAddButton } from '../controls/FloatingAddButton';
-import { PrimaryActionButton } from '../controls/PrimaryActionButton';
-import { SmallButton } from '../controls/SmallButton';
+import { ActionMenuButton } from '../buttons/ActionMenuButton';
+import { Button, type ButtonVariant } from '../buttons/Button';
+import { FadingBottomBar } from '../buttons/FadingBottomBar';
+import { FloatingAddButton } from '../buttons/FloatingAddButton';
+import { PrimaryActionButton } from '../buttons/PrimaryActionButton';
+import { SmallButton } from '../buttons/SmallButton';
 import { GallerySection, Sample } from './GallerySection';
 import { MENU_ACTIONS, nothing } from './samples';
 

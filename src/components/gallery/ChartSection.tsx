@@ -1,7 +1,7 @@
 import { subDays } from 'date-fns';
 import { useState } from 'react';
 import { TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
-import { BLANK_HISTORY_ITEM, type HistoryItem } from '../../queries/historyItem';
+import { BLANK_HISTORY_ITEM, type HistoryItem } from '../../queries/targets/historyItem';
 import { INITIAL_CHART_RANGE_INDEX, SCORE_CHART_EMPTY_MESSAGE } from '../charts/chartConstants';
 import type { TaskAnalysisGraphData } from '../charts/stepSeries';
 import { TargetScoreChart, type TargetScoreChartProps } from '../charts/TargetScoreChart';

@@ -1,14 +1,14 @@
 import { View } from 'react-native';
-import { AbcStateChip } from '../controls/AbcStateChip';
-import { Avatar } from '../controls/Avatar';
-import { CharacterCounter } from '../controls/CharacterCounter';
-import { LetterBadge } from '../controls/LetterBadge';
-import { RequiredMark } from '../controls/RequiredMark';
-import { StatusChip } from '../controls/StatusChip';
+import { channelColors } from '../../ground/theme/themeTokens';
+import { AbcStateChip } from '../display/AbcStateChip';
+import { Avatar } from '../display/Avatar';
+import { LetterBadge } from '../display/LetterBadge';
+import { StatusChip } from '../display/StatusChip';
+import { CharacterCounter } from '../fields/CharacterCounter';
+import { RequiredMark } from '../fields/RequiredMark';
 import { UnreadCommentBadge, UnreadCommentsDot } from '../headers/unreadComments';
 import { usePalette } from '../hooks/usePalette';
 import { LockIcon } from '../icons/LockIcon';
-import { channelColors } from '../theme/themeTokens';
 import { GallerySection, Sample } from './GallerySection';
 
 export function ChipSection() {

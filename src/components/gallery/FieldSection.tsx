@@ -1,16 +1,16 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { colors, typography } from '../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
-import { CaretFollowingScrollView } from '../controls/CaretFollowingScrollView';
-import { CaretTrackedTextInput } from '../controls/CaretTrackedTextInput';
-import { InlineAddRow } from '../controls/InlineAddRow';
-import { PinSetupStepLabel } from '../controls/PinSetupStepLabel';
-import { PinSlots } from '../controls/PinSlots';
-import { SearchField } from '../controls/SearchField';
-import { SegmentedControl } from '../controls/SegmentedControl';
+import { InlineAddRow } from '../buttons/InlineAddRow';
+import { CaretFollowingScrollView } from '../fields/CaretFollowingScrollView';
+import { CaretTrackedTextInput } from '../fields/CaretTrackedTextInput';
+import { PinSetupStepLabel } from '../fields/PinSetupStepLabel';
+import { PinSlots } from '../fields/PinSlots';
+import { SearchField } from '../fields/SearchField';
+import { SegmentedControl } from '../fields/SegmentedControl';
 import { useAutoGrowTextArea } from '../hooks/useAutoGrowTextArea';
 import { usePalette } from '../hooks/usePalette';
-import { colors, typography } from '../theme/themeTokens';
 import { GallerySection, Sample } from './GallerySection';
 
 const SEGMENTS = [

@@ -1,7 +1,7 @@
 // Every component of the interface kit in its states, so that people see what exists before they write another.
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useAppColorScheme, useAppearanceStore } from '../../stores/useAppearanceStore';
-import { SegmentedControl } from '../controls/SegmentedControl';
+import { SegmentedControl } from '../fields/SegmentedControl';
 import { DesktopPageToolbar } from '../headers/DesktopPageToolbar';
 import { usePalette } from '../hooks/usePalette';
 import { ButtonSection } from './ButtonSection';

@@ -2,8 +2,8 @@
 import type { ReactNode } from 'react';
 import type { DimensionValue } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
+import { commonStyles, lightTheme, typography } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
-import { commonStyles, lightTheme, typography } from '../theme/themeTokens';
 
 export function GallerySection({
   title,

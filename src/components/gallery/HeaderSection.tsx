@@ -1,11 +1,11 @@
 import { useState } from 'react';
-import { ActionMenuButton } from '../controls/ActionMenuButton';
-import { Button } from '../controls/Button';
-import { StatusChip } from '../controls/StatusChip';
+import { lightTheme } from '../../ground/theme/themeTokens';
+import { ActionMenuButton } from '../buttons/ActionMenuButton';
+import { Button } from '../buttons/Button';
+import { StatusChip } from '../display/StatusChip';
 import { DesktopPageToolbar, type DesktopPageToolbarProps } from '../headers/DesktopPageToolbar';
 import { ScreenHeader } from '../headers/ScreenHeader';
 import { ToolbarTab } from '../headers/ToolbarTab';
-import { lightTheme } from '../theme/themeTokens';
 import { GallerySection, Sample } from './GallerySection';
 import { MENU_ACTIONS, nothing } from './samples';
 

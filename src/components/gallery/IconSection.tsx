@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { typography } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
 import * as statusIcons from '../icons/statusIcons';
-import { typography } from '../theme/themeTokens';
 import { GallerySection } from './GallerySection';
 
 const { OutlineIcon: _outline, SessionStatusIcon: _chooser, ...icons } = statusIcons;

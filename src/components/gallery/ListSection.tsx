@@ -1,14 +1,14 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { ReorderableList } from '../../shims/web/ReorderableList';
-import { Button } from '../controls/Button';
+import { lightTheme, typography } from '../../ground/theme/themeTokens';
+import { Button } from '../buttons/Button';
 import { usePalette } from '../hooks/usePalette';
 import { CollapsibleSection } from '../lists/CollapsibleSection';
 import { ExpandableSection } from '../lists/ExpandableSection';
 import { GroupedList, ThemedListRow } from '../lists/GroupedList';
+import { ReorderableList } from '../lists/ReorderableList';
 import { SectionHeader } from '../lists/SectionHeader';
 import { SwipeableRow, type SwipeableRowHandle } from '../lists/SwipeableRow';
-import { lightTheme, typography } from '../theme/themeTokens';
 import { useCopyMenu } from '../toasts/CopyMenuProvider';
 import { GallerySection, Sample } from './GallerySection';
 import { nothing } from './samples';

@@ -1,14 +1,14 @@
 import { useState } from 'react';
-import { DrumPickerWheel } from '../controls/DrumPickerWheel';
-import { NumberStepper } from '../controls/NumberStepper';
-import { PickerToggleRow } from '../controls/PickerToggleRow';
-import { PromptLevelSelect } from '../controls/PromptLevelSelect';
-import { QuarterHourList } from '../controls/QuarterHourList';
-import { RateCountPicker } from '../controls/RateCountPicker';
-import { TimeFieldRow } from '../controls/TimeFieldRow';
-import { WebDateTimeInput } from '../controls/WebDateTimeInput';
+import { NumberStepper } from '../fields/NumberStepper';
+import { TimeFieldRow } from '../fields/TimeFieldRow';
+import { WebDateTimeInput } from '../fields/WebDateTimeInput';
 import { usePalette } from '../hooks/usePalette';
 import { TimePickerSheet } from '../modals/TimePickerSheet';
+import { DrumPickerWheel } from '../pickers/DrumPickerWheel';
+import { PickerToggleRow } from '../pickers/PickerToggleRow';
+import { PromptLevelSelect } from '../pickers/PromptLevelSelect';
+import { QuarterHourList } from '../pickers/QuarterHourList';
+import { RateCountPicker } from '../pickers/RateCountPicker';
 import { GallerySection, Sample } from './GallerySection';
 import { nothing } from './samples';
 

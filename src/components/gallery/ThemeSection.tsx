@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { type ThemeColorKey, typography } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
-import { type ThemeColorKey, typography } from '../theme/themeTokens';
 import { GallerySection, Sample } from './GallerySection';
 
 export function ThemeSection() {

@@ -1,5 +1,5 @@
 // Made-up content for the samples of the gallery.
-import type { ActionMenuAction } from '../controls/ActionMenu';
+import type { ActionMenuAction } from '../buttons/ActionMenu';
 
 export const nothing = () => {};
 

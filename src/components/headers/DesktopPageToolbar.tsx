@@ -3,12 +3,12 @@
 import type { ReactNode } from 'react';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { colors, desktopChrome, lightTheme, tapTarget } from '../../ground/theme/themeTokens';
 import { type ColorScheme, useChromeScheme } from '../../stores/useAppearanceStore';
-import { LinearGradient } from '../controls/LinearGradient';
-import { Touchable } from '../controls/Touchable';
-import { useTopInset } from '../hooks/windowControlsInset';
+import { Touchable } from '../buttons/Touchable';
+import { LinearGradient } from '../display/LinearGradient';
 import { Icon } from '../icons/Icon';
-import { colors, desktopChrome, lightTheme, tapTarget } from '../theme/themeTokens';
+import { useTopInset } from '../page/windowControlsInset';
 import { ToolbarSchemeContext, TwoRowToolbarContext } from './toolbarContext';
 
 export interface DesktopPageToolbarProps {

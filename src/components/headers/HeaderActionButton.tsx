@@ -1,11 +1,11 @@
 // One leading or trailing control of a screen header: an icon, a text or a tinted pill, with an optional count
 // badge, that runs an action or opens a menu.
 import { StyleSheet, Text, View } from 'react-native';
-import { ActionMenu, type ActionMenuAction } from '../controls/ActionMenu';
-import { Touchable } from '../controls/Touchable';
+import { spacing, type ThemePalette, typography, withAlpha } from '../../ground/theme/themeTokens';
+import { ActionMenu, type ActionMenuAction } from '../buttons/ActionMenu';
+import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';
 import { Icon } from '../icons/Icon';
-import { spacing, type ThemePalette, typography, withAlpha } from '../theme/themeTokens';
 
 export interface HeaderAction {
   readonly icon?: string;

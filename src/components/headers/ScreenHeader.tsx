@@ -5,12 +5,12 @@ import { useState } from 'react';
 import type { LayoutChangeEvent, StyleProp, ViewStyle } from 'react-native';
 import { StatusBar, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { EDGE_TO_EDGE } from '../../ground/theme/edgeToEdge';
+import { colors, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
-import { Touchable } from '../controls/Touchable';
-import { useWindowControlsInset } from '../hooks/windowControlsInset';
+import { Touchable } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';
-import { EDGE_TO_EDGE } from '../theme/edgeToEdge';
-import { colors, spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { useWindowControlsInset } from '../page/windowControlsInset';
 import { type HeaderAction, HeaderActionButton } from './HeaderActionButton';
 
 export interface ScreenHeaderProps {

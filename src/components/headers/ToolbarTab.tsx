@@ -1,7 +1,7 @@
 import { useContext } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { Touchable } from '../controls/Touchable';
-import { colors, desktopChrome, lightTheme } from '../theme/themeTokens';
+import { colors, desktopChrome, lightTheme } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
 import { TwoRowToolbarContext, useToolbarScheme } from './toolbarContext';
 import { UnreadCommentsDot, withUnreadCommentsLabel } from './unreadComments';
 

@@ -1,7 +1,7 @@
 // How items that carry unread comments are marked and spoken.
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { borderRadius, lightTheme, spacing, typography } from '../theme/themeTokens';
+import { borderRadius, lightTheme, spacing, typography } from '../../ground/theme/themeTokens';
 
 const UNREAD_COMMENTS = 'Unread comments';
 

@@ -1,7 +1,7 @@
 // Whether the signed-in user may add a session on the days that a screen shows. Until an answer says otherwise, they may.
 import { format } from 'date-fns';
 import { useEffect, useState } from 'react';
-import { checkSessionCreateRangePermission } from '../../services/session/sessionPermissionsService';
+import { checkSessionCreateRangePermission } from '../../services/sessions/editing/sessionPermissionsService';
 import { syncService } from '../../services/sync/syncService';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 

@@ -2,9 +2,9 @@
 import type { Ref } from 'react';
 import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import type { StyleProp, TextInput, TextStyle } from 'react-native';
-import { IS_WEB_LAYOUT } from '../theme/layoutConstants';
-import { assignRef } from './assignRef';
-import { fullHeight, mirroredTextHeight } from './textMirror';
+import { IS_WEB_LAYOUT } from '../../ground/theme/layoutConstants';
+import { assignRef } from '../page/assignRef';
+import { fullHeight, mirroredTextHeight } from '../page/textMirror';
 
 export interface AutoGrowTextAreaProps {
   readonly ref?: Ref<TextInput>;

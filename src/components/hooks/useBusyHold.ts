@@ -1,6 +1,6 @@
 // Busy holds bound to a component: an unattended update install waits while one is held.
 import { useEffect } from 'react';
-import { acquireBusyHold } from '../../database/busyHolds';
+import { acquireBusyHold } from '../../database/base/busyHolds';
 
 export function useBusyHold(active: boolean): void {
   useEffect(() => (active ? acquireBusyHold() : undefined), [active]);

@@ -3,7 +3,7 @@ import {
   type DeadSessionMode,
   getDeadSessionMode,
   subscribeDeadSessionMode,
-} from '../../services/auth/deadSessionMode';
+} from '../../services/auth/identity/deadSessionMode';
 
 /** The open account's dead-session record while it needs a new sign-in, else null. */
 export function useDeadSessionState(): DeadSessionMode | null {

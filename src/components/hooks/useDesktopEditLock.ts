@@ -1,5 +1,5 @@
 import { useEffect, useId } from 'react';
-import { useDesktopEditLockStore } from '../../services/platform/useDesktopEditLockStore';
+import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
 
 /** Holds the desktop edit lock while `active`: the user is editing and should not be taken away from it. */
 export function useDesktopEditLock(active: boolean): void {

@@ -4,12 +4,12 @@ import {
   getPermissionsState,
   loadPermissions,
   subscribePermissions,
-} from '../../services/auth/brevanPermissions';
+} from '../../services/auth/discovery/brevanPermissions';
 import {
   type EncounterPermission,
   type EncounterPermissionName,
   encounterPermissionFor,
-} from '../../services/auth/encounterPermission';
+} from '../../services/auth/discovery/encounterPermission';
 
 /** While `check` is true the permissions are loaded when they are missing; a denial is checked anew once. */
 export function useEncounterPermission(

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { getFeatureFlagRevision, onFeatureFlagsChanged } from '../../services/flags/featureFlagChanges';
+import { getFeatureFlagRevision, onFeatureFlagsChanged } from '../../ground/flags/featureFlagChanges';
 
 /** Redraws a component that reads flags while drawing after every flag change. */
 export function useFeatureFlagRevision(): void {

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
-import { ACTION_BUTTON_MIN_HEIGHT } from '../controls/PrimaryActionButton';
+import { ACTION_BUTTON_MIN_HEIGHT } from '../buttons/PrimaryActionButton';
 
 export interface FooterGrowth {
   /** How much taller than usual larger text has made the footer's button. */

@@ -2,8 +2,8 @@
 import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { act, cleanup, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createPlainStack } from '../../../tests/support/plainStack';
-import { isAppBusy } from '../../database/busyHolds';
+import { createPlainStack } from '../../../tests/support/screens/plainStack';
+import { isAppBusy } from '../../database/base/busyHolds';
 import { useLeaveGuard } from './useLeaveGuard';
 
 const Stack = createPlainStack();

@@ -1,12 +1,12 @@
 // After a session has ended without its end location: a toast that offers to capture it again.
 import { useCallback } from 'react';
-import { acquireBusyHold } from '../../database/busyHolds';
-import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { acquireBusyHold } from '../../database/base/busyHolds';
+import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
-import { deviceLocationService } from '../../services/session/deviceLocationService';
-import { pushEndedSessionQueue } from '../../services/session/submit/pushSessionQueue';
+import { deviceLocationService } from '../../services/sessions/location/deviceLocationService';
+import { pushEndedSessionQueue } from '../../services/sessions/submit/pushSessionQueue';
+import { showLocationErrorAlert } from '../page/showLocationErrorAlert';
 import { useScopedToast } from '../toasts/toastContext';
-import { showLocationErrorAlert } from './showLocationErrorAlert';
 
 const TOAST_DURATION_MS = 6000;
 

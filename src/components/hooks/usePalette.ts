@@ -1,5 +1,5 @@
+import { colors, type ThemePalette } from '../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
-import { colors, type ThemePalette } from '../theme/themeTokens';
 
 /** The palette of the app's current colour scheme. */
 export function usePalette(): ThemePalette {

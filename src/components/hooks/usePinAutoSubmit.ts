@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react';
-import { PIN_LENGTH } from '../controls/pinValue';
+import { PIN_LENGTH } from '../fields/pinValue';
 
 export const PIN_AUTO_SUBMIT_DELAY_MS = 300;
 

@@ -2,7 +2,7 @@
 // and the caller centres its panel.
 import { useRef } from 'react';
 import { Dimensions } from 'react-native';
-import { useIsDesktop } from './layoutHooks';
+import { useIsDesktop } from '../page/layoutHooks';
 
 export interface PopoverAnchor {
   readonly left: number;

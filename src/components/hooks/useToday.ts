@@ -1,5 +1,5 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react';
-import { formatDateKey } from '../../shared/calendarDates';
+import { formatDateKey } from '../../shared/time/calendarDates';
 import { useEventCallback } from './useEventCallback';
 
 // A timer set for midnight would come late on a machine that slept.

@@ -2,8 +2,8 @@
 // icons. Menus and lists draw goalStatusBadge, whose colours partly differ.
 
 import type { ComponentType } from 'react';
-import { type GoalStatus, goalStatusFromLifecycle } from '../../shared/goalStatus';
-import { lightTheme, type ThemeColorKey } from '../theme/themeTokens';
+import { lightTheme, type ThemeColorKey } from '../../ground/theme/themeTokens';
+import { type GoalStatus, goalStatusFromLifecycle } from '../../shared/targets/goalStatus';
 import {
   ActiveStatusIcon,
   BaselineStatusIcon,

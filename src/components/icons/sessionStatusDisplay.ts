@@ -1,7 +1,8 @@
 // How the status of a session looks: label, glyph, colour and badge. Colours of the status itself are the same in both
 // schemes; a badge has a pair for each.
-import type { SessionStatus } from '../../services/session/status/sessionStatusTypes';
-import { colors, lightTheme, type ThemeColorKey, type ThemePalette } from '../theme/themeTokens';
+
+import { colors, lightTheme, type ThemeColorKey, type ThemePalette } from '../../ground/theme/themeTokens';
+import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 
 interface BadgeColors {
   readonly background: string;

@@ -4,11 +4,11 @@ import type { ReactNode } from 'react';
 import { useState } from 'react';
 import type { StyleProp, TextStyle, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../controls/Touchable';
-import { animateNextLayout } from '../hooks/animateNextLayout';
+import { typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';
 import { Icon } from '../icons/Icon';
-import { typography } from '../theme/themeTokens';
+import { animateNextLayout } from '../page/animateNextLayout';
 
 export interface CollapsibleSectionProps {
   readonly title: string;

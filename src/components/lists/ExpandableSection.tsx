@@ -2,13 +2,13 @@
 import type { ReactNode } from 'react';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { RequiredMark } from '../controls/RequiredMark';
-import { Touchable } from '../controls/Touchable';
-import { animateNextLayout } from '../hooks/animateNextLayout';
-import { useIsDesktop } from '../hooks/layoutHooks';
+import { cardShadow, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
+import { RequiredMark } from '../fields/RequiredMark';
 import { usePalette } from '../hooks/usePalette';
 import { Icon } from '../icons/Icon';
-import { cardShadow, spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { animateNextLayout } from '../page/animateNextLayout';
+import { useIsDesktop } from '../page/layoutHooks';
 
 export interface ExpandableSectionProps {
   readonly title: string;

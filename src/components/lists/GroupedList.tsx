@@ -3,8 +3,8 @@ import type { ReactNode } from 'react';
 import { Children, createContext, Fragment, useContext } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, View } from 'react-native';
+import { lightTheme, spacing, type ThemePalette } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
-import { lightTheme, spacing, type ThemePalette } from '../theme/themeTokens';
 import { ListRow, type ListRowProps } from './ListRow';
 
 export interface GroupedListProps {

@@ -3,10 +3,10 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { AccessibilityRole, AccessibilityState, StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../controls/Touchable';
-import { rightClickProps } from '../hooks/rightClickProps';
+import { lightTheme, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';
-import { lightTheme, spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { rightClickProps } from '../page/rightClickProps';
 import { ListChevron } from './ListChevron';
 
 /** What a long press and a right click both tell; a call by assistive technology tells nothing. */

@@ -1,9 +1,9 @@
 // The title of a section, with an optional subtitle and an optional link to more.
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../controls/Touchable';
+import { commonStyles, spacing, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';
-import { commonStyles, spacing, typography } from '../theme/themeTokens';
 import { ListChevron } from './ListChevron';
 
 export interface SectionHeaderProps {

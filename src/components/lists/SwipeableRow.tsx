@@ -5,7 +5,7 @@ import { useImperativeHandle, useRef, useState } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, View } from 'react-native';
 import Swipeable from 'react-native-gesture-handler/Swipeable';
-import { hasFinePointer } from '../hooks/platformChecks';
+import { hasFinePointer } from '../page/platformChecks';
 
 export interface SwipeableRowHandle {
   readonly openRight: () => void;

@@ -3,7 +3,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { TextInput } from 'react-native';
 import { afterEach, expect, test } from 'vitest';
-import { Touchable } from '../controls/Touchable';
+import { Touchable } from '../buttons/Touchable';
 import { AppModal } from './AppModal';
 
 afterEach(cleanup);

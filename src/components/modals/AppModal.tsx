@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { ModalProps, NativeSyntheticEvent } from 'react-native';
 import { Modal, Platform, StyleSheet, View } from 'react-native';
-import { isIosAppOnMac } from '../hooks/platformChecks';
+import { isIosAppOnMac } from '../page/platformChecks';
 import { FocusReturn } from './FocusReturn';
 import { getHostedFeedbackSheet, useFeedbackHost } from './feedbackHost';
 

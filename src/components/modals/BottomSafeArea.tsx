@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { Platform, View } from 'react-native';
 import { SafeAreaView, useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useIsDesktop } from '../hooks/layoutHooks';
+import { useIsDesktop } from '../page/layoutHooks';
 
 export interface BottomSafeAreaProps {
   readonly style?: StyleProp<ViewStyle>;

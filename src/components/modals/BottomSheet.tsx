@@ -2,9 +2,9 @@
 // beside it and the platform's close request all call `onClose`.
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { Touchable } from '../controls/Touchable';
-import { useModalPanelLayout } from '../hooks/layoutHooks';
-import { borderRadius, spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { borderRadius, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
+import { useModalPanelLayout } from '../page/layoutHooks';
 import { AppModal } from './AppModal';
 import { SheetLayer } from './SheetLayer';
 

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { TestWindow } from '../../../tests/support/TestWindow';
-import { featureFlagService } from '../../services/flags/featureFlagService';
+import { TestWindow } from '../../../tests/support/screens/TestWindow';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { CommonQuestionsButton, type HelpItem } from './CommonQuestionsButton';
 
 beforeEach(() => void vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true));

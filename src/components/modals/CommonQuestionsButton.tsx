@@ -1,13 +1,13 @@
 // The help button of screens that have something to explain about what they show, and the sheet with its answers.
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { LocalFlagMarker } from '../controls/LocalFlagMarker';
-import { Touchable } from '../controls/Touchable';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { spacing, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
+import { LocalFlagMarker } from '../display/LocalFlagMarker';
 import { useFeatureFlagRevision } from '../hooks/useFeatureFlagRevision';
 import { usePalette } from '../hooks/usePalette';
 import { Icon } from '../icons/Icon';
-import { spacing, typography } from '../theme/themeTokens';
 import { BottomSheet } from './BottomSheet';
 import { HelpAnswer } from './HelpAnswer';
 import { type HelpNow, HelpNowBox } from './HelpNowBox';

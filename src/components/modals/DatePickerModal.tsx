@@ -2,15 +2,21 @@
 // centred dialog, and a bottom sheet on narrow windows.
 import { startOfDay } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
-import { formatDateKey } from '../../shared/calendarDates';
-import { isDayWithin, MonthCalendar, type WeekDay } from '../controls/MonthCalendar';
-import { Touchable } from '../controls/Touchable';
-import { useIsDesktop, useModalPanelLayout } from '../hooks/layoutHooks';
+import {
+  borderRadius,
+  spacing,
+  type ThemePalette,
+  tapTarget,
+  typography,
+} from '../../ground/theme/themeTokens';
+import { formatDateKey } from '../../shared/time/calendarDates';
+import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';
 import { usePopoverAnchor } from '../hooks/usePopoverAnchor';
 import { Icon } from '../icons/Icon';
 import { WarningInfoIcon } from '../icons/WarningInfoIcon';
-import { borderRadius, spacing, type ThemePalette, tapTarget, typography } from '../theme/themeTokens';
+import { useIsDesktop, useModalPanelLayout } from '../page/layoutHooks';
+import { isDayWithin, MonthCalendar, type WeekDay } from '../pickers/MonthCalendar';
 import { AppModal } from './AppModal';
 import { BottomSafeArea } from './BottomSafeArea';
 import { Scrim } from './Scrim';

@@ -1,10 +1,10 @@
 // A sheet that shows something and is put away with "Done". It takes as much height as its content needs.
 import type { ReactNode } from 'react';
 import { ScrollView, type ScrollViewProps, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { Touchable } from '../controls/Touchable';
-import { useModalPanelLayout } from '../hooks/layoutHooks';
+import { borderRadius, spacing, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';
-import { borderRadius, spacing, typography } from '../theme/themeTokens';
+import { useModalPanelLayout } from '../page/layoutHooks';
 import { AppModal } from './AppModal';
 import { SheetLayer } from './SheetLayer';
 

@@ -1,9 +1,9 @@
 // Lays out the text of a help answer: lead paragraphs, a boxed list of rules, and closing notes with icons.
 import { StyleSheet, Text, View } from 'react-native';
-import { capitalizeFirst } from '../../shared/typedText';
-import { useFontScale } from '../hooks/layoutHooks';
+import { borderRadius, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import { capitalizeFirst } from '../../shared/text/typedText';
 import { Icon } from '../icons/Icon';
-import { borderRadius, spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { useFontScale } from '../page/layoutHooks';
 
 export interface HelpAnswerProps {
   readonly answer: string;

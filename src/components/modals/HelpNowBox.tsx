@@ -1,7 +1,7 @@
 // The live summary at the head of a help answer: what is counted right now.
 import { StyleSheet, Text, View } from 'react-native';
-import { useFontScale } from '../hooks/layoutHooks';
-import { borderRadius, spacing, type ThemePalette, typography } from '../theme/themeTokens';
+import { borderRadius, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import { useFontScale } from '../page/layoutHooks';
 
 export interface HelpNow {
   readonly title: string;

@@ -1,10 +1,10 @@
 // Cancel and confirm buttons at the foot of a panel.
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../controls/Spinner';
-import { Touchable } from '../controls/Touchable';
+import { lightTheme, spacing } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
+import { Spinner } from '../display/Spinner';
 import { usePalette } from '../hooks/usePalette';
-import { lightTheme, spacing } from '../theme/themeTokens';
 
 export interface ModalFooterProps {
   readonly onCancel: () => void;

@@ -1,10 +1,10 @@
 // Title bar of side panels and picker sheets.
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../controls/Touchable';
-import { useIsDesktop } from '../hooks/layoutHooks';
+import { spacing, tapTarget, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';
 import { Icon } from '../icons/Icon';
-import { spacing, tapTarget, typography } from '../theme/themeTokens';
+import { useIsDesktop } from '../page/layoutHooks';
 import { SheetFeedbackButton } from './SheetFeedbackButton';
 
 export interface ModalHeaderProps {

@@ -1,4 +1,4 @@
-import { useIsDesktop } from '../hooks/layoutHooks';
+import { useIsDesktop } from '../page/layoutHooks';
 import { AppModal } from './AppModal';
 import { CenteredModal, type CenteredModalProps } from './CenteredModal';
 

@@ -1,10 +1,10 @@
 // The "Share feedback" button inside sheets and dialogs, which cover the one of the window. It shows nothing while
 // another part of the window carries a feedback control.
 import { StyleSheet, View } from 'react-native';
-import { Spinner } from '../controls/Spinner';
-import { Touchable } from '../controls/Touchable';
+import { lightTheme, spacing, tapTarget } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
+import { Spinner } from '../display/Spinner';
 import { Icon } from '../icons/Icon';
-import { lightTheme, spacing, tapTarget } from '../theme/themeTokens';
 import {
   FEEDBACK_BUTTON_ICON,
   SHARE_FEEDBACK_BUTTON_PROPS,

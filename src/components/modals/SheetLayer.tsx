@@ -2,7 +2,7 @@
 // right corner. A press anywhere beside the sheet dismisses it.
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useIsDesktop, useModalPanelLayout } from '../hooks/layoutHooks';
+import { useIsDesktop, useModalPanelLayout } from '../page/layoutHooks';
 import { Scrim } from './Scrim';
 import { SheetFeedbackButton } from './SheetFeedbackButton';
 

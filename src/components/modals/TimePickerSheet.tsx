@@ -2,13 +2,13 @@
 // is written anywhere until `onConfirm`.
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { QuarterHourList } from '../controls/QuarterHourList';
-import { Touchable } from '../controls/Touchable';
-import { type DateTimeMode, WebDateTimeInput } from '../controls/WebDateTimeInput';
-import { useIsDesktop, useModalPanelLayout } from '../hooks/layoutHooks';
+import { borderRadius, spacing, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
+import { type DateTimeMode, WebDateTimeInput } from '../fields/WebDateTimeInput';
 import { usePalette } from '../hooks/usePalette';
 import { usePopoverAnchor } from '../hooks/usePopoverAnchor';
-import { borderRadius, spacing, typography } from '../theme/themeTokens';
+import { useIsDesktop, useModalPanelLayout } from '../page/layoutHooks';
+import { QuarterHourList } from '../pickers/QuarterHourList';
 import { AppModal } from './AppModal';
 import { BottomSafeArea } from './BottomSafeArea';
 import { ModalFooter } from './ModalFooter';

@@ -3,10 +3,10 @@
 import type { ReactNode } from 'react';
 import { createContext, useCallback, useContext, useMemo, useRef, useState } from 'react';
 import { Animated, Modal, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { getClipboard } from '../../shared/openExternalUrl';
-import { Touchable } from '../controls/Touchable';
+import { getClipboard } from '../../ground/platform/openExternalUrl';
+import { typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
 import { Scrim } from '../modals/Scrim';
-import { typography } from '../theme/themeTokens';
 import { useToast } from './toastContext';
 
 type ShowCopyMenu = (value: string, x: number, y: number) => void;

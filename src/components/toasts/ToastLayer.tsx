@@ -4,10 +4,10 @@ import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { Animated, Platform, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Spinner } from '../controls/Spinner';
-import { Touchable } from '../controls/Touchable';
+import { colors, lightTheme, spacing, tapTarget, typography } from '../../ground/theme/themeTokens';
+import { Touchable } from '../buttons/Touchable';
+import { Spinner } from '../display/Spinner';
 import { Icon } from '../icons/Icon';
-import { colors, lightTheme, spacing, tapTarget, typography } from '../theme/themeTokens';
 import type { ToastRequest, ToastVariant } from './toastContext';
 
 const VARIANT_ICONS: Record<

@@ -3,7 +3,7 @@
 import type { ReactNode, Ref } from 'react';
 import { useContext, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { Animated } from 'react-native';
-import { announceForAccessibility } from '../hooks/announceForAccessibility';
+import { announceForAccessibility } from '../page/announceForAccessibility';
 import { ToastLayer } from './ToastLayer';
 import { NestedToastHostsContext, type ToastApi, ToastContext, type ToastRequest } from './toastContext';
 

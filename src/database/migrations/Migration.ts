@@ -1,4 +1,4 @@
-import type { ResultSetConnection } from '../types';
+import type { ResultSetConnection } from '../base/types';
 
 /** A table that is to be pulled whole, with the column that the pull exists to fetch, or null. */
 export type Repulls = Readonly<Record<string, string | null>>;

@@ -1,4 +1,4 @@
-import { ensureConditionName } from '../appLocalSchema';
+import { ensureConditionName } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Phase change rules gain the name of their condition. */

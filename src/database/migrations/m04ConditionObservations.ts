@@ -1,6 +1,6 @@
 import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '../../config/clinicalIds';
-import { errorMessage } from '../../services/logger/errorMessage';
-import { logger } from '../../services/logger/logger';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
 import type { Migration } from './Migration';
 
 /** Names of conditions that were kept with phase change rules become observations of their own. */

@@ -1,5 +1,5 @@
-import { quoteIdentifier } from '../quoteIdentifier';
-import { selectRows } from '../schemaProbes';
+import { quoteIdentifier } from '../base/quoteIdentifier';
+import { selectRows } from '../base/schemaProbes';
 import type { Migration } from './Migration';
 
 /** Rows that the server had marked deleted leave the device. */

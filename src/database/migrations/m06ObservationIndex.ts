@@ -1,4 +1,4 @@
-import { ensureObservationSessionCodeIndex } from '../appLocalSchema';
+import { ensureObservationSessionCodeIndex } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Looking up a session's observations by code becomes fast. */

@@ -1,4 +1,4 @@
-import { LIFECYCLE_STATUS_OPTIONS } from '../optionSetMaps';
+import { LIFECYCLE_STATUS_OPTIONS } from '../tables/optionSetMaps';
 import type { Migration } from './Migration';
 
 const LIFECYCLE_COLUMNS = [

@@ -1,4 +1,4 @@
-import { ensureCommentTracking } from '../appLocalSchema';
+import { ensureCommentTracking } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Each user's comments are tracked from a known time on. */

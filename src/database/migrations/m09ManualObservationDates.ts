@@ -1,4 +1,4 @@
-import { databaseCollaborator } from '../databaseCollaborators';
+import { databaseCollaborator } from '../base/databaseCollaborators';
 import type { Migration } from './Migration';
 
 /** Manual entries that were dated by a bare day move to the start of that day in local time. */

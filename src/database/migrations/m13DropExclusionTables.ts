@@ -1,4 +1,4 @@
-import { tableExists } from '../schemaProbes';
+import { tableExists } from '../base/schemaProbes';
 import type { Migration } from './Migration';
 
 const RETIRED_TABLES = [

@@ -1,4 +1,4 @@
-import { ensureSignedSnapshot } from '../appLocalSchema';
+import { ensureSignedSnapshot } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** The session note is kept as it stood when it was signed. */

@@ -1,5 +1,5 @@
-import { ensureSubmitConfirmation } from '../appLocalSchema';
-import { tableExists } from '../schemaProbes';
+import { tableExists } from '../base/schemaProbes';
+import { ensureSubmitConfirmation } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Submitted sessions are followed until the server confirms them; those that still wait here are unconfirmed. */

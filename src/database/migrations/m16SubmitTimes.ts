@@ -1,4 +1,4 @@
-import { tableExists } from '../schemaProbes';
+import { tableExists } from '../base/schemaProbes';
 import type { Migration } from './Migration';
 
 /** Confirmations that were made up at once take the time at which the session was submitted. */

@@ -1,4 +1,4 @@
-import { ensureParentEncounter } from '../appLocalSchema';
+import { ensureParentEncounter } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Encounters of a series name their parent. */

@@ -1,4 +1,4 @@
-import { databaseCollaborator } from '../databaseCollaborators';
+import { databaseCollaborator } from '../base/databaseCollaborators';
 import type { Migration } from './Migration';
 
 /** Audit lines of exclusions that had been written twice are removed. */

@@ -1,4 +1,4 @@
-import { ensureRequiresAssignment } from '../appLocalSchema';
+import { ensureRequiresAssignment } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Benefits say whether they require an assignment. */

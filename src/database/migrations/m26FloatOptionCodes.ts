@@ -1,7 +1,7 @@
-import { logger } from '../../services/logger/logger';
+import { logger } from '../../ground/logger/logger';
+import { hasColumns } from '../base/schemaProbes';
 import { repairFloatOptionSetCodes } from '../repairs/repairFloatOptionSetCodes';
-import { hasColumns } from '../schemaProbes';
-import { SESSION_DATA_TABLES } from '../syncedTables';
+import { SESSION_DATA_TABLES } from '../tables/syncedTables';
 import type { Migration } from './Migration';
 
 /** Option codes stored as real numbers are repaired; changes that had failed because of them get new attempts. */

@@ -1,4 +1,4 @@
-import { ensureNoteTemplates } from '../appLocalSchema';
+import { ensureNoteTemplates } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** The organisation's note templates are kept on the device. */

@@ -1,4 +1,4 @@
-import { ensureCodeSequenceAndValues } from '../appLocalSchema';
+import { ensureCodeSequenceAndValues } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Concepts have an order; trials and observations hold texts. */

@@ -1,4 +1,4 @@
-import { ensureTemplateAssignment } from '../appLocalSchema';
+import { ensureTemplateAssignment } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Templates are assigned by procedure code and payer. */

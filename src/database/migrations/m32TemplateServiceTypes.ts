@@ -1,4 +1,4 @@
-import { logger } from '../../services/logger/logger';
+import { logger } from '../../ground/logger/logger';
 import { restoreTemplateServiceTypeCodes } from '../repairs/restoreTemplateServiceTypeCodes';
 import type { Migration } from './Migration';
 

@@ -1,4 +1,4 @@
-import { ensureLearnerAndCoverage } from '../appLocalSchema';
+import { ensureLearnerAndCoverage } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Learners gain gender and school, coverages the subscriber. */

@@ -1,4 +1,4 @@
-import { ensureSnapshotTemplate } from '../appLocalSchema';
+import { ensureSnapshotTemplate } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Signed notes name the template and revision that they were written with. */

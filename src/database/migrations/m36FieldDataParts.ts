@@ -1,4 +1,4 @@
-import { ensureFieldDataParts } from '../appLocalSchema';
+import { ensureFieldDataParts } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Template fields choose the parts of the data that they show. */

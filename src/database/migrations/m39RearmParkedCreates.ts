@@ -1,8 +1,8 @@
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../config/constants';
-import { logger } from '../../services/logger/logger';
+import { logger } from '../../ground/logger/logger';
+import { hasColumns } from '../base/schemaProbes';
 import { changedRowCount } from '../repairs/changedRowCount';
-import { hasColumns } from '../schemaProbes';
-import { SESSION_DATA_TABLES } from '../syncedTables';
+import { SESSION_DATA_TABLES } from '../tables/syncedTables';
 import type { Migration } from './Migration';
 
 /** New session data whose push had been given up is tried again. */

@@ -1,4 +1,4 @@
-import { ensurePrompts } from '../appLocalSchema';
+import { ensurePrompts } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Template sections and fields carry prompts. */

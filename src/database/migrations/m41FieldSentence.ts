@@ -1,4 +1,4 @@
-import { ensureFieldSentence, ensureSnapshotNarrative } from '../appLocalSchema';
+import { ensureFieldSentence, ensureSnapshotNarrative } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Template fields carry a sentence, signed notes their structured narrative. */

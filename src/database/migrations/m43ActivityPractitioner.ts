@@ -1,4 +1,4 @@
-import { ensureActivityPractitioner } from '../appLocalSchema';
+import { ensureActivityPractitioner } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Planned activities name their practitioner. */

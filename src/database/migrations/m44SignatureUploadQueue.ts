@@ -1,4 +1,4 @@
-import { ensureSignatureUploadQueue } from '../appLocalSchema';
+import { ensureSignatureUploadQueue } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Signature drawings wait on the device until they are uploaded. */

@@ -1,4 +1,4 @@
-import { ensureSignatureRequirements } from '../appLocalSchema';
+import { ensureSignatureRequirements } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Templates say which signatures a note needs. */

@@ -1,4 +1,4 @@
-import { ensureSignatureUploadQueue } from '../appLocalSchema';
+import { ensureSignatureUploadQueue } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Signature uploads remember when they were first refused. */

@@ -1,4 +1,4 @@
-import { ensureConflictQueue } from '../appLocalSchema';
+import { ensureConflictQueue } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Resolved sync conflicts wait on the device until they are uploaded. */

@@ -1,4 +1,4 @@
-import { ensureCaptureContext } from '../appLocalSchema';
+import { ensureCaptureContext } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Signatures keep where and on what they were captured, on this device only. */

@@ -1,4 +1,4 @@
-import { ensurePhaseCriteriaAndQueue } from '../appLocalSchema';
+import { ensurePhaseCriteriaAndQueue } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Phase change rules gain comparison, basis and providers; phase changes can wait to be applied. */

@@ -1,4 +1,4 @@
-import { ensureUtcOffset } from '../appLocalSchema';
+import { ensureUtcOffset } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Encounters keep the UTC offset of their place. */

@@ -1,4 +1,4 @@
-import { ensureVisitLocations } from '../appLocalSchema';
+import { ensureVisitLocations } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Sessions keep where they began and ended, and the way between. */

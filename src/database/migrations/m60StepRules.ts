@@ -1,4 +1,4 @@
-import { ensureStepRules } from '../appLocalSchema';
+import { ensureStepRules } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Phase change rules can count steps and restart prompting. */

@@ -1,4 +1,4 @@
-import { ensureDetailOptions } from '../appLocalSchema';
+import { ensureDetailOptions } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Template fields choose the details that they show. */

@@ -1,4 +1,4 @@
-import { ensureAssignmentService } from '../appLocalSchema';
+import { ensureAssignmentService } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Templates are assigned by service as well. */

@@ -1,4 +1,4 @@
-import { ensureNoteVersionQueue } from '../appLocalSchema';
+import { ensureNoteVersionQueue } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Signed note versions wait on the device until the server has them. */

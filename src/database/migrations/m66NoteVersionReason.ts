@@ -1,4 +1,4 @@
-import { ensureNoteVersionQueue } from '../appLocalSchema';
+import { ensureNoteVersionQueue } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Waiting note versions say what they were signed for. */

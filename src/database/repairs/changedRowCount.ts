@@ -1,5 +1,5 @@
-import { selectRows } from '../schemaProbes';
-import type { ResultSetConnection, SqlResultRows } from '../types';
+import { selectRows } from '../base/schemaProbes';
+import type { ResultSetConnection, SqlResultRows } from '../base/types';
 
 /** How many rows the statement changed that ran last; not every connection says so in its result. */
 export async function changedRowCount(

@@ -2,11 +2,11 @@
 // rows that were left stranded on the device. Runs at every open until it has succeeded; it never fails the open.
 
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { preferencesStorage } from '../../services/storage/preferencesStorage';
-import { envKey } from '../../shared/accountStorageNames';
-import { databaseCollaborator } from '../databaseCollaborators';
+import { envKey } from '../../ground/environment/accountStorageNames';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { databaseCollaborator } from '../base/databaseCollaborators';
 
 const GOAL_TABLES = ['msemr_goal', 'kvtemr_goaltarget'];
 

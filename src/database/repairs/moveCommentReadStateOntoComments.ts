@@ -1,12 +1,12 @@
 // Who had read a comment once stood in a table of this device. The marks move into the comments themselves, where
 // every device sees them; a comment of a submitted session can't change any more and gets receipts instead.
 
-import { logger } from '../../services/logger/logger';
-import { recordCommentDeviceReceipts } from '../commentDeviceReceipts';
-import { databaseCollaborator } from '../databaseCollaborators';
-import { enqueueRepairedObservationUpdate } from '../enqueueRepairedObservationUpdate';
-import { selectRows, tableExists } from '../schemaProbes';
-import type { ResultSetConnection } from '../types';
+import { logger } from '../../ground/logger/logger';
+import { databaseCollaborator } from '../base/databaseCollaborators';
+import { selectRows, tableExists } from '../base/schemaProbes';
+import type { ResultSetConnection } from '../base/types';
+import { recordCommentDeviceReceipts } from '../queue/commentDeviceReceipts';
+import { enqueueRepairedObservationUpdate } from '../queue/enqueueRepairedObservationUpdate';
 
 const ACKNOWLEDGMENTS = '__bt_comment_acknowledgments';
 const REPAIR_TAG = 'seen-marker-28';

@@ -1,8 +1,8 @@
 // Option codes that were once stored as real numbers read "862590000.0", which no reader matches. They become
 // the whole number's text.
 
-import { hasColumns } from '../schemaProbes';
-import type { ResultSetConnection } from '../types';
+import { hasColumns } from '../base/schemaProbes';
+import type { ResultSetConnection } from '../base/types';
 import { changedRowCount } from './changedRowCount';
 
 export const FLOAT_CODE_COLUMNS: readonly (readonly [table: string, column: string])[] = [

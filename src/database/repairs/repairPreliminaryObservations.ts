@@ -5,12 +5,12 @@ import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinic
 import { promptFadingConfiguredSql } from '../../config/measures';
 import { OBSERVATION_COMPONENT_STATUS_CODES, SESSION_STATUS_CODES } from '../../config/optionSets';
 import { TA_NA_ID, TA_YES_ID } from '../../config/taskAnalysis';
-import { logger } from '../../services/logger/logger';
-import { sqlLowerIn, withOptionSetCodes } from '../../shared/sqlText';
-import { databaseCollaborator } from '../databaseCollaborators';
-import { enqueueRepairedObservationUpdate } from '../enqueueRepairedObservationUpdate';
-import { hasColumns, selectRows } from '../schemaProbes';
-import type { ResultSetConnection } from '../types';
+import { logger } from '../../ground/logger/logger';
+import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
+import { databaseCollaborator } from '../base/databaseCollaborators';
+import { hasColumns, selectRows } from '../base/schemaProbes';
+import type { ResultSetConnection } from '../base/types';
+import { enqueueRepairedObservationUpdate } from '../queue/enqueueRepairedObservationUpdate';
 
 interface Candidate {
   id: string;

@@ -1,5 +1,5 @@
-import { hasColumns } from '../schemaProbes';
-import type { ResultSetConnection } from '../types';
+import { hasColumns } from '../base/schemaProbes';
+import type { ResultSetConnection } from '../base/types';
 import { changedRowCount } from './changedRowCount';
 
 /** Templates name their service type by code; an earlier writer had stored the label of another option set. */

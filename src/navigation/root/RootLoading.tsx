@@ -1,9 +1,9 @@
 // What shows while start-up or a sign-in is still deciding. The first such wait can't last for ever.
 import { useEffect, useRef, useState } from 'react';
 import { AppState, type AppStateStatus } from 'react-native';
+import { logger } from '../../ground/logger/logger';
 import { EnvDiscoveryScreen } from '../../screens/shell/start/EnvDiscoveryScreen';
 import { StartupSplash } from '../../screens/shell/start/StartupSplash';
-import { logger } from '../../services/logger/logger';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { preloadScreens } from '../stacks/lazyScreen';
 import { LANDINGS } from './RootRoutes';

@@ -3,10 +3,10 @@ import { createStackNavigator, type StackNavigationOptions } from '@react-naviga
 import type { ReactNode } from 'react';
 import { Suspense } from 'react';
 import { isE2eAnimationDisabled } from '../../config/e2eMode';
+import type { RootParams, RootRouteName, TabName } from '../../routes/routes';
 import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
 import { InitialSyncScreen } from '../../screens/shell/start/InitialSyncScreen';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
-import type { RootParams, RootRouteName, TabName } from '../routes';
 import { AuthStack } from '../stacks/AuthStack';
 import { accountScreens } from '../stacks/accountScreens';
 import { landingScreens } from '../stacks/landingScreens';

@@ -1,6 +1,7 @@
 // Which one screen stands at the root, from the state of the authentication store. The first rule that fits decides.
+
+import type { RootRouteName } from '../../routes/routes';
 import type { AuthFields } from '../../services/accounts/accountStores';
-import type { RootRouteName } from '../routes';
 
 export type RootAuthFields = Pick<
   AuthFields,

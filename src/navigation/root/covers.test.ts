@@ -2,7 +2,7 @@
 import { fireEvent, render } from '@testing-library/react';
 import { createElement } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { MenuView } from '../../shims/web/webMenu';
+import { MenuView } from '../../components/modals/webMenu';
 import { coverPage, isPageCovered } from './covers';
 
 const add = (zIndex = '') => {

@@ -1,6 +1,6 @@
 // Covers lie over everything in the window, open dialogs included, and take all of it out of reach: no focus, no clicks,
 // no reading by assistive technology. Alerts and what is only spoken stay above them.
-import { closePopupMenu } from '../../shims/web/webMenu';
+import { closePopupMenu } from '../../components/modals/webMenu';
 
 /** Dialogs stand at 9999, alerts at 99999. */
 const COVER_LEVELS = { dataGate: 90_000, lock: 95_000 } as const;

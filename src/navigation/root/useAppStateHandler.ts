@@ -2,15 +2,15 @@
 // anything is drawn.
 import { useLayoutEffect } from 'react';
 import { AppState, Keyboard } from 'react-native';
-import { rememberCoveredFocus } from '../../components/hooks/focusHandoff';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
-import { refreshDiscovery } from '../../services/auth/refreshDiscovery';
-import { analyticsService } from '../../services/logger/analyticsService';
-import { logger } from '../../services/logger/logger';
-import { appSuspensionTracker } from '../../services/platform/appSuspensionTracker';
-import { deviceLockService, shouldLockAfterBackground } from '../../services/platform/deviceLockService';
-import { shellCollaborator } from '../../services/platform/shellCollaborators';
-import { steadyNow } from '../../shared/steadyClock';
+import { rememberCoveredFocus } from '../../components/page/focusHandoff';
+import { analyticsService } from '../../ground/analytics/analyticsService';
+import { logger } from '../../ground/logger/logger';
+import { appSuspensionTracker } from '../../ground/platform/appSuspensionTracker';
+import { deviceLockService, shouldLockAfterBackground } from '../../ground/platform/deviceLockService';
+import { shellCollaborator } from '../../ground/platform/shellCollaborators';
+import { refreshDiscovery } from '../../services/auth/discovery/refreshDiscovery';
+import { steadyNow } from '../../shared/time/steadyClock';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 
 const log = logger.child('RootNavigator');

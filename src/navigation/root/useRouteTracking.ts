@@ -2,10 +2,10 @@
 import { createNavigationContainerRef } from '@react-navigation/native';
 import { useEffect, useRef, useState } from 'react';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
-import { analyticsService } from '../../services/logger/analyticsService';
-import { logger } from '../../services/logger/logger';
-import { navigationIntegration } from '../../services/logger/navigationIntegration';
-import type { RootParams } from '../routes';
+import { analyticsService } from '../../ground/analytics/analyticsService';
+import { logger } from '../../ground/logger/logger';
+import { navigationIntegration } from '../../ground/reporting/navigationIntegration';
+import type { RootParams } from '../../routes/routes';
 import { leafRouteName, routePath } from './routeState';
 
 const log = logger.child('RootNavigator');

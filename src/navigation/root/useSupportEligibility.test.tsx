@@ -2,7 +2,7 @@
 import '../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import * as access from '../../services/accounts/support/supportAccess';
+import * as access from '../../services/accounts/records/supportAccess';
 import * as people from '../../services/accounts/support/supportIdentityCandidates';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';

@@ -6,7 +6,7 @@ import {
   supportAccessLog as log,
   SUPPORT_ELIGIBILITY_RETRY_DELAYS_MS,
 } from '../../screens/shell/support/supportAccessStart';
-import { checkSupportEligibility } from '../../services/accounts/support/supportAccess';
+import { checkSupportEligibility } from '../../services/accounts/records/supportAccess';
 import {
   listSupportIdentityCandidates,
   rosterSignature,

@@ -1,9 +1,9 @@
-import type { AbcCaptureParams } from '../routes';
+import type { AbcCaptureParams } from '../../routes/routes';
 import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 
-const loadPicker = () => import('../../screens/abc/picker/AbcBehaviorPicker');
-const loadEntry = () => import('../../screens/abc/entry/AbcObservationEntryRoute');
+const loadPicker = () => import('../../screens/observations/abc/picker/AbcBehaviorPicker');
+const loadEntry = () => import('../../screens/observations/abc/entry/AbcObservationEntryRoute');
 
 const stack = defineStack<AbcCaptureParams>(
   {

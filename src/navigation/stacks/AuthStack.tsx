@@ -1,4 +1,4 @@
-import type { AuthParams } from '../routes';
+import type { AuthParams } from '../../routes/routes';
 import { accountScreens } from './accountScreens';
 import { landingScreens } from './landingScreens';
 import { lazyScreen } from './lazyScreen';

@@ -1,4 +1,4 @@
-import type { HomeParams } from '../routes';
+import type { HomeParams } from '../../routes/routes';
 import { landingScreens } from './landingScreens';
 import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';

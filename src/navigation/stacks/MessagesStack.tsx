@@ -1,4 +1,4 @@
-import type { MessagesParams } from '../routes';
+import type { MessagesParams } from '../../routes/routes';
 import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 

@@ -5,11 +5,11 @@ import { createStackNavigator, type StackNavigationOptions } from '@react-naviga
 import type { ReactNode } from 'react';
 import { Suspense } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useIsDesktop, useIsWideDesktop } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
-import { COLUMN_FRAME } from '../../components/theme/edgeToEdge';
-import { DESKTOP_CONTENT_MAX_WIDTH } from '../../components/theme/layoutConstants';
+import { useIsDesktop, useIsWideDesktop } from '../../components/page/layoutHooks';
 import { isE2eAnimationDisabled } from '../../config/e2eMode';
+import { COLUMN_FRAME } from '../../ground/theme/edgeToEdge';
+import { DESKTOP_CONTENT_MAX_WIDTH } from '../../ground/theme/layoutConstants';
 import type { RouteEntry, RouteTable, RouteWidth } from './routeTable';
 
 type AnyRouteEntry = RouteEntry<Record<string, unknown>>;

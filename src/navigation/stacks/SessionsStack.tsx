@@ -1,4 +1,4 @@
-import type { SessionsParams } from '../routes';
+import type { SessionsParams } from '../../routes/routes';
 import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 import { MODAL_ROUTE } from './routeTable';

@@ -1,4 +1,4 @@
-import type { SettingsParams } from '../routes';
+import type { SettingsParams } from '../../routes/routes';
 import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 

@@ -1,5 +1,5 @@
 // The learners tab. The home tab holds the same stack, so that a learner opened from there leads back there.
-import type { StudentsParams } from '../routes';
+import type { StudentsParams } from '../../routes/routes';
 import { lazyScreen } from './lazyScreen';
 import { defineStack, RouteStack } from './RouteStack';
 import { DATA_POINT_ROUTE_OPTIONS, MODAL_ROUTE } from './routeTable';
@@ -9,8 +9,8 @@ const COLUMN = { width: 'column' } as const;
 const COLUMN_MODAL = { ...COLUMN, options: MODAL_ROUTE } as const;
 const DATA_POINT = { ...COLUMN, options: DATA_POINT_ROUTE_OPTIONS } as const;
 
-const loadAbcQueue = () => import('../../screens/abc/review/AbcReviewQueueScreen');
-const loadAbcReview = () => import('../../screens/abc/review/AbcBehaviorReview');
+const loadAbcQueue = () => import('../../screens/observations/abc/review/AbcReviewQueueScreen');
+const loadAbcReview = () => import('../../screens/observations/abc/review/AbcBehaviorReview');
 const loadGoals = () => import('../../screens/carePlan/goals/GoalsScreen');
 const loadGoalDetails = () => import('../../screens/carePlan/goalDetails/GoalDetailsScreen');
 const loadTargets = () => import('../../screens/carePlan/targets/TargetsScreen');
@@ -24,20 +24,20 @@ const loadObjective = () => import('../../screens/behaviors/objective/ObjectiveD
 const loadObjectiveForm = () => import('../../screens/behaviors/configuration/BehaviorConfigurationScreen');
 const loadActivityReport = () => import('../../screens/reports/activity/ActivityReportScreen');
 const loadCareTeam = () => import('../../screens/reports/careTeam/CareTeamManagementScreen');
-const loadSeriesList = () => import('../../screens/sessionForm/series/SessionRecurrenceListScreen');
+const loadSeriesList = () => import('../../screens/sessions/scheduling/series/SessionRecurrenceListScreen');
 
-const loadTarget = () => import('../../screens/targetConfig/TargetConfigurationScreen');
-const loadTargetDefinition = () => import('../../screens/targetConfig/TargetDefinitionScreen');
-const loadCloneTarget = () => import('../../screens/targetConfig/CloneTargetScreen');
-const loadChangePhase = () => import('../../screens/targetConfig/QuickChangePhaseScreen');
-const loadLibraryTarget = () => import('../../screens/targetConfig/LibraryTargetConfigScreen');
-const loadPromptingWorkflow = () => import('../../screens/targetConfig/PromptingWorkflowConfigScreen');
-const loadSteps = () => import('../../screens/targetConfig/TaskAnalysisStepsConfigScreen');
-const loadPromptLibrary = () => import('../../screens/targetConfig/PromptLibraryScreen');
-const loadDataPoints = () => import('../../screens/targetHistory/dataPoint/dataPointScreens');
-const loadLifecycleChange = () => import('../../screens/targetHistory/change/LifecycleChangeScreen');
-const loadConditionChange = () => import('../../screens/targetHistory/change/ConditionChangeScreen');
-const loadComment = () => import('../../screens/targetHistory/TargetCommentScreen');
+const loadTarget = () => import('../../screens/targets/config/TargetConfigurationScreen');
+const loadTargetDefinition = () => import('../../screens/targets/config/TargetDefinitionScreen');
+const loadCloneTarget = () => import('../../screens/targets/config/CloneTargetScreen');
+const loadChangePhase = () => import('../../screens/targets/config/QuickChangePhaseScreen');
+const loadLibraryTarget = () => import('../../screens/targets/config/LibraryTargetConfigScreen');
+const loadPromptingWorkflow = () => import('../../screens/targets/config/PromptingWorkflowConfigScreen');
+const loadSteps = () => import('../../screens/targets/config/TaskAnalysisStepsConfigScreen');
+const loadPromptLibrary = () => import('../../screens/targets/config/PromptLibraryScreen');
+const loadDataPoints = () => import('../../screens/targets/history/dataPoint/dataPointScreens');
+const loadLifecycleChange = () => import('../../screens/targets/history/change/LifecycleChangeScreen');
+const loadConditionChange = () => import('../../screens/targets/history/change/ConditionChangeScreen');
+const loadComment = () => import('../../screens/targets/history/TargetCommentScreen');
 
 const loadLearnerList = () => import('../../screens/learners/list/StudentsListScreen');
 const loadLearner = () => import('../../screens/learners/details/StudentDetailsScreen');

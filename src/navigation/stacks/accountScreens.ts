@@ -1,7 +1,7 @@
 // The screens around accounts that stand at the root, some of them in the signed-out stack too.
 import { lazyScreen } from './lazyScreen';
 
-const loadEnvironments = () => import('../../screens/environments/EnvPickerScreen');
+const loadEnvironments = () => import('../../screens/accounts/EnvPickerScreen');
 const loadSecuritySetup = () => import('../../screens/signIn/security/SetupSecurityScreen');
 const loadForceUpdate = () => import('../../screens/signIn/ForceUpdateScreen');
 

@@ -2,8 +2,8 @@
 import type { ParamListBase } from '@react-navigation/native';
 import type { StackNavigationOptions } from '@react-navigation/stack';
 import type { ComponentType } from 'react';
-import { MODAL_PRESENTATION, NO_SWIPE_DISMISS } from '../../components/hooks/modalPresentation';
-import { IS_TABLET_LAYOUT } from '../../components/theme/layoutConstants';
+import { MODAL_PRESENTATION, NO_SWIPE_DISMISS } from '../../components/page/modalPresentation';
+import { IS_TABLET_LAYOUT } from '../../ground/theme/layoutConstants';
 
 /** On the desktop: the whole width, the centred column, or the column until the window is wide. */
 export type RouteWidth = 'full' | 'column' | 'fullWhenWide';

@@ -1,13 +1,13 @@
 // The screens around one session, which the learners and the sessions stack both offer.
-import type { SessionsParams, StudentsParams } from '../routes';
+import type { SessionsParams, StudentsParams } from '../../routes/routes';
 import { AbcCaptureStack } from './AbcCaptureStack';
 import { lazyScreen } from './lazyScreen';
 import { dataCollectionRouteOptions, FIXED_MODAL_ROUTE, MODAL_ROUTE, type RouteTable } from './routeTable';
 
-const loadSessionDetails = () => import('../../screens/sessionDetails/SessionDetailsRoute');
-const loadSessionForm = () => import('../../screens/sessionForm/SessionSchedulingScreen');
-const loadDataCollection = () => import('../../screens/dataCollection/DataCollectionRoute');
-const loadCancelSession = () => import('../../screens/sessionForm/cancel/CancelSessionScreen');
+const loadSessionDetails = () => import('../../screens/sessions/details/SessionDetailsRoute');
+const loadSessionForm = () => import('../../screens/sessions/scheduling/SessionSchedulingScreen');
+const loadDataCollection = () => import('../../screens/observations/DataCollectionRoute');
+const loadCancelSession = () => import('../../screens/sessions/scheduling/cancel/CancelSessionScreen');
 const loadSignAndSubmit = () => import('../../screens/signing/submit/SignAndSubmitSessionScreen');
 const loadSubmittedNote = () => import('../../screens/signing/wrapUp/SubmittedSessionNoteScreen');
 const loadZeroBehaviors = () => import('../../screens/signing/wrapUp/ConfirmZeroBehaviorsScreen');

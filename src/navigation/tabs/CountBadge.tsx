@@ -1,6 +1,6 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { colors, lightTheme } from '../../components/theme/themeTokens';
+import { colors, lightTheme } from '../../ground/theme/themeTokens';
 import { useChromeScheme } from '../../stores/useAppearanceStore';
 
 export interface CountBadgeProps {

@@ -4,15 +4,15 @@ import { CommonActions } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import type { EdgeInsets } from 'react-native-safe-area-context';
-import { animateNextLayout } from '../../components/hooks/animateNextLayout';
 import { useFeedbackHost } from '../../components/modals/feedbackHost';
-import { SIDE_RAIL_COLLAPSED_WIDTH, SIDE_RAIL_WIDTH } from '../../components/theme/layoutConstants';
-import { spacing } from '../../components/theme/themeTokens';
+import { animateNextLayout } from '../../components/page/animateNextLayout';
+import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
+import { SIDE_RAIL_COLLAPSED_WIDTH, SIDE_RAIL_WIDTH } from '../../ground/theme/layoutConstants';
+import { spacing } from '../../ground/theme/themeTokens';
 import {
   useDownloadedUpdateVersion,
   useRestartToUpdate,
 } from '../../services/desktopUpdate/useDesktopUpdate';
-import { useDesktopEditLockStore } from '../../services/platform/useDesktopEditLockStore';
 import { useChromeScheme } from '../../stores/useAppearanceStore';
 import { useDesktopRailCollapsed, useDesktopRailStore } from '../../stores/useDesktopRailStore';
 import { RailButton } from './RailButton';

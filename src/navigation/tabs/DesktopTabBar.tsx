@@ -3,7 +3,7 @@ import type { BottomTabBarProps } from '@react-navigation/bottom-tabs';
 import { CommonActions, StackActions } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
-import { useDesktopEditLockStore } from '../../services/platform/useDesktopEditLockStore';
+import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
 import { isPageCovered } from '../root/covers';
 import { DesktopSideRail } from './DesktopSideRail';
 

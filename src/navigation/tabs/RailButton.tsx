@@ -1,6 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
-import { Spinner } from '../../components/controls/Spinner';
-import { Touchable } from '../../components/controls/Touchable';
+import { Touchable } from '../../components/buttons/Touchable';
+import { Spinner } from '../../components/display/Spinner';
 import { useHover } from '../../components/hooks/useHover';
 import { Icon } from '../../components/icons/Icon';
 import type { SideRailPalette } from './sideRailPalettes';

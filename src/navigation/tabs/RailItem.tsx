@@ -1,6 +1,6 @@
 import type { BottomTabNavigationOptions } from '@react-navigation/bottom-tabs';
 import { StyleSheet, Text } from 'react-native';
-import { Touchable } from '../../components/controls/Touchable';
+import { Touchable } from '../../components/buttons/Touchable';
 import { useHover } from '../../components/hooks/useHover';
 import type { SideRailPalette } from './sideRailPalettes';
 

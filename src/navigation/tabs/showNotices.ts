@@ -2,10 +2,10 @@
 // refused. Nothing else tells of it, so a notice waits until somebody can read it.
 import { AppState } from 'react-native';
 import type { ToastApi, ToastRequest } from '../../components/toasts/toastContext';
-import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
-import { shellCollaborator } from '../../services/platform/shellCollaborators';
+import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
+import { shellCollaborator } from '../../ground/platform/shellCollaborators';
 import { subscribeSyncNotices } from '../../services/sync/status/syncNotices';
-import { deliveryNoticeVariant } from '../../shared/signatureNotices';
+import { deliveryNoticeVariant } from '../../shared/sessions/signatureNotices';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 
 interface Notice extends Pick<ToastRequest, 'message' | 'variant'> {

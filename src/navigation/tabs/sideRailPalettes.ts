@@ -1,4 +1,4 @@
-import { colors, withAlpha } from '../../components/theme/themeTokens';
+import { colors, withAlpha } from '../../ground/theme/themeTokens';
 import type { ColorScheme } from '../../stores/useAppearanceStore';
 
 export interface SideRailPalette {

@@ -1,6 +1,6 @@
 // What the tabs say about the screens behind them: work to do, unread messages, trouble with the sync.
 import { StyleSheet, View } from 'react-native';
-import { colors, unreadCountFill } from '../../components/theme/themeTokens';
+import { colors, unreadCountFill } from '../../ground/theme/themeTokens';
 import { useHomeTodoCount } from '../../screens/home/todos/useHomeTodoGroups';
 import { useChromeScheme } from '../../stores/useAppearanceStore';
 import { totalUnread, useMessagesStore } from '../../stores/useMessagesStore';

@@ -1,6 +1,6 @@
 // The tabs in their order: stack, names and icons. Home and Messages come and go with their features.
 import type { ComponentType } from 'react';
-import type { TabName } from '../routes';
+import type { TabName } from '../../routes/routes';
 import { HomeStack } from '../stacks/HomeStack';
 import { MessagesStack } from '../stacks/MessagesStack';
 import { SessionsStack } from '../stacks/SessionsStack';

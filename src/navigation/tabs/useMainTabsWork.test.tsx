@@ -4,12 +4,12 @@ import { renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ToastContext, type ToastRequest } from '../../components/toasts/toastContext';
-import { showStepChangeNotice } from '../../services/phaseProgression/stepChangeNotices';
-import { resetAllStores } from '../../services/platform/StoreResetRegistry';
-import { SubmitConfirmation } from '../../services/session/submit/SubmitConfirmation';
-import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import { SubmitConfirmation } from '../../services/sessions/submit/SubmitConfirmation';
+import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
+import { showStepChangeNotice } from '../../services/targets/steps/stepChangeNotices';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useMainTabsWork } from './useMainTabsWork';
 

@@ -1,4 +1,4 @@
-import { confirmDiscardChanges } from '../../shared/confirmLeavePage';
+import { confirmDiscardChanges } from '../../components/page/confirmLeavePage';
 
 /** The question of the edit modes before edits are dropped. */
 export function askToDiscardEdits(discard: () => void): void {

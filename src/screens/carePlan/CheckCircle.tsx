@@ -1,7 +1,7 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '../../components/icons/Icon';
-import { lightTheme, spacing, type ThemePalette } from '../../components/theme/themeTokens';
+import { lightTheme, spacing, type ThemePalette } from '../../ground/theme/themeTokens';
 
 export interface CheckCircleProps {
   readonly checked: boolean;

@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from 'react-native';
-import { Touchable } from '../../components/controls/Touchable';
+import { Touchable } from '../../components/buttons/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
 import { ListChevron } from '../../components/lists/ListChevron';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { spacing, typography } from '../../ground/theme/themeTokens';
 
 interface LibraryLinkProps {
   readonly label: string;

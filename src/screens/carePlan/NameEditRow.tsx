@@ -3,10 +3,10 @@
 import { type ReactNode, useRef } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
-import { Touchable } from '../../components/controls/Touchable';
+import { Touchable } from '../../components/buttons/Touchable';
 import { SwipeableRow, type SwipeableRowHandle } from '../../components/lists/SwipeableRow';
-import { spacing, type ThemePalette, typography, zeplinColors } from '../../components/theme/themeTokens';
-import { RemoveCircleButton } from '../dataCollection/RemoveCircleButton';
+import { spacing, type ThemePalette, typography, zeplinColors } from '../../ground/theme/themeTokens';
+import { RemoveCircleButton } from '../observations/RemoveCircleButton';
 
 export interface NameEditRowProps {
   readonly label: string;

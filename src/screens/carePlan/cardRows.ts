@@ -1,6 +1,6 @@
 // Rows of a virtualised list that together make a card.
 import { StyleSheet, type ViewStyle } from 'react-native';
-import { spacing, type ThemePalette } from '../../components/theme/themeTokens';
+import { spacing, type ThemePalette } from '../../ground/theme/themeTokens';
 
 const RADIUS = 12;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { CarePlanTreeRow } from '../../queries/carePlanTree';
-import type { UserTargetDefinition } from '../../queries/targetDefinitions';
+import type { CarePlanTreeRow } from '../../queries/carePlan/carePlanTree';
+import type { UserTargetDefinition } from '../../queries/targets/targetDefinitions';
 import { filterPaneRows } from './pane/filterPaneRows';
 import { shownCarePlanRows } from './tab/shownCarePlanRows';
 import { mergeTargetRows } from './targets/targetListItems';

@@ -1,4 +1,4 @@
-import type { StudentsParams } from '../../navigation/routes';
+import type { StudentsParams } from '../../routes/routes';
 
 type PlaceParams = Pick<StudentsParams['Targets'], 'goalId' | 'carePlanId' | 'comingFrom'>;
 

@@ -3,10 +3,10 @@ import '../../../tests/support/installedBrowserGlobals';
 import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { listedSession } from '../../../tests/support/listedSession';
-import { setWindowWidth, stubResizeObserver } from '../../../tests/support/pageLayout';
-import { createPlainStack } from '../../../tests/support/plainStack';
-import { renderScreen } from '../../../tests/support/renderScreen';
+import { listedSession } from '../../../tests/support/screens/listedSession';
+import { createPlainStack } from '../../../tests/support/screens/plainStack';
+import { renderScreen } from '../../../tests/support/screens/renderScreen';
+import { setWindowWidth, stubResizeObserver } from '../../../tests/support/window/pageLayout';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { HomeDashboardScreen } from './HomeDashboardScreen';
 

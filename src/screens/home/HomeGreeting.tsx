@@ -2,10 +2,10 @@
 import { format } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Touchable } from '../../components/controls/Touchable';
+import { Touchable } from '../../components/buttons/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
-import { useWindowControlsInset } from '../../components/hooks/windowControlsInset';
-import { spacing, typography, withAlpha } from '../../components/theme/themeTokens';
+import { useWindowControlsInset } from '../../components/page/windowControlsInset';
+import { spacing, typography, withAlpha } from '../../ground/theme/themeTokens';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
 import { greetingFor } from './greetingFor';

@@ -2,7 +2,7 @@
 import { Animated, StyleSheet, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { usePulse } from '../../components/hooks/usePulse';
-import { borderRadius, spacing } from '../../components/theme/themeTokens';
+import { borderRadius, spacing } from '../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
 
 const FILLS = { light: 'rgba(60,60,67,0.10)', dark: 'rgba(235,235,245,0.14)' } as const;

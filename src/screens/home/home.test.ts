@@ -1,8 +1,8 @@
 import { addDays, addMinutes, set } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import '../../../tests/support/installedBrowserGlobals';
-import type { TargetListItem } from '../../services/dataCollection/TargetListItem';
-import type { Session } from '../../services/session/list/Session';
+import type { TargetListItem } from '../../services/observations/TargetListItem';
+import type { Session } from '../../services/sessions/list/Session';
 import { BLANK_HOME_DASHBOARD, type SignatureQueueRow } from '../../stores/home/HomeDashboardState';
 import { greetingFor } from './greetingFor';
 import { chooseBanner, chooseMainState, type HomeSituation } from './notices/homeNotices';

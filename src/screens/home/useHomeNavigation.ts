@@ -1,7 +1,7 @@
 // The ways from the home screens to what they list.
 import { type NavigationProp, useNavigation } from '@react-navigation/native';
 import { useMemo } from 'react';
-import type { HomeParams } from '../../navigation/routes';
+import type { HomeParams } from '../../routes/routes';
 import type { HomeTodoTarget, SessionTab } from './todos/HomeTodoGroup';
 
 export interface HomeNavigation {

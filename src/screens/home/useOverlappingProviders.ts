@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { Session } from '../../services/session/list/Session';
+import type { Session } from '../../services/sessions/list/Session';
 import { loadOverlappingProviders } from '../../stores/home/homeDashboardQuery';
 
 export type ProvidersBySession = ReadonlyMap<string, readonly string[]>;

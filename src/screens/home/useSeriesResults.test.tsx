@@ -3,11 +3,11 @@ import '../../../tests/support/installedBrowserGlobals';
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { ToastContext } from '../../components/toasts/toastContext';
-import { checkTrackedSeries } from '../../services/session/series/SeriesGenerationTracker';
+import { checkTrackedSeries } from '../../services/sessions/series/SeriesGenerationTracker';
 import { syncService } from '../../services/sync/syncService';
 import { useSeriesResults } from './useSeriesResults';
 
-vi.mock('../../services/session/series/SeriesGenerationTracker');
+vi.mock('../../services/sessions/series/SeriesGenerationTracker');
 
 it('tells about series that ended also when the connection is lost meanwhile, failures last', async () => {
   vi.mocked(checkTrackedSeries).mockResolvedValueOnce([

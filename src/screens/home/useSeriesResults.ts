@@ -4,13 +4,13 @@ import { AppState } from 'react-native';
 import { useConnectivity } from '../../components/hooks/useConnectivity';
 import { useIsOpen } from '../../components/hooks/useIsOpen';
 import { type ToastRequest, useScopedToast } from '../../components/toasts/toastContext';
-import { logger } from '../../services/logger/logger';
+import { logger } from '../../ground/logger/logger';
 import {
   checkTrackedSeries,
   type EndedGeneration,
-} from '../../services/session/series/SeriesGenerationTracker';
+} from '../../services/sessions/series/SeriesGenerationTracker';
 import { syncService } from '../../services/sync/syncService';
-import { seriesReadyMessage } from '../../shared/seriesTexts';
+import { seriesReadyMessage } from '../../shared/sessions/seriesTexts';
 
 const CHECK_INTERVAL_MS = 30_000;
 const STALLED_DURATION_MS = 10_000;

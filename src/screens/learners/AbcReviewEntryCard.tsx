@@ -3,15 +3,15 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect } from 'react';
 import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
 import { GroupedList, ThemedListRow } from '../../components/lists/GroupedList';
-import { healthColors } from '../../components/theme/themeTokens';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { type AbcReviewEntryState, reportAbcReviewEntry } from '../../services/logger/abcReviewEntries';
+import { type AbcReviewEntryState, reportAbcReviewEntry } from '../../ground/analytics/abcReviewEntries';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { healthColors } from '../../ground/theme/themeTokens';
 import {
   useAbcObservationStore,
   useAbcReviewItemsFailed,
   useAbcReviewItemsLoaded,
   useReviewItemsForQueue,
-} from '../../stores/abc/useAbcObservationStore';
+} from '../../stores/observations/useAbcObservationStore';
 import type { CarePlanRole } from './useCarePlanRole';
 
 export interface AbcReviewEntryCardProps {

@@ -1,16 +1,16 @@
 // The dialog that makes printable sheets for taking data on paper: for one session, or for all that a learner works on today.
 import { StyleSheet, Text, View } from 'react-native';
-import { PrimaryActionButton } from '../../components/controls/PrimaryActionButton';
-import { Touchable } from '../../components/controls/Touchable';
-import { useModalPanelLayout } from '../../components/hooks/layoutHooks';
+import { PrimaryActionButton } from '../../components/buttons/PrimaryActionButton';
+import { Touchable } from '../../components/buttons/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
 import { AppModal } from '../../components/modals/AppModal';
 import { BottomSafeArea } from '../../components/modals/BottomSafeArea';
 import { SheetLayer } from '../../components/modals/SheetLayer';
-import { borderRadius, spacing, typography } from '../../components/theme/themeTokens';
+import { useModalPanelLayout } from '../../components/page/layoutHooks';
 import { ToastProvider } from '../../components/toasts/ToastProvider';
-import type { SessionStatus } from '../../services/session/status/sessionStatusTypes';
+import { borderRadius, spacing, typography } from '../../ground/theme/themeTokens';
+import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { usePaperDataRequest } from './usePaperDataRequest';
 
 export interface GeneratePaperDataModalProps {

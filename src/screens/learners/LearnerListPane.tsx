@@ -4,9 +4,9 @@ import { useEffect, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { LONG_LIST_WINDOW } from '../../components/lists/longList';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { spacing, typography } from '../../ground/theme/themeTokens';
+import type { LearnerDetailsTab } from '../../routes/LearnerDetailsTab';
 import { useStudentsStore } from '../../stores/useStudentsStore';
-import type { LearnerDetailsTab } from './details/LearnerDetailsTab';
 import { LearnerPaneRow } from './LearnerPaneRow';
 import { LearnerSearchField } from './LearnerSearchField';
 

@@ -1,16 +1,16 @@
 // One learner of the pane, with shortcuts to the tabs of the selected one.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Avatar } from '../../components/controls/Avatar';
-import { Touchable } from '../../components/controls/Touchable';
-import { rightClickProps } from '../../components/hooks/rightClickProps';
+import { Touchable } from '../../components/buttons/Touchable';
+import { Avatar } from '../../components/display/Avatar';
 import { useHover } from '../../components/hooks/useHover';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { rightClickProps } from '../../components/page/rightClickProps';
 import { useCopyMenu } from '../../components/toasts/CopyMenuProvider';
+import { spacing, typography } from '../../ground/theme/themeTokens';
+import { LEARNER_PANE_TABS, type LearnerDetailsTab } from '../../routes/LearnerDetailsTab';
 import type { StudentListItem } from '../../stores/useStudentsStore';
-import { LEARNER_PANE_TABS, type LearnerDetailsTab } from './details/LearnerDetailsTab';
 import { learnerDisplayName, learnerInitials } from './learnerName';
 
 export interface LearnerPaneRowProps {

@@ -1,11 +1,11 @@
 // The search row of the side panes.
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, TextInput, View } from 'react-native';
-import { FRAMES_FIELD } from '../../components/controls/SearchField';
-import { Touchable } from '../../components/controls/Touchable';
+import { Touchable } from '../../components/buttons/Touchable';
+import { FRAMES_FIELD } from '../../components/fields/SearchField';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
-import { spacing, tapTarget } from '../../components/theme/themeTokens';
+import { spacing, tapTarget } from '../../ground/theme/themeTokens';
 
 export interface LearnerSearchFieldProps {
   readonly value: string;

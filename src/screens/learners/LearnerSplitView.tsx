@@ -4,8 +4,8 @@ import { useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { cloneElement, type ReactElement, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useIsWideDesktop } from '../../components/hooks/layoutHooks';
-import type { StudentsParams } from '../../navigation/routes';
+import { useIsWideDesktop } from '../../components/page/layoutHooks';
+import type { StudentsParams } from '../../routes/routes';
 import { LearnerListPane } from './LearnerListPane';
 
 export interface LearnerSplitViewProps {

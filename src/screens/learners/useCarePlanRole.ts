@@ -1,6 +1,6 @@
 // Who may change a learner's care plan: a BCBA on the care team of the episode of care. Everybody else reads it.
 import { useEffect, useState } from 'react';
-import { isPractitionerBCBA } from '../../queries/careTeams';
+import { isPractitionerBCBA } from '../../queries/learners/careTeams';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 
 /** "pending" while it is being asked, "failed" when it couldn't be told. */

@@ -5,10 +5,10 @@ import { useTimedBusyHold } from '../../components/hooks/useBusyHold';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
 import { useScopedToast, useToast } from '../../components/toasts/toastContext';
 import { REPORT_EXPORT_TIMEOUT_MS } from '../../config/constants';
-import { errorMessage } from '../../services/logger/errorMessage';
-import { isNetworkRequestFailed } from '../../services/logger/failureShapes';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { isNetworkRequestFailed } from '../../ground/logger/failureShapes';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { PaperDataService } from '../../services/reports/PaperDataService';
 import type { GeneratePaperDataModalProps } from './GeneratePaperDataModal';
 

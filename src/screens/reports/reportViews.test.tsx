@@ -2,9 +2,9 @@
 import { cleanup, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react';
 import { format, subDays } from 'date-fns';
 import { afterEach, expect, it } from 'vitest';
-import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
-import { renderRoute } from '../../../tests/support/renderRoute';
-import { fetchActivityReportGoals } from '../../queries/activityReport';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { renderRoute } from '../../../tests/support/screens/renderRoute';
+import { fetchActivityReportGoals } from '../../queries/observations/activityReport';
 import { ActivityReportScreen } from './activity/ActivityReportScreen';
 import { useChartHistories } from './activity/useChartHistories';
 import { CareTeamManagementScreen } from './careTeam/CareTeamManagementScreen';

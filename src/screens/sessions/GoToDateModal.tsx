@@ -1,5 +1,5 @@
-import type { WeekDay } from '../../components/controls/MonthCalendar';
 import { DatePickerModal } from '../../components/modals/DatePickerModal';
+import type { WeekDay } from '../../components/pickers/MonthCalendar';
 
 export interface GoToDateModalProps {
   readonly visible: boolean;

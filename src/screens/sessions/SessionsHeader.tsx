@@ -1,7 +1,7 @@
 // The header of the calendar on narrow layouts.
 import type { HeaderAction } from '../../components/headers/HeaderActionButton';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
-import { HEADER_MAX_FONT_SCALE } from '../../components/theme/layoutConstants';
+import { HEADER_MAX_FONT_SCALE } from '../../ground/theme/layoutConstants';
 import type { SessionsHeaderProps } from './SessionsToolbar';
 
 export function SessionsHeader(props: SessionsHeaderProps) {

@@ -1,10 +1,10 @@
 // The header of the calendar on the desktop. A wide window has room in it for the views and the steps between periods.
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../components/controls/Touchable';
+import { Touchable } from '../../components/buttons/Touchable';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { Icon } from '../../components/icons/Icon';
-import { HEADER_MAX_FONT_SCALE } from '../../components/theme/layoutConstants';
-import { colors, spacing, typography } from '../../components/theme/themeTokens';
+import { HEADER_MAX_FONT_SCALE } from '../../ground/theme/layoutConstants';
+import { colors, spacing, typography } from '../../ground/theme/themeTokens';
 import type { SessionsMonthBody, SessionsViewMode } from '../../stores/sessions/SessionsState';
 import type { ColorScheme } from '../../stores/useAppearanceStore';
 import { MonthBodySwitch, ViewModeSwitch } from './calendar/calendarSwitches';

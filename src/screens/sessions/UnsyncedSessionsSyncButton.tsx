@@ -1,10 +1,10 @@
 // Syncs for sessions that can't be shown yet, and tells how that goes. The first sync starts by itself.
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { Touchable } from '../../components/controls/Touchable';
-import { announceForAccessibility } from '../../components/hooks/announceForAccessibility';
+import { Touchable } from '../../components/buttons/Touchable';
 import { useConnectivity } from '../../components/hooks/useConnectivity';
-import { lightTheme, spacing, type ThemePalette, typography } from '../../components/theme/themeTokens';
+import { announceForAccessibility } from '../../components/page/announceForAccessibility';
+import { lightTheme, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { IN_FLIGHT_SYNC_STATUSES, useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { useSyncStore } from '../../stores/useSyncStore';
 

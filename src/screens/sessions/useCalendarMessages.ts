@@ -1,6 +1,6 @@
 // What the calendar says when sessions are missing from it, and what its retry button does about that.
 import { useShallow } from 'zustand/react/shallow';
-import { featureFlagService } from '../../services/flags/featureFlagService';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { canSyncHelp, pullRefusalMessage } from '../../stores/syncMessages';

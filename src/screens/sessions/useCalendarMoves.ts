@@ -1,9 +1,9 @@
 // Every way that leads through the calendar, and out of it to a session or to a new one.
 import { type NavigationProp, type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { RefObject } from 'react';
-import type { SessionsParams } from '../../navigation/routes';
-import type { Session } from '../../services/session/list/Session';
-import { formatDateKey } from '../../shared/calendarDates';
+import type { SessionsParams } from '../../routes/routes';
+import type { Session } from '../../services/sessions/list/Session';
+import { formatDateKey } from '../../shared/time/calendarDates';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import type { SessionListHandle } from './calendar/SessionListView';
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { featureFlagService } from '../../services/flags/featureFlagService';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 
 /** Whether a month may be shown as a grid. As that changes, the month shown is loaded anew: a grid has more days. */

@@ -11,9 +11,9 @@ import {
 import { useCallback, useEffect, useRef } from 'react';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
 import { useOnNewDay } from '../../components/hooks/useToday';
-import type { SessionsParams } from '../../navigation/routes';
-import { logger } from '../../services/logger/logger';
-import { AppUpdate } from '../../services/platform/AppUpdate';
+import { logger } from '../../ground/logger/logger';
+import { AppUpdate } from '../../ground/platform/AppUpdate';
+import type { SessionsParams } from '../../routes/routes';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 
 const log = logger.child('SessionsListScreen');

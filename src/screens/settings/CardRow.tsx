@@ -3,11 +3,11 @@
 import type { ReactNode } from 'react';
 import type { AccessibilityRole, AccessibilityState } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../components/controls/Touchable';
+import { Touchable } from '../../components/buttons/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
 import { ListChevron } from '../../components/lists/ListChevron';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { spacing, typography } from '../../ground/theme/themeTokens';
 
 export interface CardRowProps {
   readonly icon: string;

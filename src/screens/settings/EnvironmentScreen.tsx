@@ -2,20 +2,20 @@
 // happen while unsynced work can't be uploaded.
 import { Alert, StyleSheet, Text } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { settings } from '../../config/settings';
+import { STORAGE_KEYS } from '../../config/storageKeys';
 import {
   type BrevanApiEnvironment,
   getBrevanApiOrigin,
   IS_BREVAN_API_BASE_URL_FROM_ENV,
   isStaffEmail,
   setBrevanApiEnvironment,
-} from '../../config/brevanApi';
-import { settings } from '../../config/settings';
-import { STORAGE_KEYS } from '../../config/storageKeys';
-import { saveDesktopApiChoice } from '../../services/accounts/desktopApiChoice';
-import { errorMessage } from '../../services/logger/errorMessage';
-import { logger } from '../../services/logger/logger';
-import { preferencesStorage } from '../../services/storage/preferencesStorage';
+} from '../../ground/environment/brevanApi';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { spacing, typography } from '../../ground/theme/themeTokens';
+import { saveDesktopApiChoice } from '../../services/accounts/records/desktopApiChoice';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import {
   BREVAN_API_ENVIRONMENT_LABELS,

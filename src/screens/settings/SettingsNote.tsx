@@ -1,6 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { spacing, typography } from '../../ground/theme/themeTokens';
 
 /** A line of explanation between the cards of a settings screen. */
 export function SettingsNote({ text, testID }: { readonly text: string; readonly testID?: string }) {

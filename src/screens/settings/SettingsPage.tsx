@@ -6,11 +6,11 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import type { HeaderAction } from '../../components/headers/HeaderActionButton';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
-import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
-import { EDGE_TO_EDGE } from '../../components/theme/edgeToEdge';
-import { IS_WEB_LAYOUT } from '../../components/theme/layoutConstants';
-import { spacing } from '../../components/theme/themeTokens';
+import { useReadableColumnStyle } from '../../components/page/layoutHooks';
+import { EDGE_TO_EDGE } from '../../ground/theme/edgeToEdge';
+import { IS_WEB_LAYOUT } from '../../ground/theme/layoutConstants';
+import { spacing } from '../../ground/theme/themeTokens';
 
 export interface SettingsPageProps {
   readonly title: string;

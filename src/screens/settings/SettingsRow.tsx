@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
-import { Spinner } from '../../components/controls/Spinner';
+import { Spinner } from '../../components/display/Spinner';
 import { usePalette } from '../../components/hooks/usePalette';
-import { typography } from '../../components/theme/themeTokens';
+import { typography } from '../../ground/theme/themeTokens';
 import { CardRow } from './CardRow';
 
 export interface SettingsRowProps {

@@ -4,14 +4,14 @@ import { useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
-import { Spinner } from '../../components/controls/Spinner';
-import { Touchable } from '../../components/controls/Touchable';
-import { WebViewFrame } from '../../components/controls/WebViewFrame';
+import { Touchable } from '../../components/buttons/Touchable';
+import { Spinner } from '../../components/display/Spinner';
+import { WebViewFrame } from '../../components/display/WebViewFrame';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';
-import { useReadableColumnStyle } from '../../components/hooks/layoutHooks';
 import { usePalette } from '../../components/hooks/usePalette';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { useReadableColumnStyle } from '../../components/page/layoutHooks';
 import { settings } from '../../config/settings';
+import { spacing, typography } from '../../ground/theme/themeTokens';
 
 export interface WebDocumentScreenProps {
   readonly address: string;

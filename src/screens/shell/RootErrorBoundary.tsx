@@ -3,9 +3,9 @@ import * as Sentry from '@sentry/browser';
 import type { ErrorInfo, ReactNode } from 'react';
 import { Component } from 'react';
 import { ScrollView, StyleSheet, Text } from 'react-native';
-import { Touchable } from '../../components/controls/Touchable';
-import { borderRadius, lightTheme, spacing, typography } from '../../components/theme/themeTokens';
-import { errorMessage } from '../../services/logger/errorMessage';
+import { Touchable } from '../../components/buttons/Touchable';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { borderRadius, lightTheme, spacing, typography } from '../../ground/theme/themeTokens';
 
 interface BoundaryState {
   readonly hasError: boolean;

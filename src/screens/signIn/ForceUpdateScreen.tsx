@@ -1,11 +1,11 @@
 // Blocks a version of the app that the server no longer accepts. The version gate puts it up and takes it away.
 import { StyleSheet, Text, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
-import { PrimaryActionButton } from '../../components/controls/PrimaryActionButton';
+import { PrimaryActionButton } from '../../components/buttons/PrimaryActionButton';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../components/theme/themeTokens';
-import { openAppDownloadPage } from '../../services/platform/AppUpdate';
+import { openAppDownloadPage } from '../../ground/platform/AppUpdate';
+import { borderRadius, spacing, typography } from '../../ground/theme/themeTokens';
 
 export function ForceUpdateScreen() {
   const palette = usePalette();

@@ -1,11 +1,11 @@
 // The second choice beside a screen's primary button: the same size, with an outline in place of the fill.
 import { StyleSheet, Text } from 'react-native';
-import { ACTION_BUTTON_MIN_HEIGHT } from '../../components/controls/PrimaryActionButton';
-import { Touchable } from '../../components/controls/Touchable';
-import { useNarrowColumnStyle } from '../../components/hooks/layoutHooks';
+import { ACTION_BUTTON_MIN_HEIGHT } from '../../components/buttons/PrimaryActionButton';
+import { Touchable } from '../../components/buttons/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../components/theme/themeTokens';
+import { useNarrowColumnStyle } from '../../components/page/layoutHooks';
+import { borderRadius, spacing, typography } from '../../ground/theme/themeTokens';
 
 export interface OutlinedButtonProps {
   readonly label: string;

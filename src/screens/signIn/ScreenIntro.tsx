@@ -2,7 +2,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';
-import { spacing, typography, withAlpha } from '../../components/theme/themeTokens';
+import { spacing, typography, withAlpha } from '../../ground/theme/themeTokens';
 
 export interface ScreenIntroProps {
   readonly icon: string;

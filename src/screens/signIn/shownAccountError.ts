@@ -1,4 +1,7 @@
-import { ACCOUNT_REMOVED_MESSAGE, REMOVED_ACCESS_MESSAGE } from '../../services/accounts/removedAccess';
+import {
+  ACCOUNT_REMOVED_MESSAGE,
+  REMOVED_ACCESS_MESSAGE,
+} from '../../services/accounts/records/removedAccess';
 
 /** The store's error without the texts that the banner about removed access shows. */
 export function shownAccountError(error: string | null): string | null {

@@ -1,7 +1,7 @@
 // What a signer agrees to with the button that records an electronic signature.
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { spacing, typography } from '../../ground/theme/themeTokens';
 
 export interface AttestationStatementsProps {
   /** Trimmed; empty when it isn't known. */

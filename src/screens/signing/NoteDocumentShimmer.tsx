@@ -2,7 +2,7 @@
 import { Animated, type DimensionValue, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { usePulse } from '../../components/hooks/usePulse';
-import { spacing, typography } from '../../components/theme/themeTokens';
+import { spacing, typography } from '../../ground/theme/themeTokens';
 
 export interface NoteDocumentShimmerProps {
   readonly title: string;

@@ -2,10 +2,10 @@
 // Until there is one, the box shows what it waits for, or why there is none.
 import { useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { SmallButton } from '../../components/controls/SmallButton';
-import { WebViewFrame } from '../../components/controls/WebViewFrame';
+import { SmallButton } from '../../components/buttons/SmallButton';
+import { WebViewFrame } from '../../components/display/WebViewFrame';
 import { usePalette } from '../../components/hooks/usePalette';
-import { borderRadius, lightTheme, spacing, typography } from '../../components/theme/themeTokens';
+import { borderRadius, lightTheme, spacing, typography } from '../../ground/theme/themeTokens';
 import { DOCUMENT_HEIGHT_SCRIPT, reportedHeight } from './documentHeight';
 import type { DocumentText } from './documentMessages';
 import { NoteDocumentShimmer } from './NoteDocumentShimmer';

@@ -1,6 +1,6 @@
 // The way back from a screen that a session's details opened.
 import { CommonActions, type NavigationProp } from '@react-navigation/native';
-import type { SessionDetailsParams, SessionsParams } from '../../navigation/routes';
+import type { SessionDetailsParams, SessionsParams } from '../../routes/routes';
 
 export type SessionStepNavigation = Pick<NavigationProp<SessionsParams>, 'getState' | 'dispatch' | 'goBack'>;
 

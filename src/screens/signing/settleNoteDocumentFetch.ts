@@ -1,6 +1,6 @@
 // Sorts what came of asking the server for a note's document, for screens that tell a note that can't be had from one that
 // can be asked for again.
-import { isSessionNoteExportRefused } from '../../services/session/notes/fetchSessionNoteExport';
+import { isSessionNoteExportRefused } from '../../services/notes/fetchSessionNoteExport';
 
 export type NoteDocumentFetchOutcome =
   | { readonly kind: 'loaded'; readonly html: string }

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 const LIMIT_MS = 600_000;
 const suspension = vi.hoisted(() => ({ wasSuspended: false }));
-vi.mock('../platform/appSuspensionTracker', () => ({
+vi.mock('../../ground/platform/appSuspensionTracker', () => ({
   MAX_SUSPENSION_EXTENSIONS: 4,
   wasSuspendedDuring: () => suspension.wasSuspended,
 }));

@@ -1,11 +1,11 @@
 // Runs the operations that open, switch, sign out or remove an account one after another, in the order of the calls. A
 // step that is stuck lets the next one start after a time limit; a wipe waits for everything before it and is never
 // overtaken. A step must not wait for another step: neither would end.
-import { registerDatabaseCollaborator } from '../../database/databaseCollaborators';
-import { settleWithin } from '../../shared/waiting';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
-import { MAX_SUSPENSION_EXTENSIONS, wasSuspendedDuring } from '../platform/appSuspensionTracker';
+import { registerDatabaseCollaborator } from '../../database/base/databaseCollaborators';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { MAX_SUSPENSION_EXTENSIONS, wasSuspendedDuring } from '../../ground/platform/appSuspensionTracker';
+import { settleWithin } from '../../shared/time/waiting';
 
 const STEP_LIMIT_MS = 600_000;
 

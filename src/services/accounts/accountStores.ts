@@ -1,7 +1,7 @@
 // The stores that account operations change. They are built on top of the services and register here as they load.
 import type { Day } from 'date-fns';
 import type { AccountKey, EnvironmentKey } from '../../config/environmentKeys';
-import type { DiscoveredAccount } from './accountLists';
+import type { DiscoveredAccount } from './records/accountLists';
 
 /** The part of a store that services use. */
 export interface StorePort<State> {

@@ -103,7 +103,7 @@ it.each([
 
 it('opens an account that was taken away once its owner has signed in and the server lists it again', async () => {
   const [own] = await signInAs(CLINICIAN);
-  const { writeRemovedMark } = await import('./accountMarks');
+  const { writeRemovedMark } = await import('./records/accountMarks');
   writeRemovedMark(own);
   await expect(window.open(own)).rejects.toThrow('Sign in again to check whether it has been restored.');
   await window.state().discoverMoreEnvs();
@@ -143,14 +143,14 @@ it('counts a change that was still being saved when its account was left', async
   await window.open(north);
   vi.spyOn(window.syncService, 'reset').mockImplementationOnce(() => void queueChange());
   await window.state().switchDiscoveredEnv(south);
-  const { readParkedPendingCount } = await import('./parkedPendingCounts');
+  const { readParkedPendingCount } = await import('./records/parkedPendingCounts');
   expect(await readParkedPendingCount(north)).toBe(1);
 });
 
 it('builds an account in a database of its own, also when another one was left open', async () => {
   const [north, south = ''] = await signInAs(TRAVELER);
-  const { devicePinService } = await import('../auth/devicePinService');
-  const { KeychainUnavailableError } = await import('../storage/keystoreErrors');
+  const { devicePinService } = await import('../auth/unlock/devicePinService');
+  const { KeychainUnavailableError } = await import('../../ground/storage/keystoreErrors');
   const locked = new KeychainUnavailableError('security method', null);
   const read = vi.spyOn(devicePinService, 'getSecurityMethod').mockRejectedValue(locked);
   await expect(window.open(north)).rejects.toThrow(locked);
@@ -258,7 +258,7 @@ describe('signing out', () => {
   it('that stopped half-way has the person sign in again', async () => {
     const [own] = await signInAs(CLINICIAN);
     await window.open(own);
-    const clearOwed = await import('../auth/biometricClearOwed');
+    const clearOwed = await import('../auth/unlock/biometricClearOwed');
     vi.spyOn(clearOwed, 'settleBiometricClearOwed').mockRejectedValueOnce(new Error('the disk failed'));
     await expect(window.state().signOutAccount(await window.account(own))).rejects.toThrow('the disk failed');
     expect(window.state()).toMatchObject({ isAuthenticated: false, error: 'the disk failed' });

@@ -1,10 +1,14 @@
 // Connects the freeze of accounts with the gate that every write passes: a frozen account takes no write, one that is
 // being frozen only those already under way. The user is told, at most every few seconds.
 import { Alert } from 'react-native';
-import { getAccountKey } from '../../config/environments';
-import { type AdmissionOptions, setAdmissionProbe, setCommandRefusalListener } from '../platform/commandGate';
-import { freezeState, refreshFrozenCache } from './frozenAccounts';
-import { FROZEN_WRITE_REFUSED_MESSAGE } from './removedAccess';
+import { getAccountKey } from '../../ground/environment/environments';
+import {
+  type AdmissionOptions,
+  setAdmissionProbe,
+  setCommandRefusalListener,
+} from '../../ground/platform/commandGate';
+import { freezeState, refreshFrozenCache } from './records/frozenAccounts';
+import { FROZEN_WRITE_REFUSED_MESSAGE } from './records/removedAccess';
 
 const ALERT_INTERVAL_MS = 5_000;
 

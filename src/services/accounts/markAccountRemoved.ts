@@ -1,8 +1,13 @@
 // Makes every window treat an account as removed, before anything of it is deleted.
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { markRunningStepWiping } from './accountLifecycle';
-import { hashedIdentity, isAccountRemoved, raiseWipeGeneration, writeRemovedMark } from './accountMarks';
-import { createStoredList } from './createStoredList';
+import {
+  hashedIdentity,
+  isAccountRemoved,
+  raiseWipeGeneration,
+  writeRemovedMark,
+} from './records/accountMarks';
+import { createStoredList } from './records/createStoredList';
 
 export const removedAccounts = createStoredList<string>({
   key: STORAGE_KEYS.REMOVED_ACCOUNTS,

@@ -1,9 +1,10 @@
 // Lets accounts back onto the device that a remote wipe had removed, because the server lists them again. What began
 // before the wipe still sees it.
-import { clearRemovedMark, hashedIdentity } from './accountMarks';
-import { unfreezeAccounts } from './frozenAccounts';
+
 import { removedAccounts } from './markAccountRemoved';
-import { clearRemovedAccessNotices } from './removedAccessNotices';
+import { clearRemovedMark, hashedIdentity } from './records/accountMarks';
+import { unfreezeAccounts } from './records/frozenAccounts';
+import { clearRemovedAccessNotices } from './records/removedAccessNotices';
 
 /** The marks are gone when it returns; the rest follows in the background. */
 export function readmitAccounts(accountKeys: readonly string[]): void {

@@ -1,11 +1,11 @@
 // Gives the user's server profile the time zone of this device, once, while the profile has none.
 import axios from 'axios';
-import { getBrevanApiBaseUrl, UPDATE_TIMEZONE_PATH } from '../../config/brevanApi';
-import { deviceTimeZone } from '../../shared/formatDates';
-import { auth0Service } from '../auth/auth0Service';
-import { getPermissionsState, loadPermissions } from '../auth/brevanPermissions';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
+import { deviceTimeZone } from '../../ground/dates/formatDates';
+import { getBrevanApiBaseUrl, UPDATE_TIMEZONE_PATH } from '../../ground/environment/brevanApi';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { getPermissionsState, loadPermissions } from '../auth/discovery/brevanPermissions';
+import { auth0Service } from '../auth/provider/auth0Service';
 
 const REQUEST_TIMEOUT_MS = 15_000;
 

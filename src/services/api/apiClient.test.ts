@@ -3,15 +3,19 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import { page } from '../../../tests/support/installedBrowserGlobals';
 import { serveTests } from '../../../tests/support/serveTests';
-import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+import { installSignInPage, startIdentityServer } from '../../../tests/support/window/signInPage';
 import { accountKeyFor } from '../../config/environmentKeys';
-import { getAccountKey, registerDiscoveredEnvironment, setActiveAccount } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { auth0Service } from '../auth/auth0Service';
-import { envDiscoveryService } from '../auth/envDiscoveryService';
-import { secureStorage } from '../storage/secureStorage';
+import {
+  getAccountKey,
+  registerDiscoveredEnvironment,
+  setActiveAccount,
+} from '../../ground/environment/environments';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { envDiscoveryService } from '../auth/discovery/envDiscoveryService';
+import { auth0Service } from '../auth/provider/auth0Service';
+import { apiEvents } from '../http/apiEvents';
 import { apiClient } from './apiClient';
-import { apiEvents } from './apiEvents';
 import { withTokenRefreshRetry } from './refreshAccessTokenOnce';
 
 const CLINICIAN = 'clinician@practice.example';

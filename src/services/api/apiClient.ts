@@ -1,21 +1,21 @@
 // The one client for JSON requests to the record API and the platform API. Every request carries the stored bearer;
 // a 401 refreshes the token once for everybody who waits; what a passing trouble broke is sent again.
 import axios, { type AxiosError, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
-import { getBrevanApiBaseUrl } from '../../config/brevanApi';
 import { API_REQUEST_TIMEOUT_MS, OSTREL_DB_SCHEMA_VERSION } from '../../config/constants';
-import { getAccountKey, getConfig, getEnvironmentName } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { supportSessionHeaders } from '../accounts/supportSession';
-import { auth0Service } from '../auth/auth0Service';
-import { getDeadSessionMode } from '../auth/deadSessionMode';
-import { SlotIdentityMismatchError } from '../auth/identityErrors';
-import { SignInNeededError } from '../auth/SignInNeededError';
-import { subClaimOf } from '../auth/tokenClaims';
-import { secureStorage } from '../storage/secureStorage';
-import { ZUMO_API_VERSION } from './bearerHeaders';
+import { getBrevanApiBaseUrl } from '../../ground/environment/brevanApi';
+import { getAccountKey, getConfig, getEnvironmentName } from '../../ground/environment/environments';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { supportSessionHeaders } from '../accounts/records/supportSession';
+import { ZUMO_API_VERSION } from '../auth/credentials/bearerHeaders';
+import { getDeadSessionMode } from '../auth/identity/deadSessionMode';
+import { SlotIdentityMismatchError } from '../auth/identity/identityErrors';
+import { SignInNeededError } from '../auth/identity/SignInNeededError';
+import { subClaimOf } from '../auth/identity/tokenClaims';
+import { auth0Service } from '../auth/provider/auth0Service';
+import { retryDelayMs, waitUnlessAborted } from '../http/requestRetries';
+import { routeTag } from '../http/routeTag';
 import { flagReauthRequired, isFreshlyRefreshed, refreshAccessTokenOnce } from './refreshAccessTokenOnce';
-import { retryDelayMs, waitUnlessAborted } from './requestRetries';
-import { routeTag } from './routeTag';
 
 declare module 'axios' {
   interface AxiosRequestConfig {

@@ -1,22 +1,23 @@
 // Gets one fresh access token for everybody who waits for it. A token of somebody other than the open account's owner
 // is refused, never stored; a trouble that passes keeps the session.
-import { getAccountKey } from '../../config/environments';
+
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { singleFlight } from '../../shared/singleFlight';
-import { auth0ErrorLogTags } from '../auth/auth0ErrorLogTags';
-import { auth0Service } from '../auth/auth0Service';
-import { clearSnapshot, isStale } from '../auth/clearFence';
-import { assertBearerMatchesSlot } from '../auth/cycleSubject';
+import { getAccountKey } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { singleFlight } from '../../shared/calls/singleFlight';
+import { assertBearerMatchesSlot } from '../auth/identity/cycleSubject';
 import {
   Auth0ReauthRequiredError,
   Auth0TransientError,
   SlotIdentityMismatchError,
-} from '../auth/identityErrors';
-import { readSlotIdentity, recentForeignSlot, type SlotVerdict } from '../auth/slotIdentity';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
-import { secureStorage } from '../storage/secureStorage';
-import { apiEvents } from './apiEvents';
+} from '../auth/identity/identityErrors';
+import { readSlotIdentity, recentForeignSlot, type SlotVerdict } from '../auth/identity/slotIdentity';
+import { auth0ErrorLogTags } from '../auth/provider/auth0ErrorLogTags';
+import { auth0Service } from '../auth/provider/auth0Service';
+import { clearSnapshot, isStale } from '../auth/provider/clearFence';
+import { apiEvents } from '../http/apiEvents';
 
 const log = logger.child('apiClient');
 

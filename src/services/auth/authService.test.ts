@@ -3,21 +3,25 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import { page } from '../../../tests/support/installedBrowserGlobals';
 import { serveTests } from '../../../tests/support/serveTests';
-import { installSignInPage, startIdentityServer } from '../../../tests/support/signInPage';
+import { installSignInPage, startIdentityServer } from '../../../tests/support/window/signInPage';
 import { setE2eDisableSync } from '../../config/e2eMode';
 import { accountKeyFor } from '../../config/environmentKeys';
-import { getAccountKey, registerDiscoveredEnvironment, setActiveAccount } from '../../config/environments';
-import { preferencesStorage } from '../storage/preferencesStorage';
-import { secureStorage } from '../storage/secureStorage';
-import * as reachability from '../sync/probeReachable';
-import { auth0Service } from './auth0Service';
+import {
+  getAccountKey,
+  registerDiscoveredEnvironment,
+  setActiveAccount,
+} from '../../ground/environment/environments';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { pinService } from '../accounts/signIn/pinService';
+import * as reachability from '../http/probeReachable';
 import { authService } from './authService';
-import { biometricService } from './biometricService';
-import { databaseKeyService } from './databaseKeyService';
-import { devicePinService } from './devicePinService';
-import { envDiscoveryService } from './envDiscoveryService';
-import { fetchServerDatabaseKey } from './fetchServerDatabaseKey';
-import { pinService } from './pinService';
+import { envDiscoveryService } from './discovery/envDiscoveryService';
+import { databaseKeyService } from './keys/databaseKeyService';
+import { fetchServerDatabaseKey } from './keys/fetchServerDatabaseKey';
+import { auth0Service } from './provider/auth0Service';
+import { biometricService } from './unlock/biometricService';
+import { devicePinService } from './unlock/devicePinService';
 
 const CLINICIAN = 'clinician@practice.example';
 const DEVICE_PIN = '80514263';

@@ -5,33 +5,33 @@ import type { Span } from '@sentry/browser';
 import axios from 'axios';
 import { API_REQUEST_TIMEOUT_MS } from '../../config/constants';
 import { isE2eOfflineAuth } from '../../config/e2eMode';
-import { getAccountKey, getConfig } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { currentWipeGeneration } from '../accounts/accountMarks';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
-import { runChildSpan } from '../logger/tracing';
-import { preferencesStorage } from '../storage/preferencesStorage';
-import { secureStorage } from '../storage/secureStorage';
-import { probeReachable } from '../sync/probeReachable';
-import { auth0Service } from './auth0Service';
+import { getAccountKey, getConfig } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { runChildSpan } from '../../ground/reporting/tracing';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { currentWipeGeneration } from '../accounts/records/accountMarks';
+import { probeReachable } from '../http/probeReachable';
+import { assertBearerMatchesSlot } from './identity/cycleSubject';
+import { clearDeadSessionSignInSource } from './identity/deadSessionSignIn';
+import {
+  Auth0ReauthRequiredError,
+  Auth0RefreshRejectedError,
+  SlotIdentityMismatchError,
+} from './identity/identityErrors';
+import { repointSlotToOpenAccount } from './identity/repointSlotToOpenAccount';
+import { emailClaimOf, expiryClaimOf } from './identity/tokenClaims';
+import { databaseKeyService } from './keys/databaseKeyService';
+import { fetchServerDatabaseKey } from './keys/fetchServerDatabaseKey';
+import { auth0Service } from './provider/auth0Service';
 import {
   type BiometricCredential,
   biometricService,
   type ClearGuard,
   clearBiometricCredential,
-} from './biometricService';
-import { assertBearerMatchesSlot } from './cycleSubject';
-import { databaseKeyService } from './databaseKeyService';
-import { clearDeadSessionSignInSource } from './deadSessionSignIn';
-import { fetchServerDatabaseKey } from './fetchServerDatabaseKey';
-import {
-  Auth0ReauthRequiredError,
-  Auth0RefreshRejectedError,
-  SlotIdentityMismatchError,
-} from './identityErrors';
-import { repointSlotToOpenAccount } from './repointSlotToOpenAccount';
-import { emailClaimOf, expiryClaimOf } from './tokenClaims';
+} from './unlock/biometricService';
 
 const {
   AUTH_TOKEN,

@@ -10,8 +10,8 @@ async function startGate(blocked: unknown, minimum: unknown = '', token: string 
   vi.resetModules();
   const { default: axios } = await import('axios');
   const { apiClient } = await import('../api/apiClient');
-  const { secureStorage } = await import('../storage/secureStorage');
-  const { setEnvironment } = await import('../../config/environments');
+  const { secureStorage } = await import('../../ground/storage/secureStorage');
+  const { setEnvironment } = await import('../../ground/environment/environments');
   const answer = async (data: unknown) => {
     if (data instanceof Error) throw data;
     return { data };

@@ -3,11 +3,11 @@
 import axios from 'axios';
 import { APP_VERSION } from '../../config/buildInfo';
 import { CONNECTIVITY_PROBE_TIMEOUT_MS } from '../../config/constants';
-import { getConfig, getEnvironmentName } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
+import { getConfig, getEnvironmentName } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { secureStorage } from '../../ground/storage/secureStorage';
 import { apiClient } from '../api/apiClient';
-import { logger } from '../logger/logger';
-import { secureStorage } from '../storage/secureStorage';
 import { compareVersions, parseVersion, type Version } from './appVersions';
 
 const VERDICT_AGE_MS = 30 * 60_000;

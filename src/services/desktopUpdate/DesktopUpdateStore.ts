@@ -3,9 +3,9 @@
 // nothing is ever downloaded.
 import type { DesktopUpdateBridge, DesktopUpdateEvent } from '../../../host/contract';
 import { databaseService } from '../../database/databaseService';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
-import { hostBridge } from '../platform/hostBridge';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { hostBridge } from '../../ground/platform/hostBridge';
 
 export const UPDATE_BANNER_SNOOZE_MS = 24 * 60 * 60_000;
 const BANNER_CHECK_INTERVAL_MS = 60_000;

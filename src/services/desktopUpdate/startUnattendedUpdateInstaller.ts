@@ -1,8 +1,8 @@
 // Gives the unattended installer its collaborators and the machine's power events. Only the desktop window has both.
 
-import { toLoggableError } from '../logger/errorMessage';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
-import { hostBridge } from '../platform/hostBridge';
+import { toLoggableError } from '../../ground/logger/errorMessage';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { hostBridge } from '../../ground/platform/hostBridge';
 import {
   beginUpdateRestart,
   endUpdateRestart,

@@ -1,8 +1,8 @@
 // What a restart would interrupt.
-import { isAppBusy } from '../../database/busyHolds';
+import { isAppBusy } from '../../database/base/busyHolds';
 import { databaseService } from '../../database/databaseService';
-import { supportSessionId } from '../accounts/supportSession';
-import { useDesktopEditLockStore } from '../platform/useDesktopEditLockStore';
+import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
+import { supportSessionId } from '../accounts/records/supportSession';
 import { isClientInitialSyncRunning } from '../sync/initial/runClientInitialSync';
 import { syncService } from '../sync/syncService';
 import { hasRegisteredWork } from './workChecks';

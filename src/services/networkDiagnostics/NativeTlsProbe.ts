@@ -1,6 +1,6 @@
 // Asks one server for one answer. The desktop host also captures the certificates that arrive; a page by itself learns
 // only whether the server can be reached. Never rejects.
-import { hostBridge } from '../platform/hostBridge';
+import { hostBridge } from '../../ground/platform/hostBridge';
 import type { TlsProbeResult } from './networkCheckTypes';
 
 export const NativeTlsProbe = {

@@ -1,8 +1,9 @@
 // The servers that the app depends on, with those of the given environments.
-import { AUTH0_CONFIG, getBrevanApiOrigin } from '../../config/brevanApi';
-import { getConfig } from '../../config/environments';
+
 import { settings } from '../../config/settings';
-import { isBrevanPushEnabled } from '../flags/combinedFlags';
+import { AUTH0_CONFIG, getBrevanApiOrigin } from '../../ground/environment/brevanApi';
+import { getConfig } from '../../ground/environment/environments';
+import { isBrevanPushEnabled } from '../../ground/flags/combinedFlags';
 import type { NetworkCheckEnv, NetworkCheckOptions, NetworkCheckService } from './networkCheckTypes';
 
 export function buildNetworkCheckServices({

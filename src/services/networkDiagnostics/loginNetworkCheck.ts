@@ -1,8 +1,8 @@
 // Finds out whether this device reaches the servers that the app depends on, and whether somebody between them signs the
 // traffic anew. It only informs: nothing waits for it or is refused because of it.
 import { isE2eSyncDisabled } from '../../config/e2eMode';
-import { errorMessage } from '../logger/errorMessage';
-import { logger } from '../logger/logger';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
 import { buildNetworkCheckServices, hostNameOf } from './buildNetworkCheckServices';
 import { NativeTlsProbe } from './NativeTlsProbe';
 import type {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
-import { type Download, recordDownloads } from '../../../tests/support/downloads';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { type Download, recordDownloads } from '../../../tests/support/window/downloads';
 import { PaperDataService } from './PaperDataService';
 import { learnerInitials } from './paperData/assemblePaperDataModel';
 import type { PaperDataModel } from './paperData/paperDataModel';

@@ -1,8 +1,9 @@
 // Printable sheets on which a clinician writes data down when the application can't be used during a session.
-import { readSessionForTargets } from '../../queries/readSessionForTargets';
-import { loadStepsForTargets } from '../../queries/targetDetails';
-import { formatFileTimestamp } from '../../shared/dates';
-import { runLongOperation } from '../logger/longOperations';
+
+import { runLongOperation } from '../../ground/logger/longOperations';
+import { readSessionForTargets } from '../../queries/sessions/readSessionForTargets';
+import { loadStepsForTargets } from '../../queries/targets/targetDetails';
+import { formatFileTimestamp } from '../../shared/time/dates';
 import { assemblePaperDataModel, isTaskAnalysis } from './paperData/assemblePaperDataModel';
 import {
   choosePaperDataForLearner,

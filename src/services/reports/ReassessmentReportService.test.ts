@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { type Download, recordDownloads } from '../../../tests/support/downloads';
+import { type Download, recordDownloads } from '../../../tests/support/window/downloads';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { secureStorage } from '../storage/secureStorage';
+import { secureStorage } from '../../ground/storage/secureStorage';
 import { ReassessmentReportService } from './ReassessmentReportService';
 import { reassessmentRequest } from './reassessment/reassessmentRequest';
 

@@ -1,17 +1,17 @@
 // Assessment reports and exports of graphs: Word documents that the server compiles. The server may take its time; it is asked
 // again until the document is there.
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayout } from '../../config/constants';
-import { getConfig } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { formatFileTimestamp } from '../../shared/dates';
-import { sleep } from '../../shared/waiting';
-import { assertHttpOk } from '../api/assertHttpOk';
-import { storedBearerHeaders } from '../api/bearerHeaders';
+import { getConfig } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { NO_EPISODE_OF_CARE_MESSAGE, NO_REPORT_DATA_MESSAGE } from '../../ground/reporting/reportAnswers';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { formatFileTimestamp } from '../../shared/time/dates';
+import { sleep } from '../../shared/time/waiting';
 import { withTokenRefreshRetry } from '../api/refreshAccessTokenOnce';
-import { parseRetryAfterMs } from '../api/retryAfter';
-import { logger } from '../logger/logger';
-import { NO_EPISODE_OF_CARE_MESSAGE, NO_REPORT_DATA_MESSAGE } from '../logger/reportAnswers';
-import { secureStorage } from '../storage/secureStorage';
+import { storedBearerHeaders } from '../auth/credentials/bearerHeaders';
+import { assertHttpOk } from '../http/assertHttpOk';
+import { parseRetryAfterMs } from '../http/retryAfter';
 import { reassessmentRequest } from './reassessment/reassessmentRequest';
 import { saveReportDocument } from './saveReportDocument';
 

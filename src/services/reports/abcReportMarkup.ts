@@ -1,5 +1,5 @@
 // The repeated pieces of the printed ABC observation report. Texts are escaped; colours and class names are the report's own.
-import { escapeHtml } from '../../shared/displayText';
+import { escapeHtml } from '../../shared/text/displayText';
 
 interface ReportTile {
   readonly label: string;

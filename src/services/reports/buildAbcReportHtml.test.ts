@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { ABC_ANTECEDENT_URL } from '../../config/codeSystems';
-import { type AbcReportingRow, buildAbcChartData } from '../../shared/abcChartData';
-import { ABC_DATE_RANGES } from '../../shared/abcDisplay';
+import { type AbcReportingRow, buildAbcChartData } from '../../shared/observations/abcChartData';
+import { ABC_DATE_RANGES } from '../observations/abcDisplay';
 import { buildAbcReportHtml } from './buildAbcReportHtml';
 
 const allTime = ABC_DATE_RANGES.at(-1) as (typeof ABC_DATE_RANGES)[number];

@@ -2,10 +2,11 @@
 // data is escaped.
 
 import { format } from 'date-fns';
-// biome-ignore lint/style/noRestrictedImports: the colours stand below everything and import nothing of the interface
-import { lightTheme } from '../../components/theme/themeTokens';
 import { DATE_TIME_FORMAT } from '../../config/constants';
-import type { AbcChartSection, AbcHistoryEntry, AbcReport } from '../../shared/abcChartData';
+// biome-ignore lint/style/noRestrictedImports: the colours stand below everything and import nothing of the interface
+import { lightTheme } from '../../ground/theme/themeTokens';
+import type { AbcChartSection, AbcHistoryEntry, AbcReport } from '../../shared/observations/abcChartData';
+import { escapeHtml } from '../../shared/text/displayText';
 import {
   ABC_EMPTY_RANGE_MESSAGE,
   ABC_NOTHING_TO_CHART_MESSAGE,
@@ -18,8 +19,7 @@ import {
   EMPTY_VALUE_PLACEHOLDER,
   formatAbcContextGroup,
   joinOptionLabels,
-} from '../../shared/abcDisplay';
-import { escapeHtml } from '../../shared/displayText';
+} from '../observations/abcDisplay';
 import { abcReportField, abcReportTile } from './abcReportMarkup';
 import { ABC_REPORT_PRINT_STYLES } from './abcReportPrintStyles';
 

@@ -1,8 +1,8 @@
 // The ABC observation report of one behaviour objective, made on this device from its own data.
-import { buildAbcChartData } from '../../shared/abcChartData';
-import type { AbcDateRange } from '../../shared/abcDisplay';
-import { formatFileTimestamp } from '../../shared/dates';
-import { listAbcReportRows } from '../dataCollection/abc/abcObservations';
+import { buildAbcChartData } from '../../shared/observations/abcChartData';
+import { formatFileTimestamp } from '../../shared/time/dates';
+import { listAbcReportRows } from '../behaviors/abcObservations';
+import type { AbcDateRange } from '../observations/abcDisplay';
 import { type AbcReportHeader, buildAbcReportHtml } from './buildAbcReportHtml';
 import { printReportHtml } from './printReportHtml';
 

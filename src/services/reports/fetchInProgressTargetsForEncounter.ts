@@ -1,7 +1,8 @@
 // The targets for which a session takes data, as a sheet of paper lists them.
-import { loadFromBundledDb } from '../dataCollection/loading/loadFromBundledDb';
-import { isTarget, type TargetListItem } from '../dataCollection/TargetListItem';
-import { logger } from '../logger/logger';
+
+import { logger } from '../../ground/logger/logger';
+import { loadFromBundledDb } from '../observations/loading/loadFromBundledDb';
+import { isTarget, type TargetListItem } from '../observations/TargetListItem';
 
 export type InProgressTarget = Pick<TargetListItem, 'id' | 'name' | 'formOfMeasure'>;
 

@@ -1,5 +1,5 @@
 // Turns a report that was written as an HTML document into a PDF file. A plain browser can't do that and prints it instead.
-import { hostBridge } from '../platform/hostBridge';
+import { hostBridge } from '../../ground/platform/hostBridge';
 import { type SaveReportDocumentRequest, saveReportDocument } from './saveReportDocument';
 
 export interface PrintReportHtmlRequest

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type Download, recordDownloads } from '../../../tests/support/downloads';
+import { type Download, recordDownloads } from '../../../tests/support/window/downloads';
 import { printReportHtml } from './printReportHtml';
 import { saveReportDocument } from './saveReportDocument';
 

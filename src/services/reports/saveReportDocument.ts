@@ -1,5 +1,5 @@
 // Hands a finished document to the user as a downloaded file. In the desktop window a download asks where to save it.
-import { logger } from '../logger/logger';
+import { logger } from '../../ground/logger/logger';
 
 export interface SaveReportDocumentRequest {
   readonly bytes: BlobPart;

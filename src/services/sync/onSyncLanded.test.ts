@@ -14,7 +14,7 @@ vi.mock('./syncService', () => ({
     },
   },
 }));
-vi.mock('../flags/serverFeatureFlagService', () => ({ registerSyncLandedSource: vi.fn() }));
+vi.mock('../../ground/flags/serverFeatureFlagService', () => ({ registerSyncLandedSource: vi.fn() }));
 
 const { onSyncLanded } = await import('./onSyncLanded');
 

@@ -1,7 +1,7 @@
 // Tells data screens that a sync may have changed what they show: at most twice a second, and never less than once
 // after the last change.
 
-import { registerSyncLandedSource } from '../flags/serverFeatureFlagService';
+import { registerSyncLandedSource } from '../../ground/flags/serverFeatureFlagService';
 import { syncService } from './syncService';
 
 const QUIET_PERIOD_MS = 500;

@@ -1,7 +1,7 @@
 // What the sync engine asks of services that are built on top of it: session, data-collection and account code. Each
 // registers its part as its module loads. Until then the defaults leave every row and every queued change as it is.
 
-import type { SqlExecutor } from '../../database/types';
+import type { SqlExecutor } from '../../database/base/types';
 import type { PushFailureRecord } from './push/pushTypes';
 
 /** Throws once the connection that the caller works on is closing or gone; to be run right before each write. */

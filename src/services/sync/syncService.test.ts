@@ -1,6 +1,6 @@
 import '../../../tests/support/installedBrowserGlobals';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { SyncCancelledError } from '../../shared/SyncCancelledError';
+import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 
 const engine = vi.hoisted(() => ({ runSyncCycle: vi.fn(), pushForMutation: vi.fn(), startPush: vi.fn() }));
 vi.mock('./cycle/runSyncCycle', () => ({ runSyncCycle: engine.runSyncCycle }));
@@ -137,7 +137,7 @@ describe('a push after a local write', () => {
   });
 
   it('goes once more when a row that was held back may go, after its retries as after a sync', async () => {
-    const { maySendRow, recordSentUnsettled } = await import('./push/sentRows');
+    const { maySendRow, recordSentUnsettled } = await import('./push/rows/sentRows');
     const holdRow = (revision: number) => {
       recordSentUnsettled('kvt_encounterassignment', 'a', { id: 'change', revision });
       maySendRow('kvt_encounterassignment', 'a', { id: 'change', revision: revision + 1 });
@@ -164,7 +164,7 @@ describe('a push after a local write', () => {
   });
 
   it('is made up for when the sync that it waited for can’t run', async () => {
-    const { connectivityMonitor } = await import('./connectivity/connectivityMonitor');
+    const { connectivityMonitor } = await import('../http/connectivityMonitor');
     vi.spyOn(connectivityMonitor, 'read').mockRejectedValueOnce(new Error('no answer'));
     const sync = syncService.sync('foreground');
     syncService.pushAfterMutation();

@@ -2,11 +2,11 @@
 // goes and learns whether the server can be reached.
 
 import { isE2eSyncDisabled } from '../../config/e2eMode';
-import { isDatabaseClosedError } from '../../database/openFailures';
+import { isDatabaseClosedError } from '../../database/base/openFailures';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { registerQueryCallbacks } from '../../queries/queryCallbacks';
-import { settleWithin } from '../../shared/waiting';
-import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
+import { settleWithin } from '../../shared/time/waiting';
 import { BackdatedSync } from './backfill/BackdatedSync';
 import { ConnectivityTracker } from './connectivity/ConnectivityTracker';
 import { countUnsyncedWork } from './countUnsyncedWork';

@@ -3,8 +3,8 @@
 import type { DiscoveredEnv } from '../../config/environmentKeys';
 import type { AuthFields } from '../../services/accounts/accountStores';
 import type { accountsActions } from '../../services/accounts/accountsActions';
-import type { SecurityMethod } from '../../services/auth/devicePinService';
-import type { SessionCredentials } from '../../services/auth/SessionCredentials';
+import type { SessionCredentials } from '../../services/auth/credentials/SessionCredentials';
+import type { SecurityMethod } from '../../services/auth/unlock/devicePinService';
 
 export const INITIAL_SYNC_RETRY_BASE_MS = 3000;
 

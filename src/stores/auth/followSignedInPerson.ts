@@ -1,13 +1,13 @@
 // What follows when another person, or another account, is signed in: error reporting, feature flags and the platform's
 // address learn who it is, and the stores that show their data are read again.
-import { setBrevanApiIdentity } from '../../config/brevanApi';
+import { setBrevanApiIdentity } from '../../ground/environment/brevanApi';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { logger } from '../../ground/logger/logger';
+import { errorReporter } from '../../ground/reporting/errorReporter';
 import type { AuthFields } from '../../services/accounts/accountStores';
+import { supportSessionParties } from '../../services/accounts/records/supportSession';
 import { type FollowingStores, loadFollowingStore } from '../../services/accounts/signIn/followingStores';
-import { supportSessionParties } from '../../services/accounts/supportSession';
-import { clearDeadSessionMode } from '../../services/auth/deadSessionMode';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { errorReporter } from '../../services/logger/errorReporter';
-import { logger } from '../../services/logger/logger';
+import { clearDeadSessionMode } from '../../services/auth/identity/deadSessionMode';
 
 const log = logger.child('AuthStore');
 

@@ -1,5 +1,5 @@
+import { logger } from '../../ground/logger/logger';
 import { queueDeviceGateWipe } from '../../services/accounts/signIn/deviceGate';
-import { logger } from '../../services/logger/logger';
 import type { AuthStore } from './AuthState';
 import { leaveLockWithoutPin } from './leaveLock';
 

@@ -1,8 +1,8 @@
-import { getAccountKey, isAccountKeyResolved } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { findAccountOwnedByOther } from '../../services/auth/accountOwners';
-import { logger } from '../../services/logger/logger';
-import { preferencesStorage } from '../../services/storage/preferencesStorage';
+import { getAccountKey, isAccountKeyResolved } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { findAccountOwnedByOther } from '../../services/auth/identity/accountOwners';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
 

@@ -1,7 +1,7 @@
+import { lockReasonMessage } from '../../ground/platform/deviceLockService';
+import { supportSessionId } from '../../services/accounts/records/supportSession';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../services/accounts/signIn/statePatches';
-import { supportSessionId } from '../../services/accounts/supportSession';
-import { clearProvenIdentities } from '../../services/auth/provenIdentities';
-import { lockReasonMessage } from '../../services/platform/deviceLockService';
+import { clearProvenIdentities } from '../../services/auth/identity/provenIdentities';
 import type { AuthState, AuthStore, LockReason } from './AuthState';
 import { useEnvPickerStore } from './useEnvPickerStore';
 

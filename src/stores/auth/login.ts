@@ -1,11 +1,18 @@
 // Completes a sign-in for the open account without asking anybody: proves whose session the credential slot holds,
 // fetches the account's key and practitioner, opens the database and finishes signed in.
 
-import { getAccountKey, getConfig } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../database/custodyMessages';
-import { getDbOpenTimeoutStreak } from '../../database/dbOpenTimeoutStreak';
+import { getDbOpenTimeoutStreak } from '../../database/base/dbOpenTimeoutStreak';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../database/custody/custodyMessages';
+import { analyticsService } from '../../ground/analytics/analyticsService';
+import { getAccountKey, getConfig } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { flowTracker } from '../../ground/reporting/flowTracker';
+import { ERROR_TYPE_KEY } from '../../ground/reporting/reportRouting';
+import { secureStorage } from '../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
+import { settleOwedWipeLocked } from '../../services/accounts/deviceJobs/settleOwedWipe';
 import { prefetchActiveDbBlob } from '../../services/accounts/leftovers/activeDbPrefetch';
 import { finalizeLoginSuccess } from '../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
@@ -18,23 +25,16 @@ import {
   signInFailureMessage,
 } from '../../services/accounts/signIn/signInFailures';
 import { storeServerKey } from '../../services/accounts/signIn/storeServerKey';
-import { auth0Service } from '../../services/auth/auth0Service';
-import { assertBearerMatchesSlot } from '../../services/auth/cycleSubject';
-import { isFullLengthKey } from '../../services/auth/databaseKeyParts';
-import { databaseKeyService } from '../../services/auth/databaseKeyService';
-import { fetchKeyRenewingToken, type VerifiedBearer } from '../../services/auth/fetchKeyRenewingToken';
-import { DatabaseKeyNotProvisionedError } from '../../services/auth/fetchServerDatabaseKey';
-import { SlotIdentityMismatchError } from '../../services/auth/identityErrors';
-import { readSlotIdentity } from '../../services/auth/slotIdentity';
-import { emailClaimOf } from '../../services/auth/tokenClaims';
-import { applyServerDatabaseKey } from '../../services/auth/webSessionDatabaseKey';
-import { settleOwedWipeLocked } from '../../services/deviceJobs/settleOwedWipe';
-import { analyticsService } from '../../services/logger/analyticsService';
-import { flowTracker } from '../../services/logger/flowTracker';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { ERROR_TYPE_KEY } from '../../services/logger/reportRouting';
-import { secureStorage } from '../../services/storage/secureStorage';
+import { assertBearerMatchesSlot } from '../../services/auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../services/auth/identity/identityErrors';
+import { readSlotIdentity } from '../../services/auth/identity/slotIdentity';
+import { emailClaimOf } from '../../services/auth/identity/tokenClaims';
+import { isFullLengthKey } from '../../services/auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../services/auth/keys/databaseKeyService';
+import { fetchKeyRenewingToken, type VerifiedBearer } from '../../services/auth/keys/fetchKeyRenewingToken';
+import { DatabaseKeyNotProvisionedError } from '../../services/auth/keys/fetchServerDatabaseKey';
+import { applyServerDatabaseKey } from '../../services/auth/keys/webSessionDatabaseKey';
+import { auth0Service } from '../../services/auth/provider/auth0Service';
 import { InitialSyncAuthError } from '../../services/sync/initial/initialSyncErrors';
 import { initialSyncService } from '../../services/sync/initial/initialSyncService';
 import type { AuthStore, LoginOptions } from './AuthState';

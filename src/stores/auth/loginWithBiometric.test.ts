@@ -17,7 +17,7 @@ async function signInAfterRestart(): Promise<void> {
 
 /** As another device of the person does when it is set up anew. */
 async function changeKeyOnServer(): Promise<string> {
-  const { pinService } = await import('../../services/auth/pinService');
+  const { pinService } = await import('../../services/accounts/signIn/pinService');
   return pinService.mintKeyWithoutPin();
 }
 
@@ -45,7 +45,7 @@ it('takes over the server’s key for a database that must be built again', asyn
   for (const file of fs.readdirSync(dbDir)) fs.rmSync(path.join(dbDir, file), { recursive: true });
   await signInAfterRestart();
   expect(window.auth.getState().needsInitialSync).toBe(true);
-  const { biometricService } = await import('../../services/auth/biometricService');
+  const { biometricService } = await import('../../services/auth/unlock/biometricService');
   expect(await biometricService.authenticate()).toMatchObject({ wholeKey: serverKey });
   expect(await window.secureStorage.get('database_key')).toBe(serverKey);
 });

@@ -1,10 +1,20 @@
 // Signs the user back in with the device's biometry: the prompt releases the account's credential, and the server gives
 // its key. Without a network the account opens with what the device remembers. Never rejects.
 import type { Span } from '@sentry/browser';
-import { getAccountKey } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { getDbOpenTimeoutStreak } from '../../database/dbOpenTimeoutStreak';
+import { getDbOpenTimeoutStreak } from '../../database/base/dbOpenTimeoutStreak';
+import { analyticsService } from '../../ground/analytics/analyticsService';
+import { getAccountKey } from '../../ground/environment/environments';
+import { errorMessage, errorText } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { openAppSettings } from '../../ground/platform/openExternalUrl';
+import { flowTracker } from '../../ground/reporting/flowTracker';
+import { runInTransaction } from '../../ground/reporting/tracing';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { measureSecureStorageUsage } from '../../ground/storage/secureStorageUsage';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
+import { settleOwedWipeLocked } from '../../services/accounts/deviceJobs/settleOwedWipe';
 import { DB_OPEN_TIMEOUT_USE_PASSWORD_MESSAGE } from '../../services/accounts/opening/accountMessages';
 import { syncBiometricPinCredential } from '../../services/accounts/opening/biometricCredentialSync';
 import {
@@ -16,26 +26,16 @@ import { isPinGateEnabled } from '../../services/accounts/signIn/deviceGate';
 import { type OpenAccountAtCall, openAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
 import { storeServerKey } from '../../services/accounts/signIn/storeServerKey';
 import { authService } from '../../services/auth/authService';
-import { showBiometryDeniedAlert } from '../../services/auth/biometryTexts';
-import { noteDeadSessionSignInSource } from '../../services/auth/deadSessionSignIn';
-import { DatabaseKeyNotProvisionedError } from '../../services/auth/fetchServerDatabaseKey';
-import { SlotIdentityMismatchError } from '../../services/auth/identityErrors';
+import { noteDeadSessionSignInSource } from '../../services/auth/identity/deadSessionSignIn';
+import { SlotIdentityMismatchError } from '../../services/auth/identity/identityErrors';
 import {
   ownerEmailOutsideSupport,
   sessionRenewalMessage,
   slotHeldByAnotherMessage,
-} from '../../services/auth/slotMessages';
-import { settleOwedWipeLocked } from '../../services/deviceJobs/settleOwedWipe';
-import { analyticsService } from '../../services/logger/analyticsService';
-import { errorMessage, errorText } from '../../services/logger/errorMessage';
-import { flowTracker } from '../../services/logger/flowTracker';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { runInTransaction } from '../../services/logger/tracing';
-import { secureStorage } from '../../services/storage/secureStorage';
-import { measureSecureStorageUsage } from '../../services/storage/secureStorageUsage';
+} from '../../services/auth/identity/slotMessages';
+import { DatabaseKeyNotProvisionedError } from '../../services/auth/keys/fetchServerDatabaseKey';
+import { showBiometryDeniedAlert } from '../../services/auth/unlock/biometryTexts';
 import { initialSyncService } from '../../services/sync/initial/initialSyncService';
-import { openAppSettings } from '../../shared/openExternalUrl';
 import type { AuthState, AuthStore } from './AuthState';
 import { readOwnerEmail } from './readOwnerEmail';
 import { restoreUserId } from './restoreUserId';

@@ -2,29 +2,29 @@
 // PIN only guards the device and is no part of it.
 
 import type { AccountKey } from '../../config/environmentKeys';
-import { getConfig, isAccountKeyResolved } from '../../config/environments';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../config/storageKeys';
-import { accountKeyLock, withCrossWindowLock } from '../../services/accounts/accountMarks';
-import { REMOVED_ACCESS } from '../../services/accounts/removedAccess';
+import { analyticsService } from '../../ground/analytics/analyticsService';
+import { getConfig, isAccountKeyResolved } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { accountKeyLock, withCrossWindowLock } from '../../services/accounts/records/accountMarks';
+import { REMOVED_ACCESS } from '../../services/accounts/records/removedAccess';
 import type { OpenAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
+import { pinService } from '../../services/accounts/signIn/pinService';
 import { httpErrorSummary } from '../../services/accounts/signIn/signInFailures';
-import { auth0Service } from '../../services/auth/auth0Service';
-import { assertBearerMatchesSlot } from '../../services/auth/cycleSubject';
-import { isFullLengthKey } from '../../services/auth/databaseKeyParts';
-import { databaseKeyService } from '../../services/auth/databaseKeyService';
+import { assertBearerMatchesSlot } from '../../services/auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../services/auth/identity/identityErrors';
+import { readSlotIdentity } from '../../services/auth/identity/slotIdentity';
+import { slotHeldByAnotherMessage } from '../../services/auth/identity/slotMessages';
+import { isFullLengthKey } from '../../services/auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../services/auth/keys/databaseKeyService';
 import {
   DatabaseKeyNotProvisionedError,
   fetchServerDatabaseKey,
-} from '../../services/auth/fetchServerDatabaseKey';
-import { SlotIdentityMismatchError } from '../../services/auth/identityErrors';
-import { pinService } from '../../services/auth/pinService';
-import { readSlotIdentity } from '../../services/auth/slotIdentity';
-import { slotHeldByAnotherMessage } from '../../services/auth/slotMessages';
-import { setWebSessionDatabaseKey } from '../../services/auth/webSessionDatabaseKey';
-import { analyticsService } from '../../services/logger/analyticsService';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { secureStorage } from '../../services/storage/secureStorage';
+} from '../../services/auth/keys/fetchServerDatabaseKey';
+import { setWebSessionDatabaseKey } from '../../services/auth/keys/webSessionDatabaseKey';
+import { auth0Service } from '../../services/auth/provider/auth0Service';
 import { initialSyncService } from '../../services/sync/initial/initialSyncService';
 import type { AuthStore } from './AuthState';
 

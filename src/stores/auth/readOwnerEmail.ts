@@ -1,7 +1,7 @@
 import type { AccountKey } from '../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../config/storageKeys';
+import { secureStorage } from '../../ground/storage/secureStorage';
 import { accountRowIdentity } from '../../services/accounts/selection/credentialSlot';
-import { secureStorage } from '../../services/storage/secureStorage';
 
 /** Whose account it is. Whoever signed in last, but chose no account, may have been somebody else. */
 export async function readOwnerEmail(accountKey: AccountKey): Promise<string | null> {

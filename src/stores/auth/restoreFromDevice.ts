@@ -1,17 +1,17 @@
 // Restores the session of whoever this device knows from what it keeps, so that a start never waits for the server. The
 // session stays locked behind the device's gate, and the first sync proves it to the server.
 
-import { getAccountKey } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { getDbOpenTimeoutStreak } from '../../database/dbOpenTimeoutStreak';
+import { getDbOpenTimeoutStreak } from '../../database/base/dbOpenTimeoutStreak';
+import { getAccountKey } from '../../ground/environment/environments';
+import { secureStorage } from '../../ground/storage/secureStorage';
+import { settleOwedWipeLocked } from '../../services/accounts/deviceJobs/settleOwedWipe';
 import { finalizeLoginSuccess } from '../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
 import type { OpenAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
-import { ownerMatcherFor } from '../../services/auth/accountOwners';
-import { databaseKeyService } from '../../services/auth/databaseKeyService';
-import { primeWebSessionDatabaseKey } from '../../services/auth/webSessionDatabaseKey';
-import { settleOwedWipeLocked } from '../../services/deviceJobs/settleOwedWipe';
-import { secureStorage } from '../../services/storage/secureStorage';
+import { ownerMatcherFor } from '../../services/auth/identity/accountOwners';
+import { databaseKeyService } from '../../services/auth/keys/databaseKeyService';
+import { primeWebSessionDatabaseKey } from '../../services/auth/keys/webSessionDatabaseKey';
 import { initialSyncService } from '../../services/sync/initial/initialSyncService';
 import type { AuthStore, LoginOptions } from './AuthState';
 import { readGate } from './readGate';

@@ -1,7 +1,7 @@
 import type { AccountKey } from '../../config/environmentKeys';
-import { isAccountKeyResolved } from '../../config/environments';
 import { STORAGE_KEYS, userIdStorageKey } from '../../config/storageKeys';
-import { secureStorage } from '../../services/storage/secureStorage';
+import { isAccountKeyResolved } from '../../ground/environment/environments';
+import { secureStorage } from '../../ground/storage/secureStorage';
 import type { AuthStore } from './AuthState';
 
 /**

@@ -2,9 +2,11 @@
 // account it also provides the account's database key. What fails leaves the choice still to be made.
 
 import { STORAGE_KEYS } from '../../config/storageKeys';
+import { logger } from '../../ground/logger/logger';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
 import { syncBiometricPinCredential } from '../../services/accounts/opening/biometricCredentialSync';
-import { REMOVED_ACCESS } from '../../services/accounts/removedAccess';
+import { REMOVED_ACCESS } from '../../services/accounts/records/removedAccess';
 import {
   clearDeviceGateWipeIncomplete,
   deviceGateWipeIncomplete,
@@ -15,9 +17,7 @@ import {
 import { type OpenAccountAtCall, openAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
 import { isFourDigitPin } from '../../services/accounts/signIn/splitKeyConversion';
 import { authService } from '../../services/auth/authService';
-import { devicePinService, type SecurityMethod } from '../../services/auth/devicePinService';
-import { logger } from '../../services/logger/logger';
-import { preferencesStorage } from '../../services/storage/preferencesStorage';
+import { devicePinService, type SecurityMethod } from '../../services/auth/unlock/devicePinService';
 import type { AuthState, AuthStore } from './AuthState';
 import { leaveAccountOfAnother } from './leaveAccountOfAnother';
 import { provisionDatabaseKey } from './provisionDatabaseKey';

@@ -1,8 +1,16 @@
 // Unlocks the open session with the PIN or the device's biometry. Never rejects: what goes wrong stands in the store.
 
 import { Alert } from 'react-native';
+import { analyticsService } from '../../ground/analytics/analyticsService';
+import { errorMessage, errorText } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { runLongOperation } from '../../ground/logger/longOperations';
+import { openAppSettings } from '../../ground/platform/openExternalUrl';
+import { runInTransaction } from '../../ground/reporting/tracing';
 import { PIN_LOCKOUT_ALERT } from '../../services/accounts/opening/accountMessages';
 import { applyPinLockoutTeardown } from '../../services/accounts/signIn/applyPinLockoutTeardown';
+import { renewAgingSessionWhenOnline } from '../../services/accounts/signIn/renewAgingSessionWhenOnline';
 import {
   addWrongPin,
   checkDevicePin,
@@ -10,16 +18,8 @@ import {
   resetWrongPinCount,
   wrongPinMessage,
 } from '../../services/accounts/signIn/wrongPins';
-import { biometricService } from '../../services/auth/biometricService';
-import { showBiometryDeniedAlert } from '../../services/auth/biometryTexts';
-import { renewAgingSessionWhenOnline } from '../../services/auth/renewAgingSessionWhenOnline';
-import { analyticsService } from '../../services/logger/analyticsService';
-import { errorMessage, errorText } from '../../services/logger/errorMessage';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { runLongOperation } from '../../services/logger/longOperations';
-import { runInTransaction } from '../../services/logger/tracing';
-import { openAppSettings } from '../../shared/openExternalUrl';
+import { biometricService } from '../../services/auth/unlock/biometricService';
+import { showBiometryDeniedAlert } from '../../services/auth/unlock/biometryTexts';
 import type { AuthStore } from './AuthState';
 import { leaveLockWithoutPin } from './leaveLock';
 

@@ -1,26 +1,26 @@
 // Locks the open session, sends the user back to the sign-in screen with everything on the device kept, and keeps the
 // way to unlock that the user chose.
 
-import { getAccountKey } from '../../config/environments';
 import { STORAGE_KEYS } from '../../config/storageKeys';
+import { getAccountKey } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
-import { currentWipeGeneration, isAccountRemoved } from '../../services/accounts/accountMarks';
 import { syncBiometricPinCredential } from '../../services/accounts/opening/biometricCredentialSync';
+import { currentWipeGeneration, isAccountRemoved } from '../../services/accounts/records/accountMarks';
 import { isFourDigitPin } from '../../services/accounts/signIn/splitKeyConversion';
 import {
   DROP_TO_LOGIN_PRESERVING_DATA,
   isLockableSession,
 } from '../../services/accounts/signIn/statePatches';
 import { authService } from '../../services/auth/authService';
-import { databaseKeyService } from '../../services/auth/databaseKeyService';
-import { noteDeadSessionSignInSource } from '../../services/auth/deadSessionSignIn';
-import { devicePinService } from '../../services/auth/devicePinService';
-import { clearProvenIdentities } from '../../services/auth/provenIdentities';
-import { ownerEmailOutsideSupport, sessionRenewalMessage } from '../../services/auth/slotMessages';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { preferencesStorage } from '../../services/storage/preferencesStorage';
-import { secureStorage } from '../../services/storage/secureStorage';
+import { noteDeadSessionSignInSource } from '../../services/auth/identity/deadSessionSignIn';
+import { clearProvenIdentities } from '../../services/auth/identity/provenIdentities';
+import { ownerEmailOutsideSupport, sessionRenewalMessage } from '../../services/auth/identity/slotMessages';
+import { databaseKeyService } from '../../services/auth/keys/databaseKeyService';
+import { devicePinService } from '../../services/auth/unlock/devicePinService';
 import type { AuthStore, UnlockActions } from './AuthState';
 import { leaveAccountOfAnother } from './leaveAccountOfAnother';
 import { leaveLock, lockAccountList } from './leaveLock';

@@ -212,7 +212,7 @@ it('owes a sign-in to whoever tries too many PINs at the start', async () => {
 
 it('asks somebody who types the password each time for it, and never for an earlier PIN', async () => {
   await window.signInFirst('password');
-  const { databaseKeyService } = await import('../../services/auth/databaseKeyService');
+  const { databaseKeyService } = await import('../../services/auth/keys/databaseKeyService');
   await databaseKeyService.setHasPin(true);
   await restart();
   expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, needsPinEntry: false });
@@ -239,7 +239,7 @@ it('asks for the password once biometry was switched off and no PIN was chosen',
 
 it('opens the database after a lockout although the server has another key by then', async () => {
   await window.signInFirst('pin', PIN);
-  const { pinService } = await import('../../services/auth/pinService');
+  const { pinService } = await import('../../services/accounts/signIn/pinService');
   await pinService.mintKeyWithoutPin();
   state().lock();
   for (let attempt = 0; attempt < 5; attempt += 1) await state().unlockWithPin(WRONG_PIN);
@@ -266,7 +266,7 @@ it('refuses to sign out offline while a change is queued, and changes nothing', 
 
 it('goes on syncing when a sign-out stops before anything is deleted', async () => {
   await window.signInFirst('pin', PIN);
-  const clearOwed = await import('../../services/auth/biometricClearOwed');
+  const clearOwed = await import('../../services/auth/unlock/biometricClearOwed');
   vi.spyOn(clearOwed, 'markBiometricClearOwed').mockRejectedValueOnce(new Error('storage is full'));
   await expect(state().logout()).rejects.toThrow('storage is full');
   expect([state().isAuthenticated, window.syncService.paused]).toEqual([true, false]);

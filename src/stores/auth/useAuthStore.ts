@@ -6,7 +6,7 @@ import { registerAccountStore } from '../../services/accounts/accountStores';
 import { accountsActions } from '../../services/accounts/accountsActions';
 import '../../services/accounts/supportCopies/emailDatabaseService';
 import { startEnvInitialSync } from '../../services/accounts/signIn/startEnvInitialSync';
-import { registerDiscoveryAuthStore } from '../../services/auth/refreshDiscovery';
+import { registerDiscoveryAuthStore } from '../../services/auth/discovery/refreshDiscovery';
 import { registerSyncCallbacks } from '../../services/sync/syncCallbacks';
 import {
   type AuthState,

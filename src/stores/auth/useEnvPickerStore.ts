@@ -2,13 +2,13 @@
 // reader never sees an account without its progress.
 import { create } from 'zustand';
 import { type AccountKey, isUsableEnvironment } from '../../config/environmentKeys';
-import { accountKeyOfEntry } from '../../services/accounts/accountLists';
+import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import {
   type EnvPickerState,
   type EnvSyncProgress,
   registerAccountStore,
 } from '../../services/accounts/accountStores';
-import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
+import { accountKeyOfEntry } from '../../services/accounts/records/accountLists';
 
 const IDLE: EnvSyncProgress = { phase: 'idle' };
 

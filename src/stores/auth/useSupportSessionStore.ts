@@ -3,14 +3,14 @@
 // store resets itself only outside of them.
 import { create } from 'zustand';
 import type { AccountKey, DiscoveredEnv, EnvironmentKey } from '../../config/environmentKeys';
+import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
+import { errorReporter } from '../../ground/reporting/errorReporter';
 import { registerAccountStore } from '../../services/accounts/accountStores';
 import {
   isSupportOpenInProgress,
   isSupportTeardownInProgress,
   setSupportSessionState,
-} from '../../services/accounts/supportSession';
-import { errorReporter } from '../../services/logger/errorReporter';
-import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
+} from '../../services/accounts/records/supportSession';
 
 export interface SupportEligibilityInfo {
   identity: string | null;

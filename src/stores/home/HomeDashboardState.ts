@@ -1,8 +1,8 @@
 // What the home dashboard's store holds and what it can do. A list that is switched off is told from one that was read and
 // found empty by its own marker; wherever rows are counted or shown, the markers are empty lists.
-import type { AbcReviewQueueItem } from '../../services/dataCollection/abc/abcReviewItems';
-import type { Session } from '../../services/session/list/Session';
-import type { SignatureRequest } from '../../services/session/signatures/supervisorSignatureService';
+import type { AbcReviewQueueItem } from '../../services/behaviors/abcReviewItems';
+import type { Session } from '../../services/sessions/list/Session';
+import type { SignatureRequest } from '../../services/signing/supervisorSignatureService';
 
 /** A submitted note that waits for a signature, with what this device knows of it. */
 export interface SignatureQueueRow extends SignatureRequest {

@@ -1,14 +1,14 @@
 // The sessions behind the home screens: the practitioner's own of the last weeks, and who else works with the same learner at
 // the same time.
 import { endOfDay, startOfDay, subDays } from 'date-fns';
+import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
-import { IN_ID_LIST, idList } from '../../database/idList';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { readSessionRows } from '../../services/session/list/readSessionRows';
-import type { ListedSession, Session } from '../../services/session/list/Session';
-import { isListableSession, toSession } from '../../services/session/list/toSession';
-import { isoToSqlDateTime, sqlNormalizedDateTimeExpr } from '../../shared/dates';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { readSessionRows } from '../../services/sessions/list/readSessionRows';
+import type { ListedSession, Session } from '../../services/sessions/list/Session';
+import { isListableSession, toSession } from '../../services/sessions/list/toSession';
+import { isoToSqlDateTime, sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
 import { loadMySessionsInRange } from '../sessions/useSessionsStore';
 
 const DAYS_SHOWN = 30;

@@ -1,7 +1,7 @@
-import { IN_ID_LIST, idList } from '../../database/idList';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { readSessionRows } from '../../services/session/list/readSessionRows';
+import { IN_ID_LIST, idList } from '../../database/base/idList';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { readSessionRows } from '../../services/sessions/list/readSessionRows';
 import type { SignatureQueueRow } from './HomeDashboardState';
 
 export type SignatureQueueNames = Pick<SignatureQueueRow, 'patientName' | 'providerName' | 'serviceName'>;

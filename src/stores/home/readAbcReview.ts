@@ -1,11 +1,11 @@
 // The behaviours whose new ABC observations the practitioner has to review: those that reach them as a BCBA.
 import { databaseService } from '../../database/databaseService';
-import { practitionerBCBAEpisodesOrThrow } from '../../queries/careTeams';
-import { listAbcReviewQueue } from '../../services/dataCollection/abc/abcReviewItems';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { type AbcReviewEntryState, reportAbcReviewEntry } from '../../services/logger/abcReviewEntries';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { type AbcReviewEntryState, reportAbcReviewEntry } from '../../ground/analytics/abcReviewEntries';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { practitionerBCBAEpisodesOrThrow } from '../../queries/learners/careTeams';
+import { listAbcReviewQueue } from '../../services/behaviors/abcReviewItems';
 import { useAuthStore } from '../auth/useAuthStore';
 import { ABC_REVIEW_HIDDEN, type AbcReviewQueue } from './HomeDashboardState';
 

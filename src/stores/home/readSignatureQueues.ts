@@ -1,8 +1,8 @@
 // The two queues of notes that wait for a signature: as the platform lists them, without those that were signed on this
 // device already, and with the names and refusals that only this device knows.
 import { databaseService } from '../../database/databaseService';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import {
   hasLaterActiveSignature,
   isSignedLocally,
@@ -10,17 +10,17 @@ import {
   localCaregiverSignatures,
   localSupervisorSignatureKeys,
   type RefusedSignature,
-} from '../../services/session/signatures/signatureRecords';
+} from '../../services/signing/signatureRecords';
 import {
   CAREGIVER_LIVE_SIGNATURE,
   SUPERVISING_BCBA_LIVE_SIGNATURE,
   signatureKey,
-} from '../../services/session/signatures/signatureTexts';
+} from '../../services/signing/signatureTexts';
 import {
   CaregiverQueueUnavailableError,
   type SignatureRequest,
   supervisorSignatureService,
-} from '../../services/session/signatures/supervisorSignatureService';
+} from '../../services/signing/supervisorSignatureService';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { SignatureQueue } from './HomeDashboardState';
 import { lookupSignatureQueueNames } from './lookupSignatureQueueNames';

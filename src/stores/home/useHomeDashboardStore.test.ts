@@ -1,16 +1,16 @@
 import { addHours } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { resetAllStores } from '../../services/platform/StoreResetRegistry';
-import '../../services/session/inProgressAdoption';
-import { recordSupervisorCosignature } from '../../services/session/signatures/recordSignatures';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import '../../services/sessions/pulled/inProgressAdoption';
+import { recordSupervisorCosignature } from '../../services/signing/recordSignatures';
 import {
   CaregiverQueueUnavailableError,
   type SignatureRequest,
   supervisorSignatureService,
-} from '../../services/session/signatures/supervisorSignatureService';
+} from '../../services/signing/supervisorSignatureService';
 import { useAuthStore } from '../auth/useAuthStore';
 import { CAREGIVER_QUEUE_OFF, SUPERVISOR_QUEUE_OFF } from './HomeDashboardState';
 import { loadOverlappingProviders } from './homeDashboardQuery';

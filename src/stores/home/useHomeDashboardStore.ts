@@ -2,13 +2,13 @@
 // read on its own and fails on its own; a late answer never takes the place of a newer one, nor reaches another account.
 import { create } from 'zustand';
 import { databaseService } from '../../database/databaseService';
+import { resetAbcReviewEntries } from '../../ground/analytics/abcReviewEntries';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { resetAbcReviewEntries } from '../../services/logger/abcReviewEntries';
-import { clearStepChangeNotices } from '../../services/phaseProgression/stepChangeNotices';
-import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
-import type { Session } from '../../services/session/list/Session';
+import type { Session } from '../../services/sessions/list/Session';
 import { clearSyncNotices } from '../../services/sync/status/syncNotices';
+import { clearStepChangeNotices } from '../../services/targets/steps/stepChangeNotices';
 import { useAuthStore } from '../auth/useAuthStore';
 import { CaregiverRetryState } from './CaregiverRetryState';
 import {

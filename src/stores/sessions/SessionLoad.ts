@@ -1,18 +1,18 @@
 // One load of the shown period. It writes the list twice: as the rows tell it, and again once the statuses are settled.
 // Only the latest load writes, and what the user changed meanwhile wins over what it read.
 import { databaseService } from '../../database/databaseService';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { errorMessage } from '../../services/logger/errorMessage';
-import { logger } from '../../services/logger/logger';
-import { startSpanIfTracing } from '../../services/logger/tracing';
-import { readSessionRows } from '../../services/session/list/readSessionRows';
-import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../services/session/list/sessionListSql';
-import { sessionPassesFilters } from '../../services/session/list/sessionPassesFilters';
-import { getViewRange, type ViewRange } from '../../services/session/list/sessionPeriods';
-import type { PeriodParams } from '../../services/session/patientChain/periodAssignments';
-import { applyStatusPipeline } from '../../services/session/status/applyStatusPipeline';
-import { presentReadyToSubmitStatus } from '../../services/session/status/deriveSessionStatus';
-import { parseDateMs, sqlDayRangeParams } from '../../shared/dates';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
+import { startSpanIfTracing } from '../../ground/reporting/tracing';
+import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../queries/sessions/sessionListSql';
+import { readSessionRows } from '../../services/sessions/list/readSessionRows';
+import { sessionPassesFilters } from '../../services/sessions/list/sessionPassesFilters';
+import { getViewRange, type ViewRange } from '../../services/sessions/list/sessionPeriods';
+import type { PeriodParams } from '../../services/sessions/patientChain/periodAssignments';
+import { applyStatusPipeline } from '../../services/sessions/status/applyStatusPipeline';
+import { presentReadyToSubmitStatus } from '../../services/sessions/status/deriveSessionStatus';
+import { parseDateMs, sqlDayRangeParams } from '../../shared/time/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import { takeAccountGuard } from './accountGuard';
 import { findLeftOut, isNoticeOn } from './droppedSessions';

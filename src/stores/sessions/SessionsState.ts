@@ -1,11 +1,11 @@
 // What the sessions store holds and what it can do. Screens read the fields and call the actions; the actions live in the
 // files beside this one.
-import type { ListedSession, Session } from '../../services/session/list/Session';
-import type { SessionFilters } from '../../services/session/list/sessionPassesFilters';
-import type { SessionsViewMode } from '../../services/session/list/sessionPeriods';
-import type { StartLocationCallbacks } from '../../services/session/start/captureStartLocation';
-import type { SessionStatus } from '../../services/session/status/sessionStatusTypes';
-import type { DriveTimeRouteInput } from '../../shared/driveTime';
+import type { ListedSession, Session } from '../../services/sessions/list/Session';
+import type { SessionFilters } from '../../services/sessions/list/sessionPassesFilters';
+import type { SessionsViewMode } from '../../services/sessions/list/sessionPeriods';
+import type { StartLocationCallbacks } from '../../services/sessions/start/captureStartLocation';
+import type { DriveTimeRouteInput } from '../../shared/sessions/driveTime';
+import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 
 export type { ListedSession, Session, SessionFilters, SessionsViewMode };
 

@@ -1,7 +1,8 @@
 // Whether work that was begun for the open account may still write into the sessions store.
-import { getAccountKey } from '../../config/environments';
-import { isConnectionGenerationStale } from '../../database/connectionGeneration';
+
+import { isConnectionGenerationStale } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
+import { getAccountKey } from '../../ground/environment/environments';
 import { useAuthStore } from '../auth/useAuthStore';
 import { sessionsMemory } from './sessionsMemory';
 

@@ -1,15 +1,15 @@
 // Sessions of the shown period that the list could not show: how many a load left out, and why.
 
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { classifyDroppedAssignments } from '../../services/session/patientChain/classifyDroppedAssignments';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { classifyDroppedAssignments } from '../../services/sessions/patientChain/classifyDroppedAssignments';
 import {
   countPeriodAssignments,
   type PeriodParams,
   readPeriodAssignmentIds,
-} from '../../services/session/patientChain/periodAssignments';
-import { isUnrepairable } from '../../services/session/patientChain/repairPatientChains';
+} from '../../services/sessions/patientChain/periodAssignments';
+import { isUnrepairable } from '../../services/sessions/patientChain/repairPatientChains';
 import { landedPullCount } from '../../services/sync/cycle/pullCounters';
 import { isRunningStatus } from '../../services/sync/scheduler/SyncStatus';
 import { syncService } from '../../services/sync/syncService';

@@ -1,15 +1,15 @@
 // Ends a session on this device. The screen follows at once; whatever fails, the session does not stay in progress.
 import { databaseService } from '../../database/databaseService';
-import { analyticsService } from '../../services/logger/analyticsService';
-import { logger } from '../../services/logger/logger';
-import { EndObservationsService } from '../../services/session/EndObservationsService';
-import { notifySessionEnded } from '../../services/session/sessionEnded';
-import { floorToMinute } from '../../services/session/sessionTimes';
+import { analyticsService } from '../../ground/analytics/analyticsService';
+import { logger } from '../../ground/logger/logger';
+import { floorToMinute } from '../../services/sessions/editing/sessionTimes';
+import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,
-} from '../../services/session/status/deriveSessionStatus';
-import { toAssignmentStatusName } from '../../shared/optionLabels';
+} from '../../services/sessions/status/deriveSessionStatus';
+import { notifySessionEnded } from '../../services/targets/sessionEnded';
+import { toAssignmentStatusName } from '../../shared/text/optionLabels';
 import type { EndSessionOptions, Session, SessionsStore } from './SessionsState';
 import { changeSession, findSession, sessionsMemory } from './sessionsMemory';
 

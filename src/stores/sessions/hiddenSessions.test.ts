@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
-import type { SqlRow } from '../../database/types';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import type { SqlRow } from '../../database/base/types';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { apiClient } from '../../services/api/apiClient';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { resetAllStores } from '../../services/platform/StoreResetRegistry';
-import '../../services/session/inProgressAdoption';
+import '../../services/sessions/pulled/inProgressAdoption';
 import { type SyncStatus, syncService } from '../../services/sync/syncService';
 import { useAuthStore } from '../auth/useAuthStore';
 import { followSyncStatus } from './hiddenSessions';

@@ -1,14 +1,14 @@
 // The notice about sessions that can't be shown yet: counts them, tries to bring what is missing, and tells whether a
 // completed sync helped. While the notice is off, loads still repair what they miss.
 
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { readHiddenAssignmentIds } from '../../services/session/patientChain/readHiddenAssignmentIds';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { readHiddenAssignmentIds } from '../../services/sessions/patientChain/readHiddenAssignmentIds';
 import {
   isUnrepairable,
   repairPatientChains,
   waitForRunningRepair,
-} from '../../services/session/patientChain/repairPatientChains';
+} from '../../services/sessions/patientChain/repairPatientChains';
 import { landedPullCount } from '../../services/sync/cycle/pullCounters';
 import { isRunningStatus } from '../../services/sync/scheduler/SyncStatus';
 import { type SyncStatus, syncService } from '../../services/sync/syncService';

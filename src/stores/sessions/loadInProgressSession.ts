@@ -1,10 +1,11 @@
 // Finds the session that runs on this device, for the banner and the screens around it.
-import { getAccountKey } from '../../config/environments';
+
 import { databaseService } from '../../database/databaseService';
-import { logger } from '../../services/logger/logger';
-import { awaitSessionWrites, readSessionRows } from '../../services/session/list/readSessionRows';
-import { toSession } from '../../services/session/list/toSession';
-import { singleFlight } from '../../shared/singleFlight';
+import { getAccountKey } from '../../ground/environment/environments';
+import { logger } from '../../ground/logger/logger';
+import { awaitSessionWrites, readSessionRows } from '../../services/sessions/list/readSessionRows';
+import { toSession } from '../../services/sessions/list/toSession';
+import { singleFlight } from '../../shared/calls/singleFlight';
 import { useAuthStore } from '../auth/useAuthStore';
 import { takeAccountGuard } from './accountGuard';
 import type { ReloadOptions, Session, SessionsStore } from './SessionsState';

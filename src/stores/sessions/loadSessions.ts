@@ -1,7 +1,7 @@
 // Starts a load of the shown period, when there is a database to read and a user whose sessions to show.
 import { databaseService } from '../../database/databaseService';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { useAuthStore } from '../auth/useAuthStore';
 import { SessionLoad, showFailure } from './SessionLoad';
 import type { ReloadOptions, SessionsStore } from './SessionsState';

@@ -1,13 +1,13 @@
 // Marks a session whose data are complete as ready to submit, and has the server validate it.
-import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
-import type { RecordFields } from '../../database/recordedWrites';
+import type { RecordFields } from '../../database/queue/recordedWrites';
 import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,
-} from '../../services/session/status/deriveSessionStatus';
-import { isSessionOpen, resolveDisplayStatus } from '../../services/session/status/sessionStatusRules';
-import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+} from '../../services/sessions/status/deriveSessionStatus';
+import { isSessionOpen, resolveDisplayStatus } from '../../services/sessions/status/sessionStatusRules';
+import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
 import type { Session, SessionsStore } from './SessionsState';
 import { changeSession, findSession } from './sessionsMemory';

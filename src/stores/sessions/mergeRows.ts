@@ -1,6 +1,6 @@
 // Turns the rows of a load into the list that is shown, keeping what is known of the sessions already.
-import type { SessionListRow } from '../../services/session/list/sessionListSql';
-import { isListableSession, toSession } from '../../services/session/list/toSession';
+import type { SessionListRow } from '../../queries/sessions/sessionListSql';
+import { isListableSession, toSession } from '../../services/sessions/list/toSession';
 import type { ListedSession, ListedStudent, Session, SessionsFields } from './SessionsState';
 
 /** While these are as they were, a status that was derived from the session's data still holds. */

@@ -1,15 +1,16 @@
 // Reads single sessions and lists of sessions for screens that don't show the calendar's own list.
+
+import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import type { SqlValue } from '../../database/types';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { explainMissingSession } from '../../services/session/list/explainMissingSession';
-import { readSessionRows } from '../../services/session/list/readSessionRows';
-import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../services/session/list/sessionListSql';
-import { getViewRange } from '../../services/session/list/sessionPeriods';
-import { isHiddenDraftSession, isListableSession, toSession } from '../../services/session/list/toSession';
-import { applyStatusPipeline } from '../../services/session/status/applyStatusPipeline';
-import { sqlDayRangeParams } from '../../shared/dates';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../queries/sessions/sessionListSql';
+import { explainMissingSession } from '../../services/sessions/list/explainMissingSession';
+import { readSessionRows } from '../../services/sessions/list/readSessionRows';
+import { getViewRange } from '../../services/sessions/list/sessionPeriods';
+import { isHiddenDraftSession, isListableSession, toSession } from '../../services/sessions/list/toSession';
+import { applyStatusPipeline } from '../../services/sessions/status/applyStatusPipeline';
+import { sqlDayRangeParams } from '../../shared/time/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { ListedSession, Session, SessionsStore, SessionsViewMode } from './SessionsState';
 

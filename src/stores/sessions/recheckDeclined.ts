@@ -1,9 +1,9 @@
 // Asks the server again about declined sessions: the organisation may have corrected its verdict.
 
-import { errorMessage } from '../../services/logger/errorMessage';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
 
 const log = logger.child('SessionsStore');

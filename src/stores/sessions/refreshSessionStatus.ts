@@ -1,18 +1,18 @@
 // Derives the status of one session anew, as its screen opens: from its row, from the server's verdict where that may have
 // changed, and from its data. A session that is ready but was never validated is sent to validation.
 import { databaseService } from '../../database/databaseService';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import {
   presentReadyToSubmitStatus,
   ROW_DECIDED_STATUSES,
-} from '../../services/session/status/deriveSessionStatus';
-import { noteCompleteness, statusFromData } from '../../services/session/status/noteCompleteness';
-import { readStoredStatus, type StoredStatus } from '../../services/session/status/readStoredStatus';
-import { recordedNote } from '../../services/session/status/runStatusPipeline';
-import type { SessionStatus } from '../../services/session/status/sessionStatusTypes';
-import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+} from '../../services/sessions/status/deriveSessionStatus';
+import { noteCompleteness, statusFromData } from '../../services/sessions/status/noteCompleteness';
+import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
+import { recordedNote } from '../../services/sessions/status/runStatusPipeline';
+import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
+import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { useAuthStore } from '../auth/useAuthStore';
 import { recheckDeclined } from './recheckDeclined';
 import { requestValidation } from './requestValidation';

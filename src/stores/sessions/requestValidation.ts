@@ -1,18 +1,18 @@
 // Sends a session that is ready back to validation: one without a verdict, and, once in a run, one whose validation failed
 // with an error.
-import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { readStoredStatus, type StoredStatus } from '../../services/session/status/readStoredStatus';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
 import {
   clearValidationRearmed,
   markValidationRearmed,
   mayRearmValidation,
-} from '../../services/session/status/validationRearms';
-import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+} from '../../services/sessions/status/validationRearms';
+import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
-import { idsEqual } from '../../shared/measures';
+import { idsEqual } from '../../shared/targets/measures';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { Session } from './SessionsState';
 

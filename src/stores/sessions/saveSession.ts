@@ -1,17 +1,17 @@
 // Saves what the scheduling form holds, and hands sessions in. Whatever keeps a session from being saved rejects, so that
 // the form stays open with its values.
 import { addDays, isSameDay, set } from 'date-fns';
-import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
-import { logger } from '../../services/logger/logger';
-import { createEncounterService } from '../../services/session/createEncounterService';
-import { editEncounterService } from '../../services/session/editEncounterService';
-import { UnknownLocationError } from '../../services/session/LocationGuard';
-import { floorToMinute } from '../../services/session/sessionTimes';
-import { SubmitEncounterService } from '../../services/session/submit/SubmitEncounterService';
-import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { logger } from '../../ground/logger/logger';
+import { createEncounterService } from '../../services/sessions/editing/createEncounterService';
+import { editEncounterService } from '../../services/sessions/editing/editEncounterService';
+import { floorToMinute } from '../../services/sessions/editing/sessionTimes';
+import { UnknownLocationError } from '../../services/sessions/location/LocationGuard';
+import { SubmitEncounterService } from '../../services/sessions/submit/SubmitEncounterService';
+import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
-import { SyncCancelledError } from '../../shared/SyncCancelledError';
+import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import type { SessionForm, SessionsStore } from './SessionsState';
 import { changeSession } from './sessionsMemory';
 

@@ -1,17 +1,20 @@
 import { addDays, addMinutes, startOfDay } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
-import { isAppBusy } from '../../database/busyHolds';
-import { connectionGenerations } from '../../database/connectionGeneration';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { isAppBusy } from '../../database/base/busyHolds';
+import { connectionGenerations } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
-import { resetAllStores } from '../../services/platform/StoreResetRegistry';
-import { type DevicePosition, deviceLocationService } from '../../services/session/deviceLocationService';
-import { EndObservationsService } from '../../services/session/EndObservationsService';
-import { onSessionEnded } from '../../services/session/sessionEnded';
-import { SubmitEncounterService } from '../../services/session/submit/SubmitEncounterService';
-import { onlineValidationStatusService } from '../../services/session/validation/OnlineValidationStatusService';
+import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
+import {
+  type DevicePosition,
+  deviceLocationService,
+} from '../../services/sessions/location/deviceLocationService';
+import { SubmitEncounterService } from '../../services/sessions/submit/SubmitEncounterService';
+import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
-import { toSqlUtcDateTime } from '../../shared/dates';
+import { onSessionEnded } from '../../services/targets/sessionEnded';
+import { toSqlUtcDateTime } from '../../shared/time/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { SessionForm } from './SessionsState';
 import { checkStatusChangeIntents } from './statusChanges';

@@ -1,19 +1,19 @@
 // Starts a session on this device. The screen follows at once; a start that could not be written is taken back.
 import { isToday } from 'date-fns';
-import { guardCurrentConnectionGeneration } from '../../database/connectionGeneration';
+import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
+import { isDatabaseClosedError } from '../../database/base/openFailures';
 import { databaseService } from '../../database/databaseService';
-import { isDatabaseClosedError } from '../../database/openFailures';
-import { analyticsService } from '../../services/logger/analyticsService';
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
-import { startClinicalFlow } from '../../services/session/clinicalFlow';
+import { analyticsService } from '../../ground/analytics/analyticsService';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { startClinicalFlow } from '../../services/sessions/clinicalFlow';
 import {
   askForStartLocation,
   captureStartLocation,
   type StartLocationCallbacks,
-} from '../../services/session/start/captureStartLocation';
-import { type SessionStart, writeSessionStart } from '../../services/session/start/writeSessionStart';
-import { parseDateMs } from '../../shared/dates';
+} from '../../services/sessions/start/captureStartLocation';
+import { type SessionStart, writeSessionStart } from '../../services/sessions/start/writeSessionStart';
+import { parseDateMs } from '../../shared/time/dates';
 import { takeAccountGuard } from './accountGuard';
 import type { Session, SessionsStore, StartSessionResult } from './SessionsState';
 import { changeSession, findSession, sessionsMemory } from './sessionsMemory';

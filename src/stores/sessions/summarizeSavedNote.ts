@@ -1,6 +1,6 @@
 // Derives the status of a session again whose note was saved while the list was loading: the load did not know the note.
-import { logger } from '../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../services/logger/logRecord';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import type { SessionsStore } from './SessionsState';
 import { findSession, patchSession, sessionsMemory } from './sessionsMemory';
 

@@ -1,11 +1,11 @@
 // Session writes that no screen waits for. Every later read of sessions does.
-import { acquireBusyHold } from '../../database/busyHolds';
+import { acquireBusyHold } from '../../database/base/busyHolds';
 import { databaseService } from '../../database/databaseService';
-import type { RecordFields } from '../../database/recordedWrites';
-import { logger } from '../../services/logger/logger';
-import { trackSessionWrite } from '../../services/session/list/readSessionRows';
+import type { RecordFields } from '../../database/queue/recordedWrites';
+import { logger } from '../../ground/logger/logger';
+import { trackSessionWrite } from '../../services/sessions/list/readSessionRows';
 import { syncService } from '../../services/sync/syncService';
-import { isValidatingStatus, toAssignmentStatusName } from '../../shared/optionLabels';
+import { isValidatingStatus, toAssignmentStatusName } from '../../shared/text/optionLabels';
 
 const log = logger.child('SessionsStore');
 

@@ -1,11 +1,11 @@
 import { addDays, startOfDay } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../tests/support/clinicalDb';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
-import { featureFlagService } from '../../services/flags/featureFlagService';
-import { resetAllStores } from '../../services/platform/StoreResetRegistry';
-import '../../services/session/inProgressAdoption';
-import { preferencesStorage } from '../../services/storage/preferencesStorage';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import '../../services/sessions/pulled/inProgressAdoption';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { useAuthStore } from '../auth/useAuthStore';
 import { useSessionsStore } from './useSessionsStore';
 

@@ -1,11 +1,11 @@
 // The sessions store: the practitioner's sessions of the period that the calendar shows, the session that runs on this
 // device, and everything a user does with a session. It follows the sync, and is emptied when the account goes away.
 import { create } from 'zustand';
+import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { registerAccountStore } from '../../services/accounts/accountStores';
 import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
 import { registerWorkCheck } from '../../services/desktopUpdate/workChecks';
-import { registerStoreReset } from '../../services/platform/StoreResetRegistry';
-import { resetValidationRearms } from '../../services/session/status/validationRearms';
+import { resetValidationRearms } from '../../services/sessions/status/validationRearms';
 import { onSyncLanded } from '../../services/sync/onSyncLanded';
 import { syncService } from '../../services/sync/syncService';
 import { createSessionLookup } from './createSessionLookup';
@@ -36,8 +36,8 @@ import {
 import { forgetUnlistedSession, readUnlistedSession } from './unlistedSessions';
 import { createViewActions } from './viewActions';
 
-export { readSessionRows } from '../../services/session/list/readSessionRows';
-export { applyStatusPipeline } from '../../services/session/status/applyStatusPipeline';
+export { readSessionRows } from '../../services/sessions/list/readSessionRows';
+export { applyStatusPipeline } from '../../services/sessions/status/applyStatusPipeline';
 export { IN_FLIGHT_SYNC_STATUSES } from '../../services/sync/scheduler/SyncStatus';
 
 const createListActions = (store: SessionsStore): SessionListActions => ({

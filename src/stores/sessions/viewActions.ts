@@ -1,9 +1,9 @@
 // Which period the calendar shows, in which view and through which filters. The user's own choice of a view is stored;
 // one that navigation asks for holds only until the calendar is left.
 import { STORAGE_KEYS } from '../../config/storageKeys';
-import { logger } from '../../services/logger/logger';
-import { stepPeriod } from '../../services/session/list/sessionPeriods';
-import { preferencesStorage } from '../../services/storage/preferencesStorage';
+import { logger } from '../../ground/logger/logger';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { stepPeriod } from '../../services/sessions/list/sessionPeriods';
 import { useAuthStore } from '../auth/useAuthStore';
 import { isGridMonth } from './SessionLoad';
 import type {

@@ -1,11 +1,11 @@
 // The clinician's behaviours in edit mode: each name can be changed or deleted. New ones are added at once.
 import { ScrollView, StyleSheet, Text } from 'react-native';
-import { InlineAddRow } from '../../../components/controls/InlineAddRow';
+import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
 import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { NameEditRow } from '../../carePlan/NameEditRow';
 import { ADD_BEHAVIOR_ROW, NoBehaviors } from './BehaviorPicker';
 import type { BehaviorChoice } from './useBehaviorChoice';

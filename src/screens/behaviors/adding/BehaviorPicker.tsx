@@ -1,18 +1,18 @@
 // The behaviours from which to choose, with the button that puts the ticked ones into the care plan.
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { InlineAddRow } from '../../../components/controls/InlineAddRow';
+import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
 import {
   ACTION_BUTTON_MIN_HEIGHT,
   PrimaryActionButton,
-} from '../../../components/controls/PrimaryActionButton';
+} from '../../../components/buttons/PrimaryActionButton';
 import { useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { LibraryBehavior } from '../../../services/dataCollection/abc/behaviorLibrary';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { LibraryBehavior } from '../../../services/behaviors/behaviorLibrary';
 import { BehaviorRow } from './BehaviorRow';
 import type { BehaviorChoice } from './useBehaviorChoice';
 

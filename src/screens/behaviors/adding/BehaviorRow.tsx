@@ -3,7 +3,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { ThemedListRow } from '../../../components/lists/GroupedList';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
-import type { LibraryBehavior } from '../../../services/dataCollection/abc/behaviorLibrary';
+import type { LibraryBehavior } from '../../../services/behaviors/behaviorLibrary';
 import { CheckCircle } from '../../carePlan/CheckCircle';
 
 interface BehaviorRowProps {

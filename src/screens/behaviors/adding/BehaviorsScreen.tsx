@@ -2,10 +2,10 @@
 // into the learner's care plan. An edit mode renames and deletes own behaviours.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import { BehaviorEditList } from './BehaviorEditList';
 import { BehaviorPicker } from './BehaviorPicker';
 import { useBehaviorChoice } from './useBehaviorChoice';

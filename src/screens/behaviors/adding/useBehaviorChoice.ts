@@ -5,14 +5,11 @@ import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useInlineAddText } from '../../../components/hooks/useInlineAddText';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
-import type { StudentsParams } from '../../../navigation/routes';
-import {
-  createCustomBehavior,
-  type LibraryBehavior,
-} from '../../../services/dataCollection/abc/behaviorLibrary';
-import { addBehaviorToCarePlan } from '../../../services/dataCollection/abc/behaviorPlans';
-import { logger } from '../../../services/logger/logger';
-import { generateId } from '../../../shared/ids';
+import { generateId } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import type { StudentsParams } from '../../../routes/routes';
+import { createCustomBehavior, type LibraryBehavior } from '../../../services/behaviors/behaviorLibrary';
+import { addBehaviorToCarePlan } from '../../../services/behaviors/behaviorPlans';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import { returnToLearner } from '../../carePlan/returnToLearner';
 import { useIsLastScreen } from '../../carePlan/useIsLastScreen';

@@ -4,12 +4,12 @@ import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
+import { logger } from '../../../ground/logger/logger';
 import {
   deleteCustomBehavior,
   type LibraryBehavior,
   renameCustomBehavior,
-} from '../../../services/dataCollection/abc/behaviorLibrary';
-import { logger } from '../../../services/logger/logger';
+} from '../../../services/behaviors/behaviorLibrary';
 import { editsOfPresent } from '../../carePlan/editsOfPresent';
 import { askToDiscardEdits } from '../askToDiscardEdits';
 

@@ -3,12 +3,9 @@
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
-import type { StudentsParams } from '../../../navigation/routes';
-import {
-  fetchBehaviorsForCarePlan,
-  type LibraryBehavior,
-} from '../../../services/dataCollection/abc/behaviorLibrary';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import type { StudentsParams } from '../../../routes/routes';
+import { fetchBehaviorsForCarePlan, type LibraryBehavior } from '../../../services/behaviors/behaviorLibrary';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useNewestRun } from '../../carePlan/useNewestRun';
 

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
-import { renderRoute } from '../../../../tests/support/renderRoute';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import {
   GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,

@@ -1,12 +1,12 @@
 // Edits one objective of a behaviour: its phase, who records it, how it is measured and what it takes to master it.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
 import { ObjectiveFrame } from '../ObjectiveFrame';
 import { ConfigurationFormView } from './ConfigurationFormView';
 import { useObjectiveConfiguration } from './useObjectiveConfiguration';

@@ -2,11 +2,11 @@
 // line is a button.
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { fieldRowStyles } from '../../../components/controls/fieldRowStyles';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { fieldRowStyles } from '../../../components/fields/fieldRowStyles';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { typography } from '../../../components/theme/themeTokens';
+import { typography } from '../../../ground/theme/themeTokens';
 
 export interface ConfigurationRowProps {
   readonly label: string;

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
-import { commonStyles, spacing } from '../../../components/theme/themeTokens';
+import { commonStyles, spacing } from '../../../ground/theme/themeTokens';
 
 interface FormSectionProps {
   readonly title: string;

@@ -1,12 +1,12 @@
 // The phase of an objective, who records data on it, and whether it comes first.
-import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
+import { ToggleSwitch } from '../../../components/fields/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
-import { spacing } from '../../../components/theme/themeTokens';
-import type { ProviderOption } from '../../../queries/targetProviders';
-import { GOAL_STATUS_VALUES } from '../../../shared/goalStatus';
-import { PhaseField } from '../../targetConfig/form/PhaseField';
-import { ProvidersField } from '../../targetConfig/form/ProvidersField';
+import { spacing } from '../../../ground/theme/themeTokens';
+import type { ProviderOption } from '../../../queries/targets/targetProviders';
+import { GOAL_STATUS_VALUES } from '../../../shared/targets/goalStatus';
+import { PhaseField } from '../../targets/config/form/PhaseField';
+import { ProvidersField } from '../../targets/config/form/ProvidersField';
 import { ConfigurationRow } from './ConfigurationRow';
 import { shownStatus } from './objectiveConfiguration';
 import type { ConfigurationForm } from './useConfigurationForm';

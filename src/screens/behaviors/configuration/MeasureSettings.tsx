@@ -1,11 +1,11 @@
 // How an objective is measured, and what it takes to master it.
-import { NumberStepper } from '../../../components/controls/NumberStepper';
+import { NumberStepper } from '../../../components/fields/NumberStepper';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LockIcon } from '../../../components/icons/LockIcon';
 import { ABC_OBSERVATION_FOM_CODE } from '../../../config/codeSystems';
-import { formOfMeasureLabel } from '../../../shared/measures';
-import { DurationPickerField } from '../../targetConfig/pickers/DurationPickerField';
-import { OptionPickerField } from '../../targetConfig/pickers/OptionPickerField';
+import { formOfMeasureLabel } from '../../../shared/targets/measures';
+import { DurationPickerField } from '../../targets/config/pickers/DurationPickerField';
+import { OptionPickerField } from '../../targets/config/pickers/OptionPickerField';
 import { ConfigurationRow } from './ConfigurationRow';
 import { FormSection } from './FormSection';
 import { ObservationPeriodField, SessionDurationRow } from './ObservationPeriodFields';

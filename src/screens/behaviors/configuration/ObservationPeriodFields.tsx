@@ -1,7 +1,7 @@
 // How long a rate is observed: for a period that the technician starts, or over the whole session.
-import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
+import { ToggleSwitch } from '../../../components/fields/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { DurationPickerField } from '../../targetConfig/pickers/DurationPickerField';
+import { DurationPickerField } from '../../targets/config/pickers/DurationPickerField';
 import { ConfigurationRow } from './ConfigurationRow';
 import type { ExpandedField } from './useExpandedField';
 

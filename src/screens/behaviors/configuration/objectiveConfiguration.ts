@@ -1,9 +1,9 @@
 // What the configuration of a behaviour objective holds, what of it can be edited, and whether it was.
-import type { ObjectiveSettings } from '../../../queries/objectiveSettings';
-import type { BehaviorGoalDetail } from '../../../services/dataCollection/abc/behaviorObjectives';
-import { isBehaviorObjectiveConfigured } from '../../../shared/configurationCompleteness';
-import { effectiveGoalStatus, goalStatusFromLifecycle } from '../../../shared/goalStatus';
-import { changedValues } from '../../targetConfig/target/targetEdits';
+import type { ObjectiveSettings } from '../../../queries/carePlan/objectiveSettings';
+import type { BehaviorGoalDetail } from '../../../services/behaviors/behaviorObjectives';
+import { isBehaviorObjectiveConfigured } from '../../../shared/targets/configurationCompleteness';
+import { effectiveGoalStatus, goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
+import { changedValues } from '../../targets/config/target/targetEdits';
 
 export interface ObjectivePhase {
   /** As stored. */

@@ -3,13 +3,13 @@ import { useNavigation } from '@react-navigation/native';
 import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import { saveObjectiveSettings } from '../../../queries/objectiveSettings';
-import { changeTargetPhase } from '../../../queries/targetPhases';
-import { updateTargetAssignedProviders } from '../../../queries/targetProviders';
-import { deleteUntaughtTarget } from '../../../queries/targets';
-import { logger } from '../../../services/logger/logger';
-import { runCarePlanCommand } from '../../../services/platform/commandGate';
-import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
+import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
+import { logger } from '../../../ground/logger/logger';
+import { runCarePlanCommand } from '../../../ground/platform/commandGate';
+import { saveObjectiveSettings } from '../../../queries/carePlan/objectiveSettings';
+import { changeTargetPhase } from '../../../queries/targets/targetPhases';
+import { updateTargetAssignedProviders } from '../../../queries/targets/targetProviders';
+import { deleteUntaughtTarget } from '../../../queries/targets/targets';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import {
   type ConfigurationEdits,

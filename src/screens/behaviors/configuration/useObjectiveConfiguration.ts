@@ -2,15 +2,15 @@
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
-import type { StudentsParams } from '../../../navigation/routes';
-import { loadTargetDataState } from '../../../queries/targetHistory';
+import { logger } from '../../../ground/logger/logger';
+import { loadTargetDataState } from '../../../queries/targets/targetHistory';
 import {
   fetchEpisodeOfCareProvidersForTarget,
   listTargetProviders,
   type ProviderOption,
-} from '../../../queries/targetProviders';
-import { getBehaviorGoalDetail } from '../../../services/dataCollection/abc/behaviorObjectives';
-import { logger } from '../../../services/logger/logger';
+} from '../../../queries/targets/targetProviders';
+import type { StudentsParams } from '../../../routes/routes';
+import { getBehaviorGoalDetail } from '../../../services/behaviors/behaviorObjectives';
 import type { ObjectiveConfiguration } from './objectiveConfiguration';
 
 const log = logger.child('BehaviorConfigurationScreen');

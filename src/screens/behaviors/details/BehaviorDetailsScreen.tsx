@@ -2,12 +2,12 @@
 // texts here and adds objectives.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { HeaderActionButton } from '../../../components/headers/HeaderActionButton';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { BehaviorPlan } from '../../../services/dataCollection/abc/behaviorPlans';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
+import type { BehaviorPlan } from '../../../services/behaviors/behaviorPlans';
 import { LearnerSplitView } from '../../learners/LearnerSplitView';
 import { BehaviorForm } from './BehaviorForm';
 import { BehaviorHeader } from './BehaviorHeader';

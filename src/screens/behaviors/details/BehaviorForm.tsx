@@ -1,14 +1,14 @@
 // The edit mode of a behaviour.
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, TextInput, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { ListChevron } from '../../../components/lists/ListChevron';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { CategoryPicker } from './CategoryPicker';
 import type { BehaviorDraft, BehaviorEditing } from './useBehaviorEditing';
 

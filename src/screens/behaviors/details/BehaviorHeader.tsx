@@ -1,10 +1,10 @@
 // The header over the gradient band at the top of a behaviour.
 import type { ReactNode } from 'react';
 import { StatusBar, StyleSheet, Text, View } from 'react-native';
-import { LinearGradient } from '../../../components/controls/LinearGradient';
+import { LinearGradient } from '../../../components/display/LinearGradient';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { useTopInset } from '../../../components/hooks/windowControlsInset';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { useTopInset } from '../../../components/page/windowControlsInset';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 
 interface BehaviorHeaderProps {

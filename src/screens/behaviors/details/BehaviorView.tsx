@@ -1,15 +1,15 @@
 // A behaviour as it reads: what it is, its objectives, and what to do about it.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { FloatingAddButton } from '../../../components/controls/FloatingAddButton';
-import { SelectableText } from '../../../components/controls/SelectableText';
+import { FloatingAddButton } from '../../../components/buttons/FloatingAddButton';
+import { SelectableText } from '../../../components/display/SelectableText';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { BehaviorPlan } from '../../../services/dataCollection/abc/behaviorPlans';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
+import type { BehaviorPlan } from '../../../services/behaviors/behaviorPlans';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import { ObjectiveRow } from './ObjectiveRow';
 import type { LoadedBehavior } from './useBehaviorDetails';

@@ -1,11 +1,11 @@
 import { FlatList, StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { ModalHeader } from '../../../components/modals/ModalHeader';
 import { PickerSheet } from '../../../components/modals/PickerSheet';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { BehaviorCategory } from '../../../services/dataCollection/abc/behaviorLibrary';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { BehaviorCategory } from '../../../services/behaviors/behaviorLibrary';
 
 interface CategoryPickerProps {
   readonly visible: boolean;

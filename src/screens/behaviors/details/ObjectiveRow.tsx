@@ -1,14 +1,14 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
-import { rightClickProps } from '../../../components/hooks/rightClickProps';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { rightClickProps } from '../../../components/page/rightClickProps';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
-import type { BehaviorObjectiveRow } from '../../../queries/objectives';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { BehaviorObjectiveRow } from '../../../queries/carePlan/objectives';
 
 interface ObjectiveRowProps {
   readonly objective: BehaviorObjectiveRow;

@@ -3,13 +3,13 @@
 import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
-import type { StudentsParams } from '../../../navigation/routes';
-import { type BehaviorObjectiveRow, listBehaviorObjectives } from '../../../queries/objectives';
-import { fetchTargetCommentMarksForTargets } from '../../../queries/targetComments';
-import { getBehaviorGoalDetail } from '../../../services/dataCollection/abc/behaviorObjectives';
-import { type BehaviorPlan, getBehaviorPlan } from '../../../services/dataCollection/abc/behaviorPlans';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { logger } from '../../../services/logger/logger';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import { type BehaviorObjectiveRow, listBehaviorObjectives } from '../../../queries/carePlan/objectives';
+import { fetchTargetCommentMarksForTargets } from '../../../queries/targets/targetComments';
+import type { StudentsParams } from '../../../routes/routes';
+import { getBehaviorGoalDetail } from '../../../services/behaviors/behaviorObjectives';
+import { type BehaviorPlan, getBehaviorPlan } from '../../../services/behaviors/behaviorPlans';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useNewestRun } from '../../carePlan/useNewestRun';
 

@@ -4,21 +4,18 @@ import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import type { StudentsParams } from '../../../navigation/routes';
-import {
-  type BehaviorCategory,
-  listBehaviorCategories,
-} from '../../../services/dataCollection/abc/behaviorLibrary';
+import { generateId } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import type { StudentsParams } from '../../../routes/routes';
+import { type BehaviorCategory, listBehaviorCategories } from '../../../services/behaviors/behaviorLibrary';
 import {
   type BehaviorPlan,
   type BehaviorPlanTexts,
   deleteBehaviorPlan,
   setBehaviorCategory,
   updateBehaviorPlan,
-} from '../../../services/dataCollection/abc/behaviorPlans';
-import { logger } from '../../../services/logger/logger';
-import { generateId } from '../../../shared/ids';
-import { changedValues } from '../../targetConfig/target/targetEdits';
+} from '../../../services/behaviors/behaviorPlans';
+import { changedValues } from '../../targets/config/target/targetEdits';
 import { askToDiscardEdits } from '../askToDiscardEdits';
 
 export interface BehaviorDraft extends BehaviorPlanTexts {

@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
-import { renderRoute } from '../../../../tests/support/renderRoute';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { BEHAVIOR_FOM_RATE_ID } from '../../../config/clinicalIds';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { BehaviorObjectivesScreen } from './BehaviorObjectivesScreen';
 
 const screens = setUpClinicalScreens('supervisor');

@@ -2,15 +2,15 @@
 // its configuration.
 import { useNavigation } from '@react-navigation/native';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { ObjectiveChoiceRow } from './ObjectiveChoiceRow';
 import { useNewObjectives } from './useNewObjectives';
 

@@ -5,14 +5,14 @@ import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
-import type { StudentsParams } from '../../../navigation/routes';
+import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
+import { generateId } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import type { StudentsParams } from '../../../routes/routes';
 import {
   ensureBehaviorObjective,
   listBehaviorObjectiveNames,
-} from '../../../services/dataCollection/abc/behaviorObjectives';
-import { logger } from '../../../services/logger/logger';
-import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
-import { generateId } from '../../../shared/ids';
+} from '../../../services/behaviors/behaviorObjectives';
 
 const NONE: ReadonlySet<string> = new Set();
 const log = logger.child('BehaviorObjectivesScreen');

@@ -1,15 +1,15 @@
 // The configuration of an objective to read.
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { SelectableText } from '../../../components/controls/SelectableText';
-import { Spinner } from '../../../components/controls/Spinner';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { SelectableText } from '../../../components/display/SelectableText';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LockIcon } from '../../../components/icons/LockIcon';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { durationTypeLabel, formatDuration } from '../../../shared/durations';
-import { formOfMeasureLabel } from '../../../shared/measures';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { formOfMeasureLabel } from '../../../shared/targets/measures';
+import { durationTypeLabel, formatDuration } from '../../../shared/time/durations';
 import { ListNotice } from '../../carePlan/ListNotice';
 import type { ShownConfiguration } from './useObjective';
 import type { ObjectiveScreen } from './useObjectiveScreen';

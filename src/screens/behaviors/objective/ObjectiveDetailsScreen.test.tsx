@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
-import { renderRoute } from '../../../../tests/support/renderRoute';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
-import { loadTargetDataState } from '../../../queries/targetHistory';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { runCarePlanCommand } from '../../../services/platform/commandGate';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { runCarePlanCommand } from '../../../ground/platform/commandGate';
+import { loadTargetDataState } from '../../../queries/targets/targetHistory';
 import { notifyDataPointReverted } from '../../../services/sync/status/syncNotices';
 import { ObjectiveDetailsScreen } from './ObjectiveDetailsScreen';
 

@@ -4,12 +4,12 @@ import { StyleSheet, View } from 'react-native';
 import {
   ACTION_BUTTON_MIN_HEIGHT,
   PrimaryActionButton,
-} from '../../../components/controls/PrimaryActionButton';
-import { SegmentedControl } from '../../../components/controls/SegmentedControl';
-import { useIsDesktop, useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+} from '../../../components/buttons/PrimaryActionButton';
+import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
-import { spacing } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
+import { useIsDesktop, useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { spacing } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 import { ListNotice } from '../../carePlan/ListNotice';
 import { ObjectiveFrame } from '../ObjectiveFrame';

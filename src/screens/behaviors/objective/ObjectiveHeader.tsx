@@ -1,21 +1,21 @@
 // The header of an objective: a toolbar with everything that can be done in a desktop window, a plain header elsewhere.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet } from 'react-native';
-import { ActionMenuButton } from '../../../components/controls/ActionMenuButton';
-import { Button } from '../../../components/controls/Button';
-import { Spinner } from '../../../components/controls/Spinner';
-import { StatusChip } from '../../../components/controls/StatusChip';
+import { ActionMenuButton } from '../../../components/buttons/ActionMenuButton';
+import { Button } from '../../../components/buttons/Button';
+import { Spinner } from '../../../components/display/Spinner';
+import { StatusChip } from '../../../components/display/StatusChip';
 import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolbar';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { spacing } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
-import { BreadcrumbTitle } from '../../targetConfig/header/BreadcrumbTitle';
-import { TargetStatusBadge } from '../../targetConfig/header/TargetStatusBadge';
-import { HistoryAddToolbarActions } from '../../targetHistory/add/HistoryAddToolbarActions';
-import { type HistoryAddActions, historyAddActions } from '../../targetHistory/add/historyAddActions';
+import { BreadcrumbTitle } from '../../targets/config/header/BreadcrumbTitle';
+import { TargetStatusBadge } from '../../targets/config/header/TargetStatusBadge';
+import { HistoryAddToolbarActions } from '../../targets/history/add/HistoryAddToolbarActions';
+import { type HistoryAddActions, historyAddActions } from '../../targets/history/add/historyAddActions';
 import type { ObjectiveScreen } from './useObjectiveScreen';
 
 interface ObjectiveHeaderProps {

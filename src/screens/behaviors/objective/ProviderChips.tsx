@@ -1,9 +1,9 @@
 // Narrows a history to the data points of chosen people.
 import { ScrollView, StyleSheet, Text } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import type { MultiSelectChips } from '../../../components/hooks/useMultiSelectChips';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 
 interface ProviderChipsProps {
   readonly names: readonly string[];

@@ -4,8 +4,8 @@ import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ToastContext } from '../../../components/toasts/toastContext';
 import { REPORT_EXPORT_TIMEOUT_MS } from '../../../config/constants';
+import { ABC_DATE_RANGES } from '../../../services/observations/abcDisplay';
 import { type AbcReportRequest, exportAbcReport } from '../../../services/reports/exportAbcReport';
-import { ABC_DATE_RANGES } from '../../../shared/abcDisplay';
 import { useAbcReportExport } from './useAbcReportExport';
 
 vi.mock('../../../services/reports/exportAbcReport', () => ({ exportAbcReport: vi.fn() }));

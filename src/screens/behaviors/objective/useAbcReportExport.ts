@@ -4,11 +4,15 @@ import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useToast } from '../../../components/toasts/toastContext';
 import { REPORT_EXPORT_TIMEOUT_MS } from '../../../config/constants';
-import { toLoggableError } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
+import { toLoggableError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import {
+  ABC_DATE_RANGES,
+  type AbcDateRange,
+  DEFAULT_ABC_DATE_RANGE_INDEX,
+} from '../../../services/observations/abcDisplay';
 import type { AbcReportHeader } from '../../../services/reports/buildAbcReportHtml';
 import { exportAbcReport } from '../../../services/reports/exportAbcReport';
-import { ABC_DATE_RANGES, type AbcDateRange, DEFAULT_ABC_DATE_RANGE_INDEX } from '../../../shared/abcDisplay';
 
 const log = logger.child('ObjectiveDetailsScreen');
 

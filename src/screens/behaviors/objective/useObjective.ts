@@ -2,16 +2,16 @@
 // first time shows that it loads.
 import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import type { StudentsParams } from '../../../navigation/routes';
-import { loadObjective, type ObjectiveRecord } from '../../../queries/objectives';
-import { listTargetProviders } from '../../../queries/targetProviders';
+import { toLoggableError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { loadObjective, type ObjectiveRecord } from '../../../queries/carePlan/objectives';
+import { listTargetProviders } from '../../../queries/targets/targetProviders';
+import type { StudentsParams } from '../../../routes/routes';
 import {
   type BehaviorGoalDetail,
   getBehaviorGoalDetail,
-} from '../../../services/dataCollection/abc/behaviorObjectives';
-import { toLoggableError } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
-import { goalStatusFromLifecycle } from '../../../shared/goalStatus';
+} from '../../../services/behaviors/behaviorObjectives';
+import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { isObjectiveConfigured } from '../configuration/objectiveConfiguration';
 
 export type ObjectiveTab = 'history' | 'configuration';

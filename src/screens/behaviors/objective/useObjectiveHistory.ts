@@ -4,15 +4,15 @@ import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/nati
 import { useCallback, useEffect, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { HistoryItem, HistoryItemType } from '../../../queries/historyItem';
-import { markCommentSeen } from '../../../queries/targetComments';
-import { hasAbcObservations, loadBehaviorHistoryItems } from '../../../queries/targetHistory';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { toLoggableError } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { toLoggableError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import type { HistoryItem, HistoryItemType } from '../../../queries/targets/historyItem';
+import { markCommentSeen } from '../../../queries/targets/targetComments';
+import { hasAbcObservations, loadBehaviorHistoryItems } from '../../../queries/targets/targetHistory';
+import type { StudentsParams } from '../../../routes/routes';
 import { subscribeDataPointReverts } from '../../../services/sync/status/syncNotices';
-import { idsEqual } from '../../../shared/measures';
+import { idsEqual } from '../../../shared/targets/measures';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useNewestRun } from '../../carePlan/useNewestRun';
 

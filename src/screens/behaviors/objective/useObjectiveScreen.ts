@@ -3,12 +3,12 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useState } from 'react';
 import { Alert } from 'react-native';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
-import type { StudentsParams } from '../../../navigation/routes';
-import { changeTargetPhase } from '../../../queries/targetPhases';
-import { runCarePlanCommand } from '../../../services/platform/commandGate';
+import { runCarePlanCommand } from '../../../ground/platform/commandGate';
+import { changeTargetPhase } from '../../../queries/targets/targetPhases';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import { placeText } from '../../carePlan/placeText';
-import { isAbcObservationObjective } from '../../targetHistory/add/isAbcObservationObjective';
+import { isAbcObservationObjective } from '../../targets/history/add/isAbcObservationObjective';
 import { statusAction } from './statusAction';
 import { useAbcReportExport } from './useAbcReportExport';
 import { useObjective } from './useObjective';

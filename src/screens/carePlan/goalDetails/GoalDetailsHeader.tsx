@@ -1,9 +1,9 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
-import { Button } from '../../../components/controls/Button';
+import { Button } from '../../../components/buttons/Button';
 import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolbar';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
-import type { StudentsParams } from '../../../navigation/routes';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import type { StudentsParams } from '../../../routes/routes';
 import type { GoalEditing } from './useGoalEditing';
 
 const TITLE = 'Goal Details';

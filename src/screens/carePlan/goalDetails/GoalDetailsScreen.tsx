@@ -1,13 +1,13 @@
 // One goal of a learner's care plan: its targets by phase, the way to more of them, and the goal's name.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, Text, View } from 'react-native';
-import { FloatingAddButton } from '../../../components/controls/FloatingAddButton';
-import { Spinner } from '../../../components/controls/Spinner';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
+import { FloatingAddButton } from '../../../components/buttons/FloatingAddButton';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../components/theme/layoutConstants';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { GoalDetailsHeader } from './GoalDetailsHeader';
 import { GoalEditForm } from './GoalEditForm';

@@ -5,8 +5,8 @@ import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCh
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LockIcon } from '../../../components/icons/LockIcon';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
 import type { GoalEditing } from './useGoalEditing';
 
 interface GoalEditFormProps {

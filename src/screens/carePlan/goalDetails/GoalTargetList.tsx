@@ -2,12 +2,12 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useMemo } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
-import { SelectableText } from '../../../components/controls/SelectableText';
+import { SelectableText } from '../../../components/display/SelectableText';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { GoalTarget } from '../../../queries/carePlanGoals';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { GoalTarget } from '../../../queries/carePlan/carePlanGoals';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { placeText } from '../placeText';
 import { GoalTargetRow } from './GoalTargetRow';

@@ -1,16 +1,16 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
-import { rightClickProps } from '../../../components/hooks/rightClickProps';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { lightTheme, typography } from '../../../components/theme/themeTokens';
+import { rightClickProps } from '../../../components/page/rightClickProps';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
-import type { GoalTarget } from '../../../queries/carePlanGoals';
-import { goalStatusColor } from '../../../shared/goalStatusBadge';
-import { formOfMeasureLabel } from '../../../shared/measures';
+import { lightTheme, typography } from '../../../ground/theme/themeTokens';
+import type { GoalTarget } from '../../../queries/carePlan/carePlanGoals';
+import { goalStatusColor } from '../../../shared/targets/goalStatusBadge';
+import { formOfMeasureLabel } from '../../../shared/targets/measures';
 import { cardRowStyle } from '../cardRows';
 
 export interface GoalTargetRowProps {

@@ -1,4 +1,4 @@
-import { type GoalStatusGroup, goalStatusGroup } from '../../../shared/goalStatus';
+import { type GoalStatusGroup, goalStatusGroup } from '../../../shared/targets/goalStatus';
 
 /** The headings under which a goal lists its targets, in their order. */
 export const GOAL_DETAILS_GROUPS: readonly { readonly key: GoalStatusGroup; readonly label: string }[] = [

@@ -1,13 +1,17 @@
 // A goal of a care plan with its targets. A read that fails leaves what is shown as it is.
 import { useCallback, useState } from 'react';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
-import { useFocusReturn } from '../../../components/hooks/useFocusReturn';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
-import { type GoalTarget, listGoalTargetsWithConfig, loadGoalHeader } from '../../../queries/carePlanGoals';
-import { fetchTargetCommentMarksForTargets } from '../../../queries/targetComments';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { logger } from '../../../services/logger/logger';
-import { goalStatusFromLifecycle } from '../../../shared/goalStatus';
+import { useFocusReturn } from '../../../components/page/useFocusReturn';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import {
+  type GoalTarget,
+  listGoalTargetsWithConfig,
+  loadGoalHeader,
+} from '../../../queries/carePlan/carePlanGoals';
+import { fetchTargetCommentMarksForTargets } from '../../../queries/targets/targetComments';
+import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useNewestRun } from '../useNewestRun';
 

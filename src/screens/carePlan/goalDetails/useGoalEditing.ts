@@ -3,9 +3,9 @@ import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import { deleteCarePlanItem, renameCarePlanItem } from '../../../queries/carePlanGoals';
-import { logger } from '../../../services/logger/logger';
-import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
+import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
+import { logger } from '../../../ground/logger/logger';
+import { deleteCarePlanItem, renameCarePlanItem } from '../../../queries/carePlan/carePlanGoals';
 import type { LoadedGoal } from './useGoalDetails';
 
 const log = logger.child('GoalDetailsScreen');

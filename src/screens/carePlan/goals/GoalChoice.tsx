@@ -1,14 +1,14 @@
 // The goals to choose from, those that were just added first. An editor can add one, or take some over from the library.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, Text, View } from 'react-native';
-import { InlineAddRow } from '../../../components/controls/InlineAddRow';
+import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
 import { useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { UserGoal } from '../../../queries/goalBank';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { UserGoal } from '../../../queries/carePlan/goalBank';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { LibraryLink } from '../LibraryLink';
 import { GoalRow, type GoalRowProps } from './GoalRow';

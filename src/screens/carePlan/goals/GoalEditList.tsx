@@ -1,6 +1,6 @@
 // The goals in edit mode: each name can be changed or deleted. New goals are added at once.
 import { StyleSheet } from 'react-native';
-import { InlineAddRow } from '../../../components/controls/InlineAddRow';
+import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
 import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';

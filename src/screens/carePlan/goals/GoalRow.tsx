@@ -2,9 +2,9 @@ import { memo } from 'react';
 import { Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ThemedListRow } from '../../../components/lists/GroupedList';
-import { typography } from '../../../components/theme/themeTokens';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
-import type { UserGoal } from '../../../queries/goalBank';
+import { typography } from '../../../ground/theme/themeTokens';
+import type { UserGoal } from '../../../queries/carePlan/goalBank';
 
 export interface GoalRowProps {
   readonly goal: UserGoal;

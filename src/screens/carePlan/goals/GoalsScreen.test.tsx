@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
-import { renderRoute } from '../../../../tests/support/renderRoute';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
 import { GoalsScreen } from './GoalsScreen';
 
-vi.mock('../../../components/hooks/platformChecks', async (original) => ({
+vi.mock('../../../components/page/platformChecks', async (original) => ({
   ...(await original<object>()),
   hasFinePointer: () => true,
 }));

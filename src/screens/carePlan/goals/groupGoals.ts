@@ -1,4 +1,4 @@
-import type { UserGoal } from '../../../queries/goalBank';
+import type { UserGoal } from '../../../queries/carePlan/goalBank';
 
 export interface GoalGroup {
   /** A group without a caption holds the whole list. */

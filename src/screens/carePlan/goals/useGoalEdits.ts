@@ -4,9 +4,9 @@ import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import { deleteUserGoal, renameUserGoal, type UserGoal } from '../../../queries/goalBank';
-import { logger } from '../../../services/logger/logger';
-import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
+import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
+import { logger } from '../../../ground/logger/logger';
+import { deleteUserGoal, renameUserGoal, type UserGoal } from '../../../queries/carePlan/goalBank';
 import { editsOfPresent } from '../editsOfPresent';
 
 /** By the id of the goal's concept, in the order of the edits. */

@@ -2,9 +2,14 @@
 import { useCallback, useState } from 'react';
 import { Alert } from 'react-native';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
-import { createUserGoal, listGoalBankGoals, listUserGoals, type UserGoal } from '../../../queries/goalBank';
-import { logger } from '../../../services/logger/logger';
-import { generateId } from '../../../shared/ids';
+import { generateId } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import {
+  createUserGoal,
+  listGoalBankGoals,
+  listUserGoals,
+  type UserGoal,
+} from '../../../queries/carePlan/goalBank';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useNewestRun } from '../useNewestRun';
 

@@ -3,11 +3,15 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useCallback } from 'react';
 import { Alert } from 'react-native';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
-import type { StudentsParams } from '../../../navigation/routes';
-import { createUserGoal, listGoalBankGoals, listUserGoalConceptIds } from '../../../queries/goalBank';
-import { toLoggableError } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
-import { generateId } from '../../../shared/ids';
+import { generateId } from '../../../ground/ids/ids';
+import { toLoggableError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import {
+  createUserGoal,
+  listGoalBankGoals,
+  listUserGoalConceptIds,
+} from '../../../queries/carePlan/goalBank';
+import type { StudentsParams } from '../../../routes/routes';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { placeText } from '../placeText';
 import { useIsLastScreen } from '../useIsLastScreen';

@@ -1,7 +1,7 @@
 // The system library's targets for a goal. Those that are ticked are added to the learner's care plan, each through the
 // clinician's own copy of it.
 import { type RouteProp, useRoute } from '@react-navigation/native';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import { LibraryPicker, type LibraryPickerTexts } from './LibraryPicker';
 import { useTargetLibrary } from './useTargetLibrary';
 

@@ -4,17 +4,17 @@ import { useCallback, useRef } from 'react';
 import { Alert } from 'react-native';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
 import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
-import type { StudentsParams } from '../../../navigation/routes';
-import { createGoalIfNotExists, getCarePlanIdForDefinition } from '../../../queries/carePlanGoals';
+import { generateId } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import { createGoalIfNotExists, getCarePlanIdForDefinition } from '../../../queries/carePlan/carePlanGoals';
 import {
   copySystemTargetDefinition,
   listLibraryTargetDefinitions,
   listPatientTargetsForDefinition,
   listUserCopiesOfSystemDefinitions,
-} from '../../../queries/targetDefinitions';
-import { insertTargetFromLibraryItem } from '../../../queries/targets';
-import { logger } from '../../../services/logger/logger';
-import { generateId } from '../../../shared/ids';
+} from '../../../queries/targets/targetDefinitions';
+import { insertTargetFromLibraryItem } from '../../../queries/targets/targets';
+import type { StudentsParams } from '../../../routes/routes';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { returnToLearner } from '../returnToLearner';

@@ -2,8 +2,8 @@
 import { useRoute } from '@react-navigation/native';
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
-import { renderRoute } from '../../../../tests/support/renderRoute';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { CarePlanTargetsPane } from './CarePlanTargetsPane';
 
 const clinical = setUpClinicalDb();

@@ -3,19 +3,19 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { logger } from '../../../ground/logger/logger';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   type CarePlanTargetRow,
   type CarePlanTreeRow,
   loadCarePlanTree,
-} from '../../../queries/carePlanTree';
-import { logger } from '../../../services/logger/logger';
+} from '../../../queries/carePlan/carePlanTree';
 import { createSidePaneMemory } from '../../../stores/sidePaneMemory';
-import { PaneSectionHeader } from '../../dataCollection/pane/PaneSectionHeader';
 import { LearnerSearchField } from '../../learners/LearnerSearchField';
+import { PaneSectionHeader } from '../../observations/pane/PaneSectionHeader';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { targetIdOf } from '../carePlanRowIds';
 import { filterPaneRows } from './filterPaneRows';

@@ -1,12 +1,12 @@
 // The rows below a group of the pane: goals, and their targets, which open.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { useHover } from '../../../components/hooks/useHover';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { CarePlanTargetRow } from '../../../queries/carePlanTree';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { CarePlanTargetRow } from '../../../queries/carePlan/carePlanTree';
 
 export interface PaneGoalRowProps {
   readonly label: string;

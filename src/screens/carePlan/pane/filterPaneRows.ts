@@ -1,4 +1,4 @@
-import type { CarePlanTreeRow } from '../../../queries/carePlanTree';
+import type { CarePlanTreeRow } from '../../../queries/carePlan/carePlanTree';
 
 /**
  * The rows that the pane shows. A search looks into folded groups too; it keeps the targets that match, the goals that

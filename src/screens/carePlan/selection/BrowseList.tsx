@@ -1,8 +1,8 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
-import { commonStyles, spacing } from '../../../components/theme/themeTokens';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
+import { commonStyles, spacing } from '../../../ground/theme/themeTokens';
 import { ListNotice } from '../ListNotice';
 import type { BrowseItem, BrowseLevel } from './useBrowseLevels';
 

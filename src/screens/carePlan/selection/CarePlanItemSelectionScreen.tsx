@@ -2,12 +2,12 @@
 // to the list that holds what was chosen.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { SearchField } from '../../../components/controls/SearchField';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
+import { SearchField } from '../../../components/fields/SearchField';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import { ListNotice } from '../ListNotice';
 import { BrowseList } from './BrowseList';
 import { SearchResults } from './SearchResults';

@@ -1,14 +1,14 @@
 // What a search of the care plan libraries found, a folding group for each kind of hit.
 import { memo, useState } from 'react';
 import { SectionList, StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { rightClickProps } from '../../../components/hooks/rightClickProps';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { rightClickProps } from '../../../components/page/rightClickProps';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
-import type { CarePlanSearchResult } from '../../../queries/searchCarePlanLibrary';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { CarePlanSearchResult } from '../../../queries/carePlan/searchCarePlanLibrary';
 import { cardRowStyle } from '../cardRows';
 import {
   CARE_PLAN_SEARCH_TYPE_ICONS,

@@ -1,4 +1,4 @@
-import type { CarePlanSearchResult } from '../../../queries/searchCarePlanLibrary';
+import type { CarePlanSearchResult } from '../../../queries/carePlan/searchCarePlanLibrary';
 import { placeText } from '../placeText';
 
 type ResultType = CarePlanSearchResult['resultType'];

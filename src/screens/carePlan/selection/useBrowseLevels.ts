@@ -2,9 +2,9 @@
 import { useCallback, useState } from 'react';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { CODE_SYSTEM_URLS } from '../../../config/codeSystems';
-import { resolveGoalBankUrls } from '../../../queries/authorizations';
+import { logger } from '../../../ground/logger/logger';
 import { listCodeSystemConcepts, listSubDomains } from '../../../queries/codeSystems';
-import { logger } from '../../../services/logger/logger';
+import { resolveGoalBankUrls } from '../../../queries/learners/authorizations';
 import { useNewestRun } from '../useNewestRun';
 
 export interface BrowseItem {

@@ -1,8 +1,11 @@
 // Searches all levels of the care plan libraries at once, a moment after the typing stopped.
 import { useEffect, useState } from 'react';
 import { useDebouncedValue } from '../../../components/hooks/useDebouncedValue';
-import { type CarePlanSearchResult, searchCarePlanLibrary } from '../../../queries/searchCarePlanLibrary';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import {
+  type CarePlanSearchResult,
+  searchCarePlanLibrary,
+} from '../../../queries/carePlan/searchCarePlanLibrary';
 import type { GoalBankUrls } from './useBrowseLevels';
 
 interface Answer {

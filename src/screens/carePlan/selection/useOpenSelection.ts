@@ -1,7 +1,7 @@
 // Where the entries of the care plan libraries lead.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { CarePlanSearchResult } from '../../../queries/searchCarePlanLibrary';
+import type { CarePlanSearchResult } from '../../../queries/carePlan/searchCarePlanLibrary';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import type { BrowseItem } from './useBrowseLevels';
 

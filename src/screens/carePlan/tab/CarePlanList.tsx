@@ -3,9 +3,13 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useMemo, useRef, useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import { spacing } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { CarePlanGoalRow, CarePlanGroupRow, CarePlanTargetRow } from '../../../queries/carePlanTree';
+import { spacing } from '../../../ground/theme/themeTokens';
+import type {
+  CarePlanGoalRow,
+  CarePlanGroupRow,
+  CarePlanTargetRow,
+} from '../../../queries/carePlan/carePlanTree';
+import type { StudentsParams } from '../../../routes/routes';
 import { AbcReviewEntryCard } from '../../learners/AbcReviewEntryCard';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { domainNameOf, isBehaviorRow, targetIdOf } from '../carePlanRowIds';

@@ -3,14 +3,18 @@
 import { memo } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { Icon } from '../../../components/icons/Icon';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { CarePlanGoalRow, CarePlanGroupRow, CarePlanTargetRow } from '../../../queries/carePlanTree';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type {
+  CarePlanGoalRow,
+  CarePlanGroupRow,
+  CarePlanTargetRow,
+} from '../../../queries/carePlan/carePlanTree';
 import { cardCorners } from '../cardRows';
 import { isBehaviorRow } from '../carePlanRowIds';
 

@@ -1,16 +1,16 @@
 // The care plan of a learner for one time frame: goals and behaviours with their targets, and the ways to them.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, Text, View } from 'react-native';
-import { FloatingAddButton } from '../../../components/controls/FloatingAddButton';
-import { SearchField } from '../../../components/controls/SearchField';
-import { SegmentedControl } from '../../../components/controls/SegmentedControl';
-import { Spinner } from '../../../components/controls/Spinner';
-import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
+import { FloatingAddButton } from '../../../components/buttons/FloatingAddButton';
+import { Spinner } from '../../../components/display/Spinner';
+import { SearchField } from '../../../components/fields/SearchField';
+import { SegmentedControl } from '../../../components/fields/SegmentedControl';
+import { ToggleSwitch } from '../../../components/fields/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { CarePlanTimeFrame } from '../../../queries/carePlanTimeFrame';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { CarePlanTimeFrame } from '../../../queries/carePlan/carePlanTimeFrame';
+import type { StudentsParams } from '../../../routes/routes';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { CarePlanList } from './CarePlanList';

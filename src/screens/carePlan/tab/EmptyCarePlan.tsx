@@ -1,8 +1,8 @@
 // What the care plan tab shows for a time frame without targets.
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { CarePlanTimeFrame } from '../../../queries/carePlanTimeFrame';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { CarePlanTimeFrame } from '../../../queries/carePlan/carePlanTimeFrame';
 
 const TEXTS: Readonly<Record<CarePlanTimeFrame, readonly [title: string, subtitle: string]>> = {
   inProgress: [

@@ -1,4 +1,4 @@
-import type { CarePlanTreeRow } from '../../../queries/carePlanTree';
+import type { CarePlanTreeRow } from '../../../queries/carePlan/carePlanTree';
 
 /** A row and its place among its neighbours, which decides about corners and separators. */
 export interface ShownCarePlanRow {

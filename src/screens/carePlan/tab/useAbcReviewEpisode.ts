@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
-import { getEpisodeOfCareIdForPatient } from '../../../queries/authorizations';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { forgetAbcReviewEntry, reportAbcReviewEntry } from '../../../services/logger/abcReviewEntries';
-import { toLoggableError } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
+import { forgetAbcReviewEntry, reportAbcReviewEntry } from '../../../ground/analytics/abcReviewEntries';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { toLoggableError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { getEpisodeOfCareIdForPatient } from '../../../queries/learners/authorizations';
 
 const log = logger.child('StudentDetailsScreen');
 

@@ -2,9 +2,9 @@
 // learner or time frame count as not loaded yet, and a return to the screen reads again without a sign of it.
 import { useEffect, useRef, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import type { CarePlanTimeFrame } from '../../../queries/carePlanTimeFrame';
-import { type CarePlanTreeRow, loadCarePlanTree } from '../../../queries/carePlanTree';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import type { CarePlanTimeFrame } from '../../../queries/carePlan/carePlanTimeFrame';
+import { type CarePlanTreeRow, loadCarePlanTree } from '../../../queries/carePlan/carePlanTree';
 
 export interface CarePlanQuestion {
   readonly patientId: string;

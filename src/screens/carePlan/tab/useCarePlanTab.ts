@@ -3,9 +3,9 @@
 import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
 import { type Ref, useCallback, useMemo, useState } from 'react';
 import type { TextInput } from 'react-native';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { CarePlanTimeFrame } from '../../../queries/carePlanTimeFrame';
-import type { CarePlanTreeRow } from '../../../queries/carePlanTree';
+import type { CarePlanTimeFrame } from '../../../queries/carePlan/carePlanTimeFrame';
+import type { CarePlanTreeRow } from '../../../queries/carePlan/carePlanTree';
+import type { StudentsParams } from '../../../routes/routes';
 import { useCarePlanRole } from '../../learners/useCarePlanRole';
 import { useAbcReviewEpisode } from './useAbcReviewEpisode';
 import { useCarePlanRows } from './useCarePlanRows';

@@ -2,7 +2,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { type RefObject, useEffect, useRef } from 'react';
 import type { FlatList } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import type { ShownCarePlanRow } from './shownCarePlanRows';
 import type { CarePlanTabState } from './useCarePlanTab';

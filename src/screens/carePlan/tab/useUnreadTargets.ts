@@ -1,9 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
-import { loadUnreadCommentTargets, type UnreadCommentTargets } from '../../../queries/unreadCommentTargets';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { logger } from '../../../services/logger/logger';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import {
+  loadUnreadCommentTargets,
+  type UnreadCommentTargets,
+} from '../../../queries/targets/unreadCommentTargets';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 
 type UnreadTargets = UnreadCommentTargets['unread'];

@@ -1,17 +1,17 @@
 // The target list from which targets are chosen, with the button that adds them.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { InlineAddRow } from '../../../components/controls/InlineAddRow';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { SelectableText } from '../../../components/controls/SelectableText';
+import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { SelectableText } from '../../../components/display/SelectableText';
 import { useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { LibraryLink } from '../LibraryLink';
 import { ListNotice } from '../ListNotice';

@@ -1,13 +1,17 @@
 // The configuration with which a target starts.
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { loadLibraryTargetConfig, loadTargetConfig, type TargetConfig } from '../../../queries/targetConfig';
-import { logger } from '../../../services/logger/logger';
-import { getMasteryRuleBasis } from '../../../services/phaseProgression/phaseRuleStorage';
-import type { PhaseRule } from '../../../services/phaseProgression/phaseRules';
+import { logger } from '../../../ground/logger/logger';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import {
+  loadLibraryTargetConfig,
+  loadTargetConfig,
+  type TargetConfig,
+} from '../../../queries/targets/targetConfig';
+import { getMasteryRuleBasis } from '../../../services/targets/phases/phaseRuleStorage';
+import type { PhaseRule } from '../../../services/targets/phases/phaseRules';
 import { targetDefaultDetails } from './targetDefaultDetails';
 import { isCustomPlanTarget, type TargetListItem } from './targetListItems';
 

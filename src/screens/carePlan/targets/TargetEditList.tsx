@@ -1,14 +1,14 @@
 // The target list in edit mode: the clinician's library targets, then the learner's targets that stem from no library.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { InlineAddRow } from '../../../components/controls/InlineAddRow';
-import { Touchable } from '../../../components/controls/Touchable';
+import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { NameEditRow } from '../NameEditRow';
 import { ADD_TARGET_ROW } from './TargetChoice';

@@ -1,13 +1,13 @@
 // A target of the list: chosen by a press, or already in the care plan. Its default configuration unfolds below it.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { rightClickProps } from '../../../components/hooks/rightClickProps';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { rightClickProps } from '../../../components/page/rightClickProps';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
-import { collapseLineBreaks } from '../../../shared/displayText';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { collapseLineBreaks } from '../../../shared/text/displayText';
 import { CheckCircle } from '../CheckCircle';
 import { TargetDefaults } from './TargetDefaults';
 import { isInCarePlan, type TargetListItem } from './targetListItems';

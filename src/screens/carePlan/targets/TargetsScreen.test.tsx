@@ -1,15 +1,15 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
-import { renderRoute } from '../../../../tests/support/renderRoute';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
-import type { StudentsParams } from '../../../navigation/routes';
-import { fetchTargetsForGoal } from '../../../queries/targetDefinitions';
+import { fetchTargetsForGoal } from '../../../queries/targets/targetDefinitions';
+import type { StudentsParams } from '../../../routes/routes';
 import { TargetsScreen } from './TargetsScreen';
 import { mergeTargetRows } from './targetListItems';
 
-vi.mock('../../../components/hooks/platformChecks', async (original) => ({
+vi.mock('../../../components/page/platformChecks', async (original) => ({
   ...(await original<object>()),
   hasFinePointer: () => true,
 }));

@@ -3,11 +3,11 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
+import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAvoidingContainer';
 import { ScreenHeader, type ScreenHeaderProps } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import { TargetChoice } from './TargetChoice';
 import { TargetEditList } from './TargetEditList';
 import { isCustomPlanTarget, isInCarePlan, isOwnLibraryTarget } from './targetListItems';

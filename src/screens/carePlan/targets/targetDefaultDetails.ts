@@ -1,8 +1,8 @@
-import type { TargetConfig } from '../../../queries/targetConfig';
-import type { PhaseRule } from '../../../services/phaseProgression/phaseRules';
-import { durationTypeLabel, formatDuration } from '../../../shared/durations';
-import { formOfMeasureLabel } from '../../../shared/measures';
-import { consecutiveBasisLabel } from '../../dataCollection/rules/phaseProgressionRules';
+import type { TargetConfig } from '../../../queries/targets/targetConfig';
+import type { PhaseRule } from '../../../services/targets/phases/phaseRules';
+import { formOfMeasureLabel } from '../../../shared/targets/measures';
+import { durationTypeLabel, formatDuration } from '../../../shared/time/durations';
+import { consecutiveBasisLabel } from '../../observations/rules/phaseProgressionRules';
 import type { TargetListItem } from './targetListItems';
 
 export interface TargetDetail {

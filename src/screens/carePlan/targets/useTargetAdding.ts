@@ -3,12 +3,12 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useInlineAddText } from '../../../components/hooks/useInlineAddText';
-import type { StudentsParams } from '../../../navigation/routes';
-import { createGoalIfNotExists } from '../../../queries/carePlanGoals';
-import { insertLibraryTargetDefinition } from '../../../queries/targetDefinitions';
-import { insertTargetFromLibraryItem } from '../../../queries/targets';
-import { logger } from '../../../services/logger/logger';
-import { generateId } from '../../../shared/ids';
+import { generateId } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import { createGoalIfNotExists } from '../../../queries/carePlan/carePlanGoals';
+import { insertLibraryTargetDefinition } from '../../../queries/targets/targetDefinitions';
+import { insertTargetFromLibraryItem } from '../../../queries/targets/targets';
+import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { returnToLearner } from '../returnToLearner';
 import { targetPlace } from '../targetPlace';

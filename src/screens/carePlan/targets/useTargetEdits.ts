@@ -3,9 +3,9 @@
 import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
-import { deleteLibraryTarget, renameLibraryTarget } from '../../../queries/targetDefinitions';
-import { deleteTarget, renameTarget } from '../../../queries/targets';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import { deleteLibraryTarget, renameLibraryTarget } from '../../../queries/targets/targetDefinitions';
+import { deleteTarget, renameTarget } from '../../../queries/targets/targets';
 import { isInCarePlan, isOwnLibraryTarget, type TargetListItem } from './targetListItems';
 import type { TargetList } from './useTargetList';
 

@@ -1,17 +1,17 @@
 // Reads the target list of a goal.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { useFocusReturn } from '../../../components/hooks/useFocusReturn';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
+import { useFocusReturn } from '../../../components/page/useFocusReturn';
 import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
-import type { StudentsParams } from '../../../navigation/routes';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
 import {
   fetchTargetsForGoal,
   listLibraryTargetDefinitions,
   listPatientTargetsForDefinition,
-} from '../../../queries/targetDefinitions';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
+} from '../../../queries/targets/targetDefinitions';
+import type { StudentsParams } from '../../../routes/routes';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useNewestRun } from '../useNewestRun';
 import { mergeTargetRows, type TargetListItem } from './targetListItems';

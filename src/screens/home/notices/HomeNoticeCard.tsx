@@ -1,7 +1,7 @@
 // A notice in the place of the to-dos, and its small form above them.
 import { StyleSheet, Text, View } from 'react-native';
-import { ResendVerificationEmailButton } from '../../../components/controls/ResendVerificationEmailButton';
-import { Touchable } from '../../../components/controls/Touchable';
+import { ResendVerificationEmailButton } from '../../../components/buttons/ResendVerificationEmailButton';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import {
@@ -10,7 +10,7 @@ import {
   type ThemePalette,
   typography,
   withAlpha,
-} from '../../../components/theme/themeTokens';
+} from '../../../ground/theme/themeTokens';
 import type { HomeNotice } from './homeNotices';
 
 export interface HomeNoticeProps {

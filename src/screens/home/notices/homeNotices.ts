@@ -1,5 +1,5 @@
 // What the home screen says in the place of its to-dos, and which of it applies.
-import { keepSyncingBannerTitle } from '../../../services/auth/emailVerificationTexts';
+import { keepSyncingBannerTitle } from '../../../services/auth/identity/emailVerificationTexts';
 import type { PullRefusalKind } from '../../../services/sync/cycle/pullRefusal';
 import type { HomeDashboardFields } from '../../../stores/home/HomeDashboardState';
 import { pullRefusalMessage } from '../../../stores/syncMessages';

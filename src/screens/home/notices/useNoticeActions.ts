@@ -3,8 +3,8 @@
 import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { canSyncHelp } from '../../../stores/syncMessages';

@@ -2,12 +2,12 @@
 import { useIsFocused } from '@react-navigation/native';
 import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { borderRadius, spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
-import type { Session } from '../../../services/session/list/Session';
+import { borderRadius, spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
+import type { Session } from '../../../services/sessions/list/Session';
 import type { SessionTab } from '../todos/HomeTodoGroup';
 import { pickTodaySession, type TodaySession } from './pickTodaySession';
 import { TodaySessionDetails } from './TodaySessionDetails';

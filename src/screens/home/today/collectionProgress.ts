@@ -3,7 +3,7 @@ import {
   isTarget,
   type SessionListItem,
   type TargetListItem,
-} from '../../../services/dataCollection/TargetListItem';
+} from '../../../services/observations/TargetListItem';
 import { countLabel } from '../todos/homeTodoRows';
 
 const TRIAL_MEASURES: ReadonlySet<string> = new Set(['dtt', 'dtt_prompting', 'task_analysis']);

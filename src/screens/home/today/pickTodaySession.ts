@@ -1,7 +1,7 @@
 // Chooses the session that the home screen puts first: the one that runs, else the one to go to next.
 import { isSameDay, parseISO } from 'date-fns';
-import type { Session } from '../../../services/session/list/Session';
-import { resolveDisplayStatus } from '../../../services/session/status/sessionStatusRules';
+import type { Session } from '../../../services/sessions/list/Session';
+import { resolveDisplayStatus } from '../../../services/sessions/status/sessionStatusRules';
 
 export interface TodaySession {
   readonly session: Session | null;

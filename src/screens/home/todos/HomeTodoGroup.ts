@@ -1,5 +1,5 @@
 // What the To Dos of the home screens are made of: groups of actionable rows, and what a row opens.
-import type { AbcReviewQueueItem } from '../../../services/dataCollection/abc/abcReviewItems';
+import type { AbcReviewQueueItem } from '../../../services/behaviors/abcReviewItems';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 
 export type SessionTab = 'general' | 'observations' | 'session-note';

@@ -1,7 +1,7 @@
 // The To Dos card: one row for each group that has something to do.
 import { Fragment } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { GroupedList } from '../../../components/lists/GroupedList';
@@ -12,7 +12,7 @@ import {
   type ThemePalette,
   typography,
   withAlpha,
-} from '../../../components/theme/themeTokens';
+} from '../../../ground/theme/themeTokens';
 import type { HomeTodoFact, HomeTodoGroup, HomeTodoGroupKey } from './HomeTodoGroup';
 
 export interface HomeTodoListProps {

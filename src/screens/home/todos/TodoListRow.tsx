@@ -1,11 +1,11 @@
 // One to-do in the full list of its group, and the heading above those of one kind.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { borderRadius, spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import type { HomeTodoRow } from './HomeTodoGroup';
 import { formatIso, todoRowAccessibilityLabel } from './homeTodoRows';
 

@@ -1,9 +1,9 @@
 // Turns what the home dashboard has read into its four groups of to-dos. Always all four, in the same order; a pure function,
 // so that an unchanged list redraws nothing.
 import { differenceInCalendarDays, parseISO } from 'date-fns';
-import type { Session } from '../../../services/session/list/Session';
-import { resolveDisplayStatus } from '../../../services/session/status/sessionStatusRules';
-import { sessionServiceName } from '../../../shared/sessionServiceName';
+import type { Session } from '../../../services/sessions/list/Session';
+import { resolveDisplayStatus } from '../../../services/sessions/status/sessionStatusRules';
+import { sessionServiceName } from '../../../shared/sessions/sessionServiceName';
 import type {
   AbcReviewQueue,
   HomeDashboardFields,

@@ -1,17 +1,17 @@
 // One to-do of each kind as a row: what it is about, and what is to be done.
 import { differenceInCalendarDays, format, isValid, parseISO } from 'date-fns';
-import type { AbcReviewQueueItem } from '../../../services/dataCollection/abc/abcReviewItems';
-import type { Session } from '../../../services/session/list/Session';
-import { refusedSignatureTitle } from '../../../services/session/signatures/signatureRefusals';
+import { formatTime } from '../../../ground/dates/formatDates';
+import type { AbcReviewQueueItem } from '../../../services/behaviors/abcReviewItems';
+import { formatObservationCount } from '../../../services/observations/abcMeasureRules';
+import type { Session } from '../../../services/sessions/list/Session';
 import {
   NO_SESSION_DATA_REASON,
   SHORT_NARRATIVE_REASON,
-} from '../../../services/session/status/noteCompleteness';
-import { formatObservationCount } from '../../../shared/abcMeasureRules';
-import { toIsoUtc } from '../../../shared/dates';
-import { formatTime } from '../../../shared/formatDates';
-import { shortProviderName } from '../../../shared/personNames';
-import { sessionServiceName } from '../../../shared/sessionServiceName';
+} from '../../../services/sessions/status/noteCompleteness';
+import { refusedSignatureTitle } from '../../../services/signing/signatureRefusals';
+import { sessionServiceName } from '../../../shared/sessions/sessionServiceName';
+import { shortProviderName } from '../../../shared/text/personNames';
+import { toIsoUtc } from '../../../shared/time/dates';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 import type { HomeTodoRow, SessionTab } from './HomeTodoGroup';
 

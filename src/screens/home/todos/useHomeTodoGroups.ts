@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { Session } from '../../../services/session/list/Session';
+import type { Session } from '../../../services/sessions/list/Session';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { buildHomeTodoGroups, homeTodoTotal } from './buildHomeTodoGroups';
 import type { HomeTodoGroup } from './HomeTodoGroup';

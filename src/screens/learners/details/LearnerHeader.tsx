@@ -1,20 +1,20 @@
 // The header of a learner's screen: who it is, the tabs, and what can be done on the present tab. Wide windows have the page
 // toolbar, narrow ones a band of their own.
 import { StyleSheet, Text, View } from 'react-native';
-import { LinearGradient } from '../../../components/controls/LinearGradient';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { LinearGradient } from '../../../components/display/LinearGradient';
 import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolbar';
 import { HeaderActionButton } from '../../../components/headers/HeaderActionButton';
 import { ToolbarTab } from '../../../components/headers/ToolbarTab';
 import { UnreadCommentsDot, withUnreadCommentsLabel } from '../../../components/headers/unreadComments';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { useTopInset } from '../../../components/hooks/windowControlsInset';
 import { Icon } from '../../../components/icons/Icon';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { useTopInset } from '../../../components/page/windowControlsInset';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { lightTheme, spacing, typography } from '../../../ground/theme/themeTokens';
+import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
 import { AllergiesBadge } from '../profile/AllergiesBadge';
-import type { LearnerDetailsTab } from './LearnerDetailsTab';
 import { LearnerToolbarActions, type LearnerToolbarActionsProps } from './LearnerToolbarActions';
 
 export interface LearnerHeaderProps extends LearnerToolbarActionsProps {

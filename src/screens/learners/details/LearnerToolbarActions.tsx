@@ -1,12 +1,12 @@
 // What can be done on the present tab of a learner's screen, at the right of the page toolbar.
 import { StyleSheet, Text, View } from 'react-native';
-import { ActionMenu } from '../../../components/controls/ActionMenu';
-import { ActionMenuButton } from '../../../components/controls/ActionMenuButton';
-import { Button } from '../../../components/controls/Button';
-import { SearchField } from '../../../components/controls/SearchField';
+import { ActionMenu } from '../../../components/buttons/ActionMenu';
+import { ActionMenuButton } from '../../../components/buttons/ActionMenuButton';
+import { Button } from '../../../components/buttons/Button';
+import { SearchField } from '../../../components/fields/SearchField';
 import { Icon } from '../../../components/icons/Icon';
-import { lightTheme } from '../../../components/theme/themeTokens';
-import type { LearnerDetailsTab } from './LearnerDetailsTab';
+import { lightTheme } from '../../../ground/theme/themeTokens';
+import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
 import type { CarePlanSearchControls } from './useCarePlanSearch';
 import type { CarePlanViews } from './useCarePlanViews';
 import type { ReportMenu } from './useReportMenu';

@@ -2,15 +2,15 @@
 import { useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { useEncounterPermission } from '../../../components/hooks/useEncounterPermission';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListChevron } from '../../../components/lists/ListChevron';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
-import { READ_ENCOUNTER_PERMISSIONS } from '../../../services/auth/encounterPermission';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { StudentsParams } from '../../../routes/routes';
+import { READ_ENCOUNTER_PERMISSIONS } from '../../../services/auth/discovery/encounterPermission';
 
 export function RepeatingSessionsCard({ patientId }: { readonly patientId: string }) {
   const navigation = useNavigation<StackNavigationProp<StudentsParams>>();

@@ -4,10 +4,10 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { useIsWideDesktop } from '../../../components/hooks/layoutHooks';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import type { StudentsParams } from '../../../navigation/routes';
+import { useIsWideDesktop } from '../../../components/page/layoutHooks';
+import type { StudentsParams } from '../../../routes/routes';
 import { askToDropGuidance } from '../guidance/useGuidance';
 import { LearnerListPane } from '../LearnerListPane';
 import { useStudent } from '../useStudent';

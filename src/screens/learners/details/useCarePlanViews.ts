@@ -2,14 +2,14 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useState } from 'react';
-import type { ActionMenuAction } from '../../../components/controls/ActionMenu';
-import type { StudentsParams } from '../../../navigation/routes';
-import { formatDateKey } from '../../../shared/calendarDates';
+import type { ActionMenuAction } from '../../../components/buttons/ActionMenu';
 import {
   type CarePlanView,
   type CarePlanViewOptions,
   defaultReportRange,
-} from '../viewSelector/carePlanViews';
+} from '../../../routes/carePlanViews';
+import type { StudentsParams } from '../../../routes/routes';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 import { useCarePlanViewSelector } from '../viewSelector/useCarePlanViewSelector';
 
 export interface CarePlanViews {

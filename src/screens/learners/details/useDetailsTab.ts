@@ -1,8 +1,8 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useEffect, useState } from 'react';
-import type { StudentsParams } from '../../../navigation/routes';
-import type { LearnerDetailsTab } from './LearnerDetailsTab';
+import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
+import type { StudentsParams } from '../../../routes/routes';
 
 /** The shown tab. One that the route asks for is shown once, and then the user's choice counts again. */
 export function useDetailsTab() {

@@ -2,8 +2,8 @@
 // at another tab.
 import { useState } from 'react';
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { formatBirthDate } from '../../../shared/formatDates';
+import { formatBirthDate } from '../../../ground/dates/formatDates';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import type { StudentRecord } from '../../../stores/useStudentsStore';
 import { type GuidanceOptions, useGuidance } from '../guidance/useGuidance';
 import type { ProfileDetails } from '../profile/ClientProfileOverview';

@@ -2,8 +2,8 @@
 import { useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useState } from 'react';
-import type { ActionMenuAction } from '../../../components/controls/ActionMenu';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { ActionMenuAction } from '../../../components/buttons/ActionMenu';
+import type { StudentsParams } from '../../../routes/routes';
 import type { StudentRecord } from '../../../stores/useStudentsStore';
 
 export interface ReportMenu {

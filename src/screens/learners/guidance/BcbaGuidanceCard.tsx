@@ -1,11 +1,11 @@
 // What BCBAs want everyone on the learner's care team to know, and the form in which they write it.
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
-import type { CareTeamNote } from '../../../queries/careTeamNotes';
+import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
+import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
 import { ProfileSectionCard } from '../profile/ProfileSectionCard';
 import { GuidanceEntry } from './GuidanceEntry';
 import { GuidanceForm } from './GuidanceForm';

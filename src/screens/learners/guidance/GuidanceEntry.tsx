@@ -1,10 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { ActionMenu, type ActionMenuAction } from '../../../components/controls/ActionMenu';
+import { ActionMenu, type ActionMenuAction } from '../../../components/buttons/ActionMenu';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, tapTarget, typography } from '../../../components/theme/themeTokens';
-import type { CareTeamNote } from '../../../queries/careTeamNotes';
-import { formatDateAtTime } from '../../../shared/dates';
+import { spacing, tapTarget, typography } from '../../../ground/theme/themeTokens';
+import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
+import { formatDateAtTime } from '../../../shared/time/dates';
 
 export interface GuidanceEntryProps {
   readonly note: CareTeamNote;

@@ -1,9 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { CaretTrackedTextInput } from '../../../components/controls/CaretTrackedTextInput';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { CaretTrackedTextInput } from '../../../components/fields/CaretTrackedTextInput';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { canSaveGuidanceDraft, type GuidanceDraft, guidanceDraftProblem } from './guidanceDraft';
 
 export interface GuidanceFormProps {

@@ -1,7 +1,8 @@
 // The guidance that is being written, and whether it may be saved.
-import type { CareTeamNote } from '../../../queries/careTeamNotes';
-import { generateId } from '../../../shared/ids';
-import { idsEqual } from '../../../shared/measures';
+
+import { generateId } from '../../../ground/ids/ids';
+import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
+import { idsEqual } from '../../../shared/targets/measures';
 
 export interface GuidanceDraft {
   /** Null for a new note. */

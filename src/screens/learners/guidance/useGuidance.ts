@@ -4,17 +4,17 @@ import { Alert } from 'react-native';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import type { CareTeamNote } from '../../../queries/careTeamNotes';
+import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
+import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
 import {
   careTeamNoteErrorMessage,
   careTeamNoteFailureOf,
-} from '../../../services/careTeamNotes/CareTeamNoteWriteError';
+} from '../../../services/learners/CareTeamNoteWriteError';
 import {
   createCareTeamNote,
   deleteCareTeamNote,
   updateCareTeamNote,
-} from '../../../services/careTeamNotes/careTeamNoteWrites';
-import { confirmDiscardChanges } from '../../../shared/confirmLeavePage';
+} from '../../../services/learners/careTeamNoteWrites';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { BcbaGuidanceCardProps } from './BcbaGuidanceCard';
 import { canSaveGuidanceDraft, type GuidanceDraft, newGuidanceDraft } from './guidanceDraft';

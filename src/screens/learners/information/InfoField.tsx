@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { typography } from '../../../components/theme/themeTokens';
+import { typography } from '../../../ground/theme/themeTokens';
 
 export interface InfoFieldProps {
   readonly label: string;

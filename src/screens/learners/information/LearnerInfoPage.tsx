@@ -5,10 +5,10 @@ import type { RefreshControlProps } from 'react-native';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import type { HeaderAction } from '../../../components/headers/HeaderActionButton';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 
 export interface LearnerInfoPageProps {
   readonly title: string;

@@ -1,9 +1,9 @@
 // A whole page for a learner whose information is being read, is missing, or doesn't exist.
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, type ThemePalette, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { spacing, type ThemePalette, typography, withAlpha } from '../../../ground/theme/themeTokens';
 
 export interface LearnerInfoPlaceholderProps {
   readonly title: string;

@@ -1,7 +1,7 @@
 // The pages for information that the organization's records don't hold.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import { useStudent } from '../useStudent';
 import { LearnerInfoPlaceholder } from './LearnerInfoPlaceholder';
 

@@ -1,7 +1,7 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import type { StudentsParams } from '../../../navigation/routes';
-import { formatBirthDate, getAgeFromBirthDate } from '../../../shared/formatDates';
+import { formatBirthDate, getAgeFromBirthDate } from '../../../ground/dates/formatDates';
+import type { StudentsParams } from '../../../routes/routes';
 import { useStudent } from '../useStudent';
 import { InfoField } from './InfoField';
 import { LearnerInfoCard, LearnerInfoPage } from './LearnerInfoPage';

@@ -1,12 +1,12 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { GradientTrack } from '../../../components/controls/GradientTrack';
+import { GradientTrack } from '../../../components/display/GradientTrack';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   INCLUDES_SCHEDULED_SESSIONS_TEXT,
   type ServiceUtilization,
   serviceUtilizationText,
-} from '../../../services/session/serviceUtilization';
+} from '../../../services/sessions/editing/serviceUtilization';
 
 /** How much of a service's authorized time is used; empty for a service without any. */
 export function ServiceUtilizationBar({ utilization }: { readonly utilization: ServiceUtilization }) {

@@ -5,14 +5,14 @@ import { StyleSheet, Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { StudentsParams } from '../../../navigation/routes';
-import { getServiceUtilizationForPatient } from '../../../queries/services';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { getServiceUtilizationForPatient } from '../../../queries/learners/services';
+import type { StudentsParams } from '../../../routes/routes';
 import {
   buildServiceUtilization,
   type ServiceUtilization,
-} from '../../../services/session/serviceUtilization';
+} from '../../../services/sessions/editing/serviceUtilization';
 import { LearnerInfoCard, LearnerInfoPage } from './LearnerInfoPage';
 import { LearnerInfoPlaceholder } from './LearnerInfoPlaceholder';
 import { ServiceUtilizationBar } from './ServiceUtilizationBar';

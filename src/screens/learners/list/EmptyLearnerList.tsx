@@ -1,9 +1,9 @@
 // Why no learner is listed: the search found none, or the account has none, which often means the wrong organization.
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { environmentDisplayNameFor, getEnvironmentName } from '../../../config/environments';
+import { environmentDisplayNameFor, getEnvironmentName } from '../../../ground/environment/environments';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useStudentsStore } from '../../../stores/useStudentsStore';
 

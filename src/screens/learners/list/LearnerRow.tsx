@@ -1,10 +1,10 @@
 import { memo } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { rightClickProps } from '../../../components/hooks/rightClickProps';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { rightClickProps } from '../../../components/page/rightClickProps';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { StudentListItem } from '../../../stores/useStudentsStore';
 import { learnerDisplayName } from '../learnerName';
 

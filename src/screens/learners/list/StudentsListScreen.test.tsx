@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { installColumnLayout } from '../../../../tests/support/columnLayout';
-import { renderRoute } from '../../../../tests/support/renderRoute';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { installColumnLayout } from '../../../../tests/support/window/columnLayout';
 import { useStudentsStore } from '../../../stores/useStudentsStore';
 import { StudentsListScreen } from './StudentsListScreen';
 

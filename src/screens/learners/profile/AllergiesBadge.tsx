@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { lightTheme, type ThemePalette, withAlpha } from '../../../components/theme/themeTokens';
+import { lightTheme, type ThemePalette, withAlpha } from '../../../ground/theme/themeTokens';
 
 export interface AllergiesBadgeProps {
   readonly allergies: string;

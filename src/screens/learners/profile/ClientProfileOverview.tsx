@@ -2,10 +2,10 @@
 // left out.
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import type { AuthorizationSummary } from '../../../queries/authorizations';
-import { formatNamedCalendarDay } from '../../../services/session/serviceUtilization';
+import type { AuthorizationSummary } from '../../../queries/learners/authorizations';
+import { formatNamedCalendarDay } from '../../../services/sessions/editing/serviceUtilization';
 import { CareTeamList } from './CareTeamList';
 import { ContactList } from './ContactList';
 import { mergeCareTeam } from './careTeamEntries';

@@ -1,11 +1,11 @@
 // The learner's profile and the BCBAs' guidance: side by side where there is room, else one at a time.
 import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
-import { SegmentedControl } from '../../../components/controls/SegmentedControl';
-import { useContentWidth, useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
-import { DESKTOP_CONTENT_MAX_WIDTH, HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { spacing } from '../../../components/theme/themeTokens';
+import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
+import { SegmentedControl } from '../../../components/fields/SegmentedControl';
+import { useContentWidth, useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { DESKTOP_CONTENT_MAX_WIDTH, HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { spacing } from '../../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 import { BcbaGuidanceCard, type BcbaGuidanceCardProps } from '../guidance/BcbaGuidanceCard';
 import { ClientProfileOverview, type ClientProfileOverviewProps } from './ClientProfileOverview';

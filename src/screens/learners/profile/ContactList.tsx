@@ -1,11 +1,11 @@
 // The people to call about a learner.
 import { Fragment } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { openExternalUrl } from '../../../shared/openExternalUrl';
+import { openExternalUrl } from '../../../ground/platform/openExternalUrl';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { normalizePersonName } from './careTeamEntries';
 import type { ProfileContact } from './useProfileData';
 

@@ -1,7 +1,7 @@
 // Labelled values, two to a row. A field without a value takes no place.
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { ProfileField } from './servedProfile';
 
 export function ProfileFieldGrid({ fields }: { readonly fields: readonly ProfileField[] }) {

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { CollapsibleSection } from '../../../components/lists/CollapsibleSection';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { DEVICE_CLASS } from './deviceClass';
 
 export interface ProfileSectionCardProps {

@@ -1,5 +1,5 @@
 // The care team as the profile lists it: the members on this device, with the names and roles that the agency gave.
-import type { CareTeamMemberWithRoles } from '../../../queries/careTeamMembers';
+import type { CareTeamMemberWithRoles } from '../../../queries/learners/careTeamMembers';
 import type { ServedProfileFields } from './servedProfile';
 
 export type CareTeamGroup = 'analyst' | 'technician' | 'other';

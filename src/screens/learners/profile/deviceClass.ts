@@ -1,5 +1,5 @@
 // The kind of device on which a learner's profile is shown. A page counts as a desktop at every width.
-import { IS_TABLET_LAYOUT, IS_WEB_LAYOUT } from '../../../components/theme/layoutConstants';
+import { IS_TABLET_LAYOUT, IS_WEB_LAYOUT } from '../../../ground/theme/layoutConstants';
 
 export type DeviceClass = 'desktop' | 'tablet' | 'phone';
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { CareTeamMemberWithRoles } from '../../../queries/careTeamMembers';
-import type { ClientProfileItem, ClientProfileSection } from '../../../queries/clientProfileFields';
+import type { CareTeamMemberWithRoles } from '../../../queries/learners/careTeamMembers';
+import type { ClientProfileItem, ClientProfileSection } from '../../../queries/learners/clientProfileFields';
 import { mergeCareTeam } from './careTeamEntries';
 import { groupProfileFields } from './servedProfile';
 

@@ -4,7 +4,7 @@ import type {
   ClientProfileFieldValue,
   ClientProfileItem,
   ClientProfileSection,
-} from '../../../queries/clientProfileFields';
+} from '../../../queries/learners/clientProfileFields';
 
 export interface ProfileField {
   readonly label: string;

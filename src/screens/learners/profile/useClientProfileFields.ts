@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
-import { loadClientProfileFields } from '../../../queries/clientProfileFields';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import { loadClientProfileFields } from '../../../queries/learners/clientProfileFields';
 import { groupProfileFields, type ServedProfileFields } from './servedProfile';
 
 const log = logger.child('ClientProfileFields');

@@ -1,10 +1,16 @@
 // What the profile tab reads about a learner. Each part fails on its own, and nothing of another learner is ever shown.
 import { useEffect, useState } from 'react';
-import { type AuthorizationSummary, readCurrentAuthorization } from '../../../queries/authorizations';
-import { type CareTeamMemberWithRoles, listCareTeamWithRoles } from '../../../queries/careTeamMembers';
-import { type CareTeamNote, listCareTeamNotes } from '../../../queries/careTeamNotes';
-import { listRelatedPersons, type RelatedPerson } from '../../../queries/relatedPersons';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import {
+  type AuthorizationSummary,
+  readCurrentAuthorization,
+} from '../../../queries/learners/authorizations';
+import {
+  type CareTeamMemberWithRoles,
+  listCareTeamWithRoles,
+} from '../../../queries/learners/careTeamMembers';
+import { type CareTeamNote, listCareTeamNotes } from '../../../queries/learners/careTeamNotes';
+import { listRelatedPersons, type RelatedPerson } from '../../../queries/learners/relatedPersons';
 import type { StudentRecord } from '../../../stores/useStudentsStore';
 
 export interface ProfileContact {

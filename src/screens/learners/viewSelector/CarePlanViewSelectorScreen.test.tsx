@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { renderRoute } from '../../../../tests/support/renderRoute';
-import type { StudentsParams } from '../../../navigation/routes';
-import { invokeNavCallback, registerNavCallback } from '../../../shared/navCallbacks';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import type { StudentsParams } from '../../../routes/routes';
+import { invokeNavCallback, registerNavCallback } from '../../../stores/navCallbacks';
 import { CarePlanViewSelectorScreen } from './CarePlanViewSelectorScreen';
 
 afterEach(cleanup);

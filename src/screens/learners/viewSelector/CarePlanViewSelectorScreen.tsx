@@ -2,20 +2,25 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { FadingBottomBar } from '../../../components/controls/FadingBottomBar';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
+import { FadingBottomBar } from '../../../components/buttons/FadingBottomBar';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
-import type { StudentsParams } from '../../../navigation/routes';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { formatDateKey } from '../../../shared/calendarDates';
-import { dropNavCallback, invokeNavCallback } from '../../../shared/navCallbacks';
-import { CARE_PLAN_VIEWS, defaultReportRange, parseDateParam, type ReportRange } from './carePlanViews';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import {
+  CARE_PLAN_VIEWS,
+  defaultReportRange,
+  parseDateParam,
+  type ReportRange,
+} from '../../../routes/carePlanViews';
+import type { StudentsParams } from '../../../routes/routes';
+import { formatDateKey } from '../../../shared/time/calendarDates';
+import { dropNavCallback, invokeNavCallback } from '../../../stores/navCallbacks';
 import { ReportOptions } from './ReportOptions';
 import { ViewOptionRow } from './ViewOptionRow';
 

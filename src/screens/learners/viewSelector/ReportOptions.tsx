@@ -1,12 +1,12 @@
 // The period of a report view and whether it draws graphs.
 import { format } from 'date-fns';
 import { useState } from 'react';
-import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
+import { ToggleSwitch } from '../../../components/fields/ToggleSwitch';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
 import { LONG_DATE_FORMAT } from '../../../config/constants';
-import type { ReportRange } from './carePlanViews';
+import type { ReportRange } from '../../../routes/carePlanViews';
 
 export interface ReportOptionsProps {
   readonly range: ReportRange;

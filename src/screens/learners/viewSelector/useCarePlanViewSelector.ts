@@ -3,10 +3,10 @@
 import { useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import type { StudentsParams } from '../../../navigation/routes';
-import { registerNavCallback } from '../../../shared/navCallbacks';
-import { applyReportOptionsToSource } from '../../../shared/navigationActions';
-import type { CarePlanView, CarePlanViewOptions } from './carePlanViews';
+import { applyReportOptionsToSource } from '../../../components/page/navigationActions';
+import type { CarePlanView, CarePlanViewOptions } from '../../../routes/carePlanViews';
+import type { StudentsParams } from '../../../routes/routes';
+import { registerNavCallback } from '../../../stores/navCallbacks';
 
 export interface CarePlanViewSelectorOptions {
   readonly patientId: string;

@@ -2,13 +2,13 @@
 import { useIsFocused } from '@react-navigation/native';
 import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { ActivityReportGoalCard } from './ActivityReportGoalCard';
 import { ActivityReportTargetRow } from './ActivityReportTargetRow';
 import { formatReportDateRange } from './activityReportTexts';

@@ -1,5 +1,5 @@
 import { type RouteProp, useRoute } from '@react-navigation/native';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import { ActivityReportBody } from './ActivityReportBody';
 import { ReportPage } from './ReportPage';
 import { useActivityReportData } from './useActivityReportData';

@@ -1,15 +1,15 @@
 // One target of an activity report: its phase, what happened to it, and its chart over the days of the report.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { SCORE_CHART_EMPTY_MESSAGE } from '../../../components/charts/chartConstants';
 import { TargetScoreChart } from '../../../components/charts/TargetScoreChart';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
-import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
-import type { HistoryItem } from '../../../queries/historyItem';
+import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
+import type { HistoryItem } from '../../../queries/targets/historyItem';
 import { targetSummary } from './activityReportTexts';
 import type { ReportedTarget } from './reportSections';
 

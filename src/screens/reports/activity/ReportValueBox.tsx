@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 
 export function ReportValueBox({ label, value }: { readonly label: string; readonly value: number }) {
   const palette = usePalette();

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { historyOf } from '../../../../tests/support/historySamples';
-import type { ActivityReportTarget } from '../../../queries/activityReport';
+import { historyOf } from '../../../../tests/support/screens/historySamples';
+import type { ActivityReportTarget } from '../../../queries/observations/activityReport';
 import { activitySummaryText, formatReportDateRange, targetSummary } from './activityReportTexts';
 import { filterHistoryToRange } from './filterHistoryToRange';
 import { reportSections } from './reportSections';

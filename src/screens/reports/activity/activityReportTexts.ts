@@ -1,9 +1,9 @@
 // The sentences of the activity report.
 import { format, isSameYear, isValid, parseISO } from 'date-fns';
 import { MEDIUM_DATE_FORMAT } from '../../../config/constants';
-import type { ActivityReportTarget } from '../../../queries/activityReport';
-import { formatDuration } from '../../../shared/durations';
-import { formatDate } from '../../../shared/formatDates';
+import { formatDate } from '../../../ground/dates/formatDates';
+import type { ActivityReportTarget } from '../../../queries/observations/activityReport';
+import { formatDuration } from '../../../shared/time/durations';
 
 const DAY_FORMAT = 'MMM d';
 const STATUS_DATE_FORMAT = 'M/d/yy';

@@ -1,5 +1,5 @@
-import type { HistoryItem } from '../../../queries/historyItem';
-import { localDayStartMs } from '../../../shared/dates';
+import type { HistoryItem } from '../../../queries/targets/historyItem';
+import { localDayStartMs } from '../../../shared/time/dates';
 
 /** Whole days, the last one included. A bound that is no date limits nothing. */
 export function filterHistoryToRange(

@@ -1,6 +1,6 @@
 // Orders the targets of an activity report: by how far they are, then by goal.
-import type { ActivityReportGoal, ActivityReportTarget } from '../../../queries/activityReport';
-import { goalStatusFromLifecycle } from '../../../shared/goalStatus';
+import type { ActivityReportGoal, ActivityReportTarget } from '../../../queries/observations/activityReport';
+import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 
 export interface ReportedTarget extends ActivityReportTarget {
   /** A `GoalStatus`, or a text that is none. */

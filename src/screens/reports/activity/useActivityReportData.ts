@@ -2,15 +2,15 @@
 // the last change of the question is dropped.
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { logger } from '../../../ground/logger/logger';
+import { resolveSubDomainUrl } from '../../../queries/learners/authorizations';
 import {
   type ActivityReportGoal,
   type ActivityReportScope,
   fetchActivityReportGoals,
   fetchActivityReportStats,
   fetchAverageDataPointsPerSession,
-} from '../../../queries/activityReport';
-import { resolveSubDomainUrl } from '../../../queries/authorizations';
-import { logger } from '../../../services/logger/logger';
+} from '../../../queries/observations/activityReport';
 import { type StudentRecord, useStudentsStore } from '../../../stores/useStudentsStore';
 import { useUnreadTargets } from '../../carePlan/tab/useUnreadTargets';
 import { type ChartHistories, type FoundGoals, useChartHistories } from './useChartHistories';

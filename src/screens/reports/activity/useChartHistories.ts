@@ -2,11 +2,11 @@
 import { useEffect, useState } from 'react';
 import { INITIAL_CHART_RANGE_INDEX, isChartMarkerType } from '../../../components/charts/chartConstants';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import type { ActivityReportGoal, ActivityReportScope } from '../../../queries/activityReport';
-import type { HistoryItem } from '../../../queries/historyItem';
-import { loadTargetHistoryItems } from '../../../queries/targetHistory';
-import { logger } from '../../../services/logger/logger';
-import { idsEqual } from '../../../shared/measures';
+import { logger } from '../../../ground/logger/logger';
+import type { ActivityReportGoal, ActivityReportScope } from '../../../queries/observations/activityReport';
+import type { HistoryItem } from '../../../queries/targets/historyItem';
+import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
+import { idsEqual } from '../../../shared/targets/measures';
 import { filterHistoryToRange } from './filterHistoryToRange';
 
 export interface ChartHistories {

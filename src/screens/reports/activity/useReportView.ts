@@ -4,7 +4,7 @@ import { useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import type { HeaderAction } from '../../../components/headers/HeaderActionButton';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import { isCarePlanEditor } from '../../learners/useCarePlanRole';
 import { useCarePlanViewSelector } from '../../learners/viewSelector/useCarePlanViewSelector';
 import type { ReportedGoal, ReportedTarget } from './reportSections';

@@ -1,8 +1,8 @@
 // The activity report narrowed to one member of the learner's care team.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
-import type { StudentsParams } from '../../../navigation/routes';
-import { type CareTeamMember, listCareTeamMembers } from '../../../queries/careTeamMembers';
+import { type CareTeamMember, listCareTeamMembers } from '../../../queries/learners/careTeamMembers';
+import type { StudentsParams } from '../../../routes/routes';
 import { ActivityReportBody } from '../activity/ActivityReportBody';
 import { ReportPage } from '../activity/ReportPage';
 import { useActivityReportData } from '../activity/useActivityReportData';

@@ -1,8 +1,8 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { borderRadius, lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
-import type { CareTeamMember } from '../../../queries/careTeamMembers';
+import { borderRadius, lightTheme, spacing, typography } from '../../../ground/theme/themeTokens';
+import type { CareTeamMember } from '../../../queries/learners/careTeamMembers';
 
 export interface ProviderPickerProps {
   readonly providers: readonly CareTeamMember[];

@@ -1,10 +1,10 @@
 // How many graphs a page of the report holds, and which way round it lies. Each choice is drawn as a small page.
 import { StyleSheet, Text, View } from 'react-native';
-import { type Segment, SegmentedControl } from '../../../components/controls/SegmentedControl';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { type Segment, SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
 import { GRAPHS_PER_PAGE_OPTIONS, type GraphLayout, type GraphOrientation } from '../../../config/constants';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 
 export interface GraphLayoutPickerProps {

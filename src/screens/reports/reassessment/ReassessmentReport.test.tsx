@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { renderRoute } from '../../../../tests/support/renderRoute';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { type ToastApi, ToastContext } from '../../../components/toasts/toastContext';
 import { ReassessmentReportService } from '../../../services/reports/ReassessmentReportService';
 import { syncService } from '../../../services/sync/syncService';

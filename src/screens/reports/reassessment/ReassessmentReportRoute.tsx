@@ -1,6 +1,6 @@
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
-import type { StudentsParams } from '../../../navigation/routes';
+import type { StudentsParams } from '../../../routes/routes';
 import { ReassessmentReportScreen } from './ReassessmentReportScreen';
 
 /** One stack shows the screen as a sheet of its own, another among its pages. */

@@ -3,17 +3,17 @@ import { useNavigation } from '@react-navigation/native';
 import { addDays, endOfDay, format, startOfDay, subMonths } from 'date-fns';
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { borderRadius, commonStyles, spacing, typography } from '../../../components/theme/themeTokens';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayout } from '../../../config/constants';
-import type { ReassessmentReportParams } from '../../../navigation/routes';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { borderRadius, commonStyles, spacing, typography } from '../../../ground/theme/themeTokens';
+import type { ReassessmentReportParams } from '../../../routes/routes';
 import {
   ASSESSMENT_REPORT_TYPE,
   REASSESSMENT_REPORT_TYPE,

@@ -1,16 +1,16 @@
 // What the user reads when a report could not be made, and what the log keeps of it.
 import type { ToastRequest } from '../../../components/toasts/toastContext';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { isNetworkRequestFailed } from '../../../services/logger/failureShapes';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { isNetworkRequestFailed } from '../../../ground/logger/failureShapes';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   gatewayStatusOf,
   isNoEpisodeOfCareError,
   isNoReportDataError,
   NO_REPORT_DATA_MESSAGE,
   parseReportTemplateError,
-} from '../../../services/logger/reportAnswers';
+} from '../../../ground/reporting/reportAnswers';
 
 export const REPORT_FAILED = 'Report generation failed';
 

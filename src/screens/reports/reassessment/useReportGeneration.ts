@@ -7,7 +7,7 @@ import { useDeadSessionState } from '../../../components/hooks/useDeadSessionSta
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useToast } from '../../../components/toasts/toastContext';
 import { type GraphLayout, REPORT_EXPORT_TIMEOUT_MS } from '../../../config/constants';
-import { signInAsToContinueMessage } from '../../../services/auth/SignInNeededError';
+import { signInAsToContinueMessage } from '../../../services/auth/identity/SignInNeededError';
 import { ReassessmentReportService } from '../../../services/reports/ReassessmentReportService';
 import { REPORT_FAILED, reportFailure } from './reportFailure';
 

@@ -1,11 +1,11 @@
 import { format } from 'date-fns';
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { useToday } from '../../../components/hooks/useToday';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { lightTheme, typography } from '../../../components/theme/themeTokens';
-import { formatDateKey } from '../../../shared/calendarDates';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { lightTheme, typography } from '../../../ground/theme/themeTokens';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 import { dayOfNumber } from './stripDays';
 
 export interface AgendaDayCellProps {

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { lightTheme, spacing, typography } from '../../../ground/theme/themeTokens';
 import { AGENDA_SPANS, type AgendaSpan } from './agendaSpans';
 
 export interface AgendaSpanSelectorProps {

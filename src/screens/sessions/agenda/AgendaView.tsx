@@ -3,11 +3,11 @@
 import { useMemo, useRef, useState } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import { Animated, StyleSheet, View } from 'react-native';
-import type { WeekDay } from '../../../components/controls/MonthCalendar';
-import { useContentWidth } from '../../../components/hooks/layoutHooks';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import type { Session } from '../../../services/session/list/Session';
-import { formatDateKey } from '../../../shared/calendarDates';
+import { useContentWidth } from '../../../components/page/layoutHooks';
+import type { WeekDay } from '../../../components/pickers/MonthCalendar';
+import type { Session } from '../../../services/sessions/list/Session';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 import type { NameMode } from '../calendar/sessionDisplayName';
 import { AgendaSpanSelector } from './AgendaSpanSelector';
 import { AgendaWeekStrip } from './AgendaWeekStrip';

@@ -3,11 +3,11 @@
 import { addDays, format } from 'date-fns';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { Icon } from '../../../components/icons/Icon';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { lightTheme } from '../../../components/theme/themeTokens';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { lightTheme } from '../../../ground/theme/themeTokens';
 import { AgendaDayCell } from './AgendaDayCell';
 import {
   DAYS_BEFORE_CENTER,

@@ -1,19 +1,19 @@
 // One session on the timeline, as high as it is long.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { useFontScale } from '../../../components/hooks/layoutHooks';
+import { Touchable } from '../../../components/buttons/Touchable';
 import {
   getSessionStatusColor,
   getSessionStatusOpacity,
   readableStatusColor,
 } from '../../../components/icons/sessionStatusDisplay';
 import { SessionStatusIcon } from '../../../components/icons/statusIcons';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { lightTheme, typography, withAlpha } from '../../../components/theme/themeTokens';
-import type { Session } from '../../../services/session/list/Session';
-import { formatTime } from '../../../shared/formatDates';
-import { sessionServiceName } from '../../../shared/sessionServiceName';
+import { useFontScale } from '../../../components/page/layoutHooks';
+import { formatTime } from '../../../ground/dates/formatDates';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { lightTheme, typography, withAlpha } from '../../../ground/theme/themeTokens';
+import type { Session } from '../../../services/sessions/list/Session';
+import { sessionServiceName } from '../../../shared/sessions/sessionServiceName';
 import { type NameMode, sessionDisplayName } from '../calendar/sessionDisplayName';
 import { fitSessionBlock } from './fitSessionBlock';
 import type { PlacedSession } from './layoutOverlapColumns';

@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import { Animated, StyleSheet } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { lightTheme } from '../../../components/theme/themeTokens';
+import { lightTheme } from '../../../ground/theme/themeTokens';
 
 const BRIGHT = 0.35;
 const FAINT = 0.15;

@@ -2,12 +2,12 @@
 import { format } from 'date-fns';
 import { memo, useMemo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { hasFinePointer } from '../../../components/hooks/platformChecks';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { Icon } from '../../../components/icons/Icon';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { lightTheme, typography, withAlpha } from '../../../components/theme/themeTokens';
-import type { Session } from '../../../services/session/list/Session';
+import { hasFinePointer } from '../../../components/page/platformChecks';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { lightTheme, typography, withAlpha } from '../../../ground/theme/themeTokens';
+import type { Session } from '../../../services/sessions/list/Session';
 import type { NameMode } from '../calendar/sessionDisplayName';
 import { type HourOverflow, layOutDayColumn } from './layOutDayColumn';
 import { SessionBlock } from './SessionBlock';

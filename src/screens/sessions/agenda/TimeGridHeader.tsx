@@ -2,9 +2,9 @@
 import { format } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
 import { useToday } from '../../../components/hooks/useToday';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { lightTheme, typography } from '../../../components/theme/themeTokens';
-import { formatDateKey } from '../../../shared/calendarDates';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { lightTheme, typography } from '../../../ground/theme/themeTokens';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 import { GUTTER_WIDTH } from './timeGridSizes';
 
 const colorOf = (day: Date, today: string): string =>

@@ -3,10 +3,10 @@
 import { memo, type RefObject, useEffect, useRef, useState } from 'react';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 import { Platform, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { HEADER_MAX_FONT_SCALE, IS_WEB_LAYOUT } from '../../../components/theme/layoutConstants';
-import { lightTheme } from '../../../components/theme/themeTokens';
-import { TIMELINE_HOUR_HEIGHT } from '../../../components/theme/timelineGeometry';
-import type { Session } from '../../../services/session/list/Session';
+import { HEADER_MAX_FONT_SCALE, IS_WEB_LAYOUT } from '../../../ground/theme/layoutConstants';
+import { lightTheme } from '../../../ground/theme/themeTokens';
+import { TIMELINE_HOUR_HEIGHT } from '../../../ground/theme/timelineGeometry';
+import type { Session } from '../../../services/sessions/list/Session';
 import { firstScrollHour, hourAbove, MORNING, sessionsOfDay } from './firstScrollHour';
 import { TimeGridDayColumn, type TimeGridDayColumnProps } from './TimeGridDayColumn';
 import { TimeGridColumnHeaders, TimeGridDayHeader } from './TimeGridHeader';

@@ -1,7 +1,7 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { addDays, format } from 'date-fns';
 import { describe, expect, it, test, vi } from 'vitest';
-import { listedSession } from '../../../../tests/support/listedSession';
+import { listedSession } from '../../../../tests/support/screens/listedSession';
 import { daysForSpan, stepSpan } from './agendaSpans';
 import { fitSessionBlock } from './fitSessionBlock';
 import { layOutDayColumn } from './layOutDayColumn';

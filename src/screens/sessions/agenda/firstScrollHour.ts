@@ -1,8 +1,8 @@
 // Which hour of the day stands at the top of the time grid when it opens.
 import { isToday, parseISO } from 'date-fns';
-import type { Session } from '../../../services/session/list/Session';
-import { formatDateKey } from '../../../shared/calendarDates';
-import { groupSessionsByDay } from '../../../shared/sessionCalendar';
+import type { Session } from '../../../services/sessions/list/Session';
+import { formatDateKey } from '../../../shared/time/calendarDates';
+import { groupSessionsByDay } from '../calendar/sessionCalendar';
 
 /** Where a day without sessions opens. */
 export const MORNING = 6;

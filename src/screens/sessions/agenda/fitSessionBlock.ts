@@ -1,7 +1,4 @@
-import {
-  sessionBlockHeaderHeight,
-  sessionBlockNameLineHeight,
-} from '../../../components/theme/timelineGeometry';
+import { sessionBlockHeaderHeight, sessionBlockNameLineHeight } from '../../../ground/theme/timelineGeometry';
 
 export interface SessionBlockFit {
   /** "full": times above the name. "inline": the status icon beside it. "compact": the name alone. */

@@ -1,9 +1,9 @@
 // What one day of the agenda's time grid shows: at most three of the sessions that start within an hour, and a note of the rest.
 import { getHours, parseISO } from 'date-fns';
-import { TIMELINE_HOUR_HEIGHT } from '../../../components/theme/timelineGeometry';
-import type { Session } from '../../../services/session/list/Session';
-import { formatDateKey } from '../../../shared/calendarDates';
-import { groupSessionsByDay } from '../../../shared/sessionCalendar';
+import { TIMELINE_HOUR_HEIGHT } from '../../../ground/theme/timelineGeometry';
+import type { Session } from '../../../services/sessions/list/Session';
+import { formatDateKey } from '../../../shared/time/calendarDates';
+import { groupSessionsByDay } from '../calendar/sessionCalendar';
 import { layoutOverlapColumns, type PlacedSession } from './layoutOverlapColumns';
 
 export interface HourOverflow {

@@ -1,5 +1,5 @@
 // Places the sessions of one day beside each other where their times overlap.
-import type { Session } from '../../../services/session/list/Session';
+import type { Session } from '../../../services/sessions/list/Session';
 import { type MinuteRange, sessionMinuteRange } from './timelineMinutes';
 
 export interface PlacedSession extends MinuteRange {

@@ -1,6 +1,6 @@
 // Times of day on the agenda's timeline, in minutes since local midnight: one point is one minute.
 import { addMinutes, differenceInCalendarDays, parseISO } from 'date-fns';
-import type { Session } from '../../../services/session/list/Session';
+import type { Session } from '../../../services/sessions/list/Session';
 
 export interface MinuteRange {
   readonly startMin: number;

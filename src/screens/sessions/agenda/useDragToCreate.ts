@@ -2,9 +2,9 @@
 // other end. Until the drag has begun, scrolling and paging may take the gesture over.
 import { useEffect, useRef, useState } from 'react';
 import type { GestureResponderEvent, ViewProps } from 'react-native';
-import { hasFinePointer } from '../../../components/hooks/platformChecks';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import { TIMELINE_HOUR_HEIGHT } from '../../../components/theme/timelineGeometry';
+import { hasFinePointer } from '../../../components/page/platformChecks';
+import { TIMELINE_HOUR_HEIGHT } from '../../../ground/theme/timelineGeometry';
 import { MINUTES_PER_DAY, type MinuteRange, SNAP_MINUTES } from './timelineMinutes';
 
 export interface DragToCreateOptions {

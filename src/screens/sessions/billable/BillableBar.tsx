@@ -1,6 +1,6 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, View } from 'react-native';
-import { type ThemePalette, withAlpha } from '../../../components/theme/themeTokens';
+import { type ThemePalette, withAlpha } from '../../../ground/theme/themeTokens';
 import { BILLABLE_PARTS, type BillablePart } from './billableSummary';
 
 export const partColor = (part: BillablePart, theme: ThemePalette): string =>

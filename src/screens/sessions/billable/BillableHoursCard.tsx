@@ -2,17 +2,11 @@
 // calendar to its sessions.
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { LocalFlagMarker } from '../../../components/controls/LocalFlagMarker';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { LocalFlagMarker } from '../../../components/display/LocalFlagMarker';
 import { Icon } from '../../../components/icons/Icon';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import {
-  colors,
-  spacing,
-  type ThemePalette,
-  typography,
-  withAlpha,
-} from '../../../components/theme/themeTokens';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { colors, spacing, type ThemePalette, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import { sessionCountText } from '../monthGrid/monthWeeks';
 import { BillableBar } from './BillableBar';
 import { BillablePartChip } from './BillablePartChip';

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { type ThemePalette, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { type ThemePalette, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import { partColor } from './BillableBar';
 import { BILLABLE_PART_LABELS, type BillablePart, type BillableShare } from './billableSummary';
 import { partLabel } from './billableTexts';

@@ -1,12 +1,12 @@
 // The weeks of a report period; a press shows one of them in the calendar.
 import { isWithinInterval } from 'date-fns';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { useFontScale } from '../../../components/hooks/layoutHooks';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { Icon } from '../../../components/icons/Icon';
-import { HEADER_MAX_FONT_SCALE, IS_WEB_LAYOUT } from '../../../components/theme/layoutConstants';
-import { spacing, type ThemePalette, typography, withAlpha } from '../../../components/theme/themeTokens';
-import { formatDateKey } from '../../../shared/calendarDates';
+import { useFontScale } from '../../../components/page/layoutHooks';
+import { HEADER_MAX_FONT_SCALE, IS_WEB_LAYOUT } from '../../../ground/theme/layoutConstants';
+import { spacing, type ThemePalette, typography, withAlpha } from '../../../ground/theme/themeTokens';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 import { sessionCountText } from '../monthGrid/monthWeeks';
 import { BillableBar } from './BillableBar';
 import { hoursText } from './billableTexts';

@@ -2,15 +2,15 @@
 import { format, isAfter, max, min } from 'date-fns';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import type { WeekDay } from '../../../components/controls/MonthCalendar';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { Touchable } from '../../../components/controls/Touchable';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { BottomSheet } from '../../../components/modals/BottomSheet';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import type { WeekDay } from '../../../components/pickers/MonthCalendar';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   formatPeriodRange,
   type HistoryBounds,

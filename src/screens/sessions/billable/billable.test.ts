@@ -1,10 +1,10 @@
 import { addMinutes } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
-import { listedSession } from '../../../../tests/support/listedSession';
+import { listedSession } from '../../../../tests/support/screens/listedSession';
 import { NON_BILLABLE_CONTACT_ID } from '../../../config/clinicalIds';
-import type { Session } from '../../../services/session/list/Session';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import type { Session } from '../../../services/sessions/list/Session';
 import { backdatedSyncCheckpointKey } from '../../../services/sync/backfill/backfillCheckpoint';
 import {
   billableMinutes,

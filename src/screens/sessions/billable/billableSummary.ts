@@ -2,8 +2,8 @@
 // so that they always add up to the total that is shown.
 import { isAfter, parseISO } from 'date-fns';
 import { NON_BILLABLE_CONTACT_ID } from '../../../config/clinicalIds';
-import type { Session } from '../../../services/session/list/Session';
-import { formatDateKey } from '../../../shared/calendarDates';
+import type { Session } from '../../../services/sessions/list/Session';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 
 export type BillablePart = 'submitted' | 'toSubmit' | 'upcoming';
 

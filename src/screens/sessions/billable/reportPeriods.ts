@@ -16,13 +16,13 @@ import {
   subDays,
   subMonths,
 } from 'date-fns';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import {
   type BackdatedCheckpoint,
   backdatedSyncCheckpointKey,
   HISTORY_BACKFILL_MONTHS,
 } from '../../../services/sync/backfill/backfillCheckpoint';
-import { historicalSyncFloorMonth } from '../../../services/sync/pull/pullScope';
+import { historicalSyncFloorMonth } from '../../../services/sync/pull/requests/pullScope';
 
 /** From the start of its first day to the end of its last. */
 export interface ReportPeriod {

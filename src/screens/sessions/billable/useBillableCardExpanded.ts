@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { logger } from '../../../services/logger/logger';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 
 const log = logger.child('SessionsListScreen');
 

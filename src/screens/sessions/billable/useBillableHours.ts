@@ -2,8 +2,8 @@
 // calendar is left with.
 import { type Day, format } from 'date-fns';
 import { useEffect, useMemo, useState } from 'react';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import type { Session } from '../../../services/session/list/Session';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import type { Session } from '../../../services/sessions/list/Session';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { useIsPeriodLoaded } from '../calendar/useIsPeriodLoaded';
 import type { BillableHoursCardProps, BillableReport } from './BillableHoursCard';

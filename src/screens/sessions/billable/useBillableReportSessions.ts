@@ -1,12 +1,12 @@
 // The practitioner's sessions of a report period, read once for each period and set of filters.
 import { useEffect, useState } from 'react';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import type { Session } from '../../../services/session/list/Session';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import type { Session } from '../../../services/sessions/list/Session';
 import {
   type SessionFilters,
   sessionPassesFilters,
-} from '../../../services/session/list/sessionPassesFilters';
+} from '../../../services/sessions/list/sessionPassesFilters';
 import { loadMySessionsInRange } from '../../../stores/sessions/useSessionsStore';
 import type { ReportPeriod } from './reportPeriods';
 

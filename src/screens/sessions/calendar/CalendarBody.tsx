@@ -1,11 +1,11 @@
 // What the calendar shows: an error, the agenda, the month grid or the list of days. Sessions stay while others load.
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
-import { colors, spacing, type ThemePalette, typography } from '../../../components/theme/themeTokens';
-import type { Session } from '../../../services/session/list/Session';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { colors, spacing, type ThemePalette, typography } from '../../../ground/theme/themeTokens';
+import type { Session } from '../../../services/sessions/list/Session';
 import type { ColorScheme } from '../../../stores/useAppearanceStore';
 import { AgendaView } from '../agenda/AgendaView';
 import { MonthGrid } from '../monthGrid/MonthGrid';

@@ -1,14 +1,14 @@
 // The bar above the calendar: which view, and the steps from one period to the next.
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { Icon } from '../../../components/icons/Icon';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { colors, spacing, typography } from '../../../components/theme/themeTokens';
-import { calendarTitle } from '../../../shared/sessionCalendar';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { colors, spacing, typography } from '../../../ground/theme/themeTokens';
 import type { ColorScheme } from '../../../stores/useAppearanceStore';
 import { MonthBodySwitch, ViewModeSwitch } from './calendarSwitches';
 import type { SessionListViewProps } from './SessionListView';
+import { calendarTitle } from './sessionCalendar';
 
 export interface CalendarControlsProps
   extends Pick<

@@ -1,9 +1,9 @@
 // What the calendar says above its body: why no session can be added in this period, and how many can't be shown.
 import { StyleSheet, View } from 'react-native';
 import { InfoBanner } from '../../../components/banners/InfoBanner';
-import { CornerFlagMarker } from '../../../components/controls/LocalFlagMarker';
-import { spacing, type ThemePalette } from '../../../components/theme/themeTokens';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { CornerFlagMarker } from '../../../components/display/LocalFlagMarker';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { spacing, type ThemePalette } from '../../../ground/theme/themeTokens';
 import type { SessionListViewProps } from './SessionListView';
 
 interface CalendarNoticesProps

@@ -1,10 +1,10 @@
 // Along the bottom of the calendar while a session runs: the way back to it.
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, type ThemePalette, typography } from '../../../components/theme/themeTokens';
-import type { Session } from '../../../services/session/list/Session';
+import { spacing, type ThemePalette, typography } from '../../../ground/theme/themeTokens';
+import type { Session } from '../../../services/sessions/list/Session';
 import { sessionDisplayName } from './sessionDisplayName';
 
 export interface ContinueSessionBannerProps {

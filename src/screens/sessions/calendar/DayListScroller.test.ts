@@ -1,11 +1,11 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { addDays, startOfWeek } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { listedSession } from '../../../../tests/support/listedSession';
-import { formatDateKey } from '../../../shared/calendarDates';
-import { agendaSections } from '../../../shared/sessionCalendar';
+import { listedSession } from '../../../../tests/support/screens/listedSession';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 import type { SessionsViewMode } from '../../../stores/sessions/SessionsState';
 import { DayListScroller } from './DayListScroller';
+import { agendaSections } from './sessionCalendar';
 
 /** A Wednesday; the week begins on Monday. */
 const NOW = new Date(2026, 2, 11, 12);

@@ -1,8 +1,8 @@
 // Keeps the scroll position of a day list meaningful. A period that holds today opens at today, another one at its top; a day
 // or a session asked for is brought into view once; and a user who scrolls is left alone.
 import { SECTION_HEADER_H } from '../../../config/constants';
-import { logger } from '../../../services/logger/logger';
-import { formatDateKey } from '../../../shared/calendarDates';
+import { logger } from '../../../ground/logger/logger';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 import type { SessionsViewMode } from '../../../stores/sessions/SessionsState';
 import { layOutDays, type PlacedDay, type SessionDay } from './layOutDays';
 

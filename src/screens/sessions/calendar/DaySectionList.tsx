@@ -3,13 +3,13 @@
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { IS_WEB_LAYOUT } from '../../../components/theme/layoutConstants';
-import type { Session } from '../../../services/session/list/Session';
-import { EMPTY_DAY } from '../../../shared/sessionCalendar';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { IS_WEB_LAYOUT } from '../../../ground/theme/layoutConstants';
+import type { Session } from '../../../services/sessions/list/Session';
 import { EmptyDayCard, SessionDaySectionHeader } from './dayRows';
 import { rowKey, type SessionDay } from './layOutDays';
 import { SessionCard } from './SessionCard';
+import { EMPTY_DAY } from './sessionCalendar';
 import type { NameMode } from './sessionDisplayName';
 import type { DayListScrolling } from './useDayListScroller';
 import { useUserScroll } from './useUserScroll';

@@ -1,24 +1,24 @@
 // One session in a list of a day: when, whose, where, and how it stands.
 import type { StyleProp, TextStyle, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
 import { Icon } from '../../../components/icons/Icon';
 import {
   getSessionStatusColor,
   getSessionStatusOpacity,
 } from '../../../components/icons/sessionStatusDisplay';
 import { SessionStatusIcon } from '../../../components/icons/statusIcons';
-import { lightTheme, spacing, type ThemePalette, typography } from '../../../components/theme/themeTokens';
-import type { Session } from '../../../services/session/list/Session';
+import { formatTime } from '../../../ground/dates/formatDates';
+import { lightTheme, spacing, type ThemePalette, typography } from '../../../ground/theme/themeTokens';
+import type { Session } from '../../../services/sessions/list/Session';
 import {
   applyDeclinedOverride,
   hasSessionStarted,
   isAwaitingValidation,
-} from '../../../services/session/status/sessionStatusRules';
-import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
-import { formatTime } from '../../../shared/formatDates';
-import { sessionServiceName } from '../../../shared/sessionServiceName';
+} from '../../../services/sessions/status/sessionStatusRules';
+import { sessionServiceName } from '../../../shared/sessions/sessionServiceName';
+import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import { type NameMode, sessionDisplayName } from './sessionDisplayName';
 
 export interface SessionCardProps {

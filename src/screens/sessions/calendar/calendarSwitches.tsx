@@ -1,11 +1,11 @@
 // The two choices of the calendar: which view, and whether a month is a list or a grid.
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet } from 'react-native';
-import { LocalFlagMarker } from '../../../components/controls/LocalFlagMarker';
-import { type Segment, SegmentedControl } from '../../../components/controls/SegmentedControl';
+import { LocalFlagMarker } from '../../../components/display/LocalFlagMarker';
+import { type Segment, SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { Icon } from '../../../components/icons/Icon';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { colors } from '../../../components/theme/themeTokens';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { colors } from '../../../ground/theme/themeTokens';
 import type { SessionsMonthBody, SessionsViewMode } from '../../../stores/sessions/SessionsState';
 import type { ColorScheme } from '../../../stores/useAppearanceStore';
 

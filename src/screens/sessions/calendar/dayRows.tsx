@@ -2,9 +2,9 @@
 import { format, isToday } from 'date-fns';
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { lightTheme, spacing, type ThemePalette, typography } from '../../../components/theme/themeTokens';
 import { SECTION_HEADER_H } from '../../../config/constants';
-import { parseStoredDay } from '../../../shared/calendarDates';
+import { lightTheme, spacing, type ThemePalette, typography } from '../../../ground/theme/themeTokens';
+import { parseStoredDay } from '../../../shared/time/calendarDates';
 
 export interface SessionDaySectionHeaderProps {
   /** "yyyy-MM-dd" */

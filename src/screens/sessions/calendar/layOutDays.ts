@@ -1,7 +1,7 @@
 // Where each row of a day list lies, worked out from the heights of the rows: a list can scroll to any of them at once.
 import { SECTION_HEADER_H } from '../../../config/constants';
-import type { Session } from '../../../services/session/list/Session';
-import { type DaySection, EMPTY_DAY } from '../../../shared/sessionCalendar';
+import type { Session } from '../../../services/sessions/list/Session';
+import { type DaySection, EMPTY_DAY } from './sessionCalendar';
 
 export type SessionDay = DaySection<Session>;
 

@@ -1,4 +1,4 @@
-import type { Session } from '../../../services/session/list/Session';
+import type { Session } from '../../../services/sessions/list/Session';
 
 /** Whose name a session is shown with. */
 export type NameMode = 'patient' | 'provider';

@@ -1,8 +1,8 @@
 import { parseISO } from 'date-fns';
 import { useEffect, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import type { Session } from '../../../services/session/list/Session';
-import { formatDateKey } from '../../../shared/calendarDates';
+import type { Session } from '../../../services/sessions/list/Session';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 
 interface MonthGridDayOptions {
   readonly isMonthGrid: boolean;

@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import type { Session } from '../../../services/session/list/Session';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import type { Session } from '../../../services/sessions/list/Session';
 import type { DayListScroller } from './DayListScroller';
 import type { SessionListViewProps } from './SessionListView';
 

@@ -1,10 +1,10 @@
 // One kind of filter: its title over a card of choices.
 import { Fragment, type ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { commonStyles, spacing, typography } from '../../../components/theme/themeTokens';
+import { commonStyles, spacing, typography } from '../../../ground/theme/themeTokens';
 
 export interface FilterSectionProps<Item> {
   /** In capitals. */

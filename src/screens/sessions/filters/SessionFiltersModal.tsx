@@ -1,17 +1,17 @@
 // Which sessions the calendar shows. Choices are a draft until they are applied.
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { SearchField } from '../../../components/controls/SearchField';
-import { Touchable } from '../../../components/controls/Touchable';
-import { useIsDesktop, useModalPanelLayout } from '../../../components/hooks/layoutHooks';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { SearchField } from '../../../components/fields/SearchField';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { getSessionStatusColor, getSessionStatusIcon } from '../../../components/icons/sessionStatusDisplay';
 import { AppModal } from '../../../components/modals/AppModal';
 import { SheetLayer } from '../../../components/modals/SheetLayer';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
-import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
+import { useIsDesktop, useModalPanelLayout } from '../../../components/page/layoutHooks';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
+import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import type { ListedStudent } from '../../../stores/sessions/SessionsState';
 import { FilterCheckboxRow, FilterSection } from './FilterSection';
 import { SESSION_STATUS_FILTER_OPTIONS } from './sessionStatusFilterOptions';

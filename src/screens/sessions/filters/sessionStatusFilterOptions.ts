@@ -1,5 +1,5 @@
 import { getSessionStatusLabel } from '../../../components/icons/sessionStatusDisplay';
-import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
+import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 
 const OFFERED: readonly SessionStatus[] = [
   'scheduled',

@@ -2,8 +2,8 @@
 import { format, isToday } from 'date-fns';
 import type { ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import type { Session } from '../../../services/session/list/Session';
+import { Touchable } from '../../../components/buttons/Touchable';
+import type { Session } from '../../../services/sessions/list/Session';
 import { type MonthDay, sessionCountText, statusSummaryText } from './monthWeeks';
 
 export interface MonthGridCellProps {

@@ -1,9 +1,9 @@
 // What the colours of the month grid stand for; only those that it shows.
 import { StyleSheet, Text, View } from 'react-native';
 import { getSessionStatusColor, getSessionStatusLabel } from '../../../components/icons/sessionStatusDisplay';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { Session } from '../../../services/session/list/Session';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { Session } from '../../../services/sessions/list/Session';
 import { useMonthGridTheme } from './monthGridStyle';
 import { countStatuses } from './monthWeeks';
 

@@ -3,9 +3,9 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useToday } from '../../../components/hooks/useToday';
 import { getSessionStatusColor } from '../../../components/icons/sessionStatusDisplay';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { typography } from '../../../components/theme/themeTokens';
-import { applyDeclinedOverride } from '../../../services/session/status/sessionStatusRules';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { typography } from '../../../ground/theme/themeTokens';
+import { applyDeclinedOverride } from '../../../services/sessions/status/sessionStatusRules';
 import { type MonthGridCellProps, MonthGridDayButton } from './MonthGridDayButton';
 import {
   FILL,

@@ -2,9 +2,9 @@
 import { format } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
 import { getSessionStatusColor, STATUS_BADGE_COLORS } from '../../../components/icons/sessionStatusDisplay';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { desktopChrome, spacing, typography } from '../../../components/theme/themeTokens';
-import type { Session } from '../../../services/session/list/Session';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { desktopChrome, spacing, typography } from '../../../ground/theme/themeTokens';
+import type { Session } from '../../../services/sessions/list/Session';
 import { EmptyDayCard } from '../calendar/dayRows';
 import { SessionCard } from '../calendar/SessionCard';
 import { ON_FILL, useMonthGridTheme } from './monthGridStyle';

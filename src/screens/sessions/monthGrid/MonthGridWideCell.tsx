@@ -3,10 +3,10 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useToday } from '../../../components/hooks/useToday';
 import { getSessionStatusColor } from '../../../components/icons/sessionStatusDisplay';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import type { Session } from '../../../services/session/list/Session';
-import { applyDeclinedOverride } from '../../../services/session/status/sessionStatusRules';
-import { formatTime } from '../../../shared/formatDates';
+import { formatTime } from '../../../ground/dates/formatDates';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import type { Session } from '../../../services/sessions/list/Session';
+import { applyDeclinedOverride } from '../../../services/sessions/status/sessionStatusRules';
 import { sessionDisplayName } from '../calendar/sessionDisplayName';
 import { type MonthGridCellProps, MonthGridDayButton } from './MonthGridDayButton';
 import {

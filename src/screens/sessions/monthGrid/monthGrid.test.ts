@@ -1,6 +1,6 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { expect, it, test } from 'vitest';
-import { listedSession } from '../../../../tests/support/listedSession';
+import { listedSession } from '../../../../tests/support/screens/listedSession';
 import { chipsThatFit } from './monthGridStyle';
 import { monthWeeks, statusSummaryText } from './monthWeeks';
 

@@ -1,7 +1,7 @@
 // Sizes and colours that both layouts of the month grid share.
-import { useFontScale } from '../../../components/hooks/layoutHooks';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { colors, desktopChrome, type ThemePalette } from '../../../components/theme/themeTokens';
+import { useFontScale } from '../../../components/page/layoutHooks';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { colors, desktopChrome, type ThemePalette } from '../../../ground/theme/themeTokens';
 import { type ColorScheme, useAppColorScheme } from '../../../stores/useAppearanceStore';
 
 export interface MonthGridTheme {

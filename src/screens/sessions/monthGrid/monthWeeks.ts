@@ -9,10 +9,10 @@ import {
   startOfWeek,
 } from 'date-fns';
 import { getSessionStatusLabel, SESSION_STATUS_LABELS } from '../../../components/icons/sessionStatusDisplay';
-import type { Session } from '../../../services/session/list/Session';
-import { applyDeclinedOverride } from '../../../services/session/status/sessionStatusRules';
-import type { SessionStatus } from '../../../services/session/status/sessionStatusTypes';
-import { formatDateKey } from '../../../shared/calendarDates';
+import type { Session } from '../../../services/sessions/list/Session';
+import { applyDeclinedOverride } from '../../../services/sessions/status/sessionStatusRules';
+import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
+import { formatDateKey } from '../../../shared/time/calendarDates';
 
 export interface MonthDay {
   /** "yyyy-MM-dd" */

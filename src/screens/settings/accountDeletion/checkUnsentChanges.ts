@@ -1,11 +1,11 @@
 // Before a sign-in is deleted, everything this device holds for it must have reached the server.
-import { getAccountKey } from '../../../config/environments';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import {
   type ParkedCount,
   parkedCountHoldsWork,
   readParkedPendingCount,
-} from '../../../services/accounts/parkedPendingCounts';
+} from '../../../services/accounts/records/parkedPendingCounts';
 import { syncService } from '../../../services/sync/syncService';
 import { envRowsForEmail } from './envRowsForEmail';
 

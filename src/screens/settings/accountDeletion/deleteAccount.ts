@@ -1,9 +1,9 @@
 // Asks the platform to delete a person's sign-in. One plain request: it is neither repeated nor sent with another token.
 import axios from 'axios';
-import { DELETE_ACCOUNT_PATH, getBrevanApiBaseUrl } from '../../../config/brevanApi';
-import { httpStatusOf } from '../../../services/api/requestErrors';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { DELETE_ACCOUNT_PATH, getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { httpStatusOf } from '../../../services/http/requestErrors';
 
 const TIMEOUT_MS = 90_000;
 

@@ -1,7 +1,7 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { type DiscoveredAccount, parseAccountList } from '../../../services/accounts/accountLists';
-import { normalizeEmail } from '../../../services/auth/normalizeEmail';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { type DiscoveredAccount, parseAccountList } from '../../../services/accounts/records/accountLists';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 
 /** The stored accounts that are the person's, or may be. */
 export async function envRowsForEmail(identity: string): Promise<DiscoveredAccount[]> {

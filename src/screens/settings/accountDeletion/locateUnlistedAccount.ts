@@ -1,12 +1,12 @@
 // Finds the open account of a person when the stored lists don't name it. Only a proven owner counts.
 import { accountKeyFor, type DiscoveredEnv, isUsableEnvironment } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import type { DiscoveredAccount } from '../../../services/accounts/accountLists';
-import { resolveAccountOwners } from '../../../services/auth/accountOwners';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import type { DiscoveredAccount } from '../../../services/accounts/records/accountLists';
+import { resolveAccountOwners } from '../../../services/auth/identity/accountOwners';
 
 const log = logger.child('DeleteAccountFlow');
 

@@ -1,7 +1,8 @@
 // Whose sign-in this device can delete: only the person's whose session it holds, and only with that session's token.
-import { auth0Service } from '../../../services/auth/auth0Service';
-import { normalizeEmail } from '../../../services/auth/normalizeEmail';
-import { logger } from '../../../services/logger/logger';
+
+import { logger } from '../../../ground/logger/logger';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
+import { auth0Service } from '../../../services/auth/provider/auth0Service';
 
 export interface DeleteAuthorization {
   /** Normalised e-mail. */

@@ -24,9 +24,7 @@ const park = (count: string) => window.preferencesStorage.setString(`pending_at_
 const deletions = () => server.control.requests(undefined, DELETION).length;
 
 it('deletes the sign-in, and everything of the person on this device', async () => {
-  const { sessionNotePersister } = await import(
-    '../../../services/session/notes/drafts/SessionNotePersister'
-  );
+  const { sessionNotePersister } = await import('../../../services/notes/drafts/SessionNotePersister');
   await sessionNotePersister.saveDraft({ encounterAssignmentId: 'session', narrative: 'Text' });
   expect(await run()).toBe('deleted');
   expect(await sessionNotePersister.hasDraft('session')).toBe(false);
@@ -90,7 +88,7 @@ it('sends nothing for a person that the device isn’t signed in as, nor without
 });
 
 it('removes nothing that isn’t provably the person’s', async () => {
-  const { secureStorage } = await import('../../../services/storage/secureStorage');
+  const { secureStorage } = await import('../../../ground/storage/secureStorage');
   await secureStorage.remove('discovered_envs_full');
   window.preferencesStorage.remove('discovered_env');
   await expect(run()).rejects.toThrow(/couldn't tell which data on this device belongs to it/);
@@ -99,7 +97,7 @@ it('removes nothing that isn’t provably the person’s', async () => {
 });
 
 it('leaves the open account of somebody else alone when a stored account names nobody', async () => {
-  const { secureStorage } = await import('../../../services/storage/secureStorage');
+  const { secureStorage } = await import('../../../ground/storage/secureStorage');
   const [own, other] = JSON.parse((await secureStorage.get('discovered_envs_full')) ?? '[]');
   const accounts = [{ ...other, authEmail: '' }, own];
   await secureStorage.set('discovered_envs_full', JSON.stringify(accounts));

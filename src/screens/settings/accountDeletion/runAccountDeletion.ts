@@ -1,15 +1,15 @@
 // Deletes a person's sign-in on the platform, then their accounts on this device. It goes on only while nothing is left to
 // send, and removes only what provably is that person's.
 import { Alert } from 'react-native';
-import { getAccountKey } from '../../../config/environments';
-import { acquireBusyHold } from '../../../database/busyHolds';
-import { accountDataKeptError } from '../../../database/custodyErrors';
-import { DELETED_OWNERSHIP_UNPROVEN_MESSAGE } from '../../../database/custodyMessages';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
+import { acquireBusyHold } from '../../../database/base/busyHolds';
+import { accountDataKeptError } from '../../../database/custody/custodyErrors';
+import { DELETED_OWNERSHIP_UNPROVEN_MESSAGE } from '../../../database/custody/custodyMessages';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import { ask } from '../../../services/accounts/signIn/ask';
-import { normalizeEmail } from '../../../services/auth/normalizeEmail';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import type { AccountsActions } from '../../../stores/auth/AuthState';
 import { checkUnsentChanges } from './checkUnsentChanges';

@@ -1,11 +1,11 @@
 import { Alert, Share, StyleSheet, Text, View } from 'react-native';
-import { fieldRowStyles } from '../../../components/controls/fieldRowStyles';
-import { SelectableText } from '../../../components/controls/SelectableText';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { SelectableText } from '../../../components/display/SelectableText';
+import { fieldRowStyles } from '../../../components/fields/fieldRowStyles';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { typography } from '../../../components/theme/themeTokens';
 import { useToast } from '../../../components/toasts/toastContext';
-import { getClipboard } from '../../../shared/openExternalUrl';
+import { getClipboard } from '../../../ground/platform/openExternalUrl';
+import { typography } from '../../../ground/theme/themeTokens';
 import type { DiagnosticFact } from './readDiagnostics';
 
 /** One fact. A shareable one goes to the system's share sheet as it is shown, or to the clipboard where there is none. */

@@ -2,12 +2,12 @@
 import type { ReactNode } from 'react';
 import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { typography } from '../../../components/theme/themeTokens';
-import { getEnvironmentName } from '../../../config/environments';
+import { getEnvironmentName } from '../../../ground/environment/environments';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { typography } from '../../../ground/theme/themeTokens';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { SettingsCard } from '../SettingsCard';
 import { SettingsNote } from '../SettingsNote';

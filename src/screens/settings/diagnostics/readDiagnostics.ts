@@ -1,9 +1,9 @@
 // The facts that support asks for. Secrets show no more than their last characters.
 import { DB_NAME, DB_SCHEMA_VERSION } from '../../../config/constants';
-import { getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { getEnvironmentName } from '../../../ground/environment/environments';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { useSyncStore } from '../../../stores/useSyncStore';
 
 export interface DiagnosticFact {

@@ -1,12 +1,12 @@
 // Turns features on and off for this device: for staff, and for everybody on a device where staff share their toggles.
 import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { SegmentedControl } from '../../../components/controls/SegmentedControl';
+import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { typography } from '../../../components/theme/themeTokens';
-import { isStaffEmail } from '../../../config/brevanApi';
 import { settings } from '../../../config/settings';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { isStaffEmail } from '../../../ground/environment/brevanApi';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { typography } from '../../../ground/theme/themeTokens';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 import { SettingsCard } from '../SettingsCard';

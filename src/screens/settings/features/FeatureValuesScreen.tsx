@@ -2,9 +2,9 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
-import { FEATURE_FLAG_CATALOGUE } from '../../../services/flags/featureFlagCatalogue';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { FEATURE_FLAG_CATALOGUE } from '../../../ground/flags/featureFlagCatalogue';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { SettingsCard } from '../SettingsCard';
 import { SettingsNote } from '../SettingsNote';
 import { SettingsPage } from '../SettingsPage';

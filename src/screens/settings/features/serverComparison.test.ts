@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { FeatureFlag } from '../../../services/flags/featureFlags';
-import { SERVER_FLAG_KEYS } from '../../../services/flags/featureFlags';
+import type { FeatureFlag } from '../../../ground/flags/featureFlags';
+import { SERVER_FLAG_KEYS } from '../../../ground/flags/featureFlags';
 import { customersSeeNote, serverValueLine } from './serverComparison';
 
 const FLAG = 'enableDarkMode';

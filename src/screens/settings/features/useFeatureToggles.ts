@@ -4,8 +4,8 @@ import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlag
 import {
   FEATURE_FLAG_CATALOGUE,
   type FeatureFlagCatalogueEntry,
-} from '../../../services/flags/featureFlagCatalogue';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
+} from '../../../ground/flags/featureFlagCatalogue';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import {
   customersSeeNote,

@@ -2,8 +2,8 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { it } from 'vitest';
-import { getAccountKey } from '../../../config/environments';
-import { noteHistorySince } from '../../../services/sync/pull/pullScope';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { noteHistorySince } from '../../../services/sync/pull/requests/pullScope';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { HistoricalSyncSection } from './HistoricalSyncSection';
 

@@ -1,10 +1,10 @@
 // The part of the sync card that fetches older history. It stays closed until somebody wants it.
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { HistoryOutcome } from './HistoryOutcome';
 import { HISTORICAL_SYNC_EARLIEST_MONTH, latestSelectableMonth, monthLabel } from './historyMonths';

@@ -1,9 +1,9 @@
 // Under the chosen month: how much there is to fetch, how far the download is, and how it ended.
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { estimateSyncSeconds, formatApproxDuration } from './fetchSyncCount';
 import { monthLabel } from './historyMonths';

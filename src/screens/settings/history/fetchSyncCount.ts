@@ -1,6 +1,6 @@
 // Asks the server how many records a download of history would bring, and estimates how long it would take.
 import { apiClient } from '../../../services/api/apiClient';
-import { pullScopeHeaders } from '../../../services/sync/pull/pullScope';
+import { pullScopeHeaders } from '../../../services/sync/pull/requests/pullScope';
 
 export interface SyncCount {
   readonly total: number;

@@ -1,7 +1,8 @@
 // What the user reads when the record count or the download of history fails.
-import { httpStatusOf } from '../../../services/api/requestErrors';
-import { SlotIdentityMismatchError } from '../../../services/auth/identityErrors';
-import { looksLikeHtml } from '../../../shared/gatewayError';
+
+import { SlotIdentityMismatchError } from '../../../services/auth/identity/identityErrors';
+import { httpStatusOf } from '../../../services/http/requestErrors';
+import { looksLikeHtml } from '../../../shared/calls/gatewayError';
 import { pullRefusalMessage } from '../../../stores/syncMessages';
 
 export function countFailureText(error: unknown): string {

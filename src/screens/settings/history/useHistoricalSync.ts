@@ -1,15 +1,15 @@
 // Downloads history older than what the device holds: choose a month, ask how much that is, fetch it.
 import { useEffect, useRef, useState } from 'react';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import {
   type BackdatedCheckpoint,
   backdatedSyncCheckpointKey,
 } from '../../../services/sync/backfill/backfillCheckpoint';
-import { historicalSyncFloorMonth } from '../../../services/sync/pull/pullScope';
-import type { BackdatedPullProgress } from '../../../services/sync/pull/runBackdatedPull';
+import type { BackdatedPullProgress } from '../../../services/sync/pull/owed/runBackdatedPull';
+import { historicalSyncFloorMonth } from '../../../services/sync/pull/requests/pullScope';
 import { isRunningStatus } from '../../../services/sync/scheduler/SyncStatus';
 import { syncService } from '../../../services/sync/syncService';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { type SyncState, useSyncStore } from '../../../stores/useSyncStore';
 import { fetchSyncCount, type SyncCount } from './fetchSyncCount';
 import { countFailureText, historyFailureText } from './historyErrors';

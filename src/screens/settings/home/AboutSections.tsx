@@ -1,10 +1,10 @@
 // The way to the documents, the features, and the tools of the maker's own staff.
 import { type NavigationProp, useNavigation } from '@react-navigation/native';
-import { isStaffEmail } from '../../../config/brevanApi';
 import { settings } from '../../../config/settings';
-import type { SettingsParams } from '../../../navigation/routes';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { openExternalUrl } from '../../../shared/openExternalUrl';
+import { isStaffEmail } from '../../../ground/environment/brevanApi';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { openExternalUrl } from '../../../ground/platform/openExternalUrl';
+import type { SettingsParams } from '../../../routes/routes';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import {
   BREVAN_API_ENVIRONMENT_LABELS,

@@ -1,7 +1,7 @@
 // The accounts of this device, and the deletion of the signed-in person's own.
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
-import { errorMessage } from '../../../services/logger/errorMessage';
+import { errorMessage } from '../../../ground/logger/errorMessage';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import {
   DELETE_ACCOUNT_TITLE,

@@ -1,8 +1,8 @@
 import { Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { typography } from '../../../components/theme/themeTokens';
-import { isDarkModeEnabled } from '../../../services/flags/combinedFlags';
+import { isDarkModeEnabled } from '../../../ground/flags/combinedFlags';
+import { typography } from '../../../ground/theme/themeTokens';
 import { setAppearance } from '../../../stores/AppearanceSync';
 import { APPEARANCE_OPTIONS, useAppearanceChoice } from '../../../stores/useAppearanceStore';
 import { CardRow } from '../CardRow';

@@ -1,8 +1,8 @@
 import { format } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
 import { APP_VERSION, BUILD_NUMBER, BUILD_TIME, versionLabel } from '../../../config/buildInfo';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 
 /** Which version of the app this is. */
 export function BuildFooter() {

@@ -2,10 +2,10 @@
 import { type NavigationProp, useNavigation } from '@react-navigation/native';
 import { useEffect, useRef } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { SettingsParams } from '../../../navigation/routes';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { SettingsParams } from '../../../routes/routes';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 
 const PRESSES = 7;

@@ -1,12 +1,12 @@
 // When the last sync completed, and what has kept it from completing since.
 import { format } from 'date-fns';
 import { StyleSheet, Text } from 'react-native';
-import { LocalFlagMarker } from '../../../components/controls/LocalFlagMarker';
-import { ResendVerificationEmailButton } from '../../../components/controls/ResendVerificationEmailButton';
-import { Touchable } from '../../../components/controls/Touchable';
+import { ResendVerificationEmailButton } from '../../../components/buttons/ResendVerificationEmailButton';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { LocalFlagMarker } from '../../../components/display/LocalFlagMarker';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { typography } from '../../../components/theme/themeTokens';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { typography } from '../../../ground/theme/themeTokens';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import {
   DROPPED_CLINICAL_DATA_MESSAGE,

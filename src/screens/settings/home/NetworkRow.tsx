@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { typography } from '../../../components/theme/themeTokens';
+import { typography } from '../../../ground/theme/themeTokens';
 import { useLoginNetworkCheck } from '../../../services/networkDiagnostics/useLoginNetworkCheck';
 import { NetworkCheckDetailsModal } from '../../signIn/network/NetworkCheckDetailsModal';
 import { CardRow } from '../CardRow';

@@ -2,12 +2,12 @@
 import { type NavigationProp, useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { Alert, Text } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
+import { Spinner } from '../../../components/display/Spinner';
+import { ToggleSwitch } from '../../../components/fields/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { typography } from '../../../components/theme/themeTokens';
-import type { SettingsParams } from '../../../navigation/routes';
-import { errorMessage } from '../../../services/logger/errorMessage';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { typography } from '../../../ground/theme/themeTokens';
+import type { SettingsParams } from '../../../routes/routes';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { biometryName } from '../../signIn/security/biometryName';
 import { CardRow } from '../CardRow';

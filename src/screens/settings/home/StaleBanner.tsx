@@ -2,7 +2,7 @@ import { formatDistance } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { useSyncStore } from '../../../stores/useSyncStore';
 
 /** Warns while the device works on old data. */

@@ -1,11 +1,11 @@
 // Starts a sync, says how far it is and how the last one ended.
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { tinted } from '../../signIn/network/networkCheckTexts';
 import { isAnySyncRunning } from '../history/useHistoricalSync';

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { screen, within } from '@testing-library/react';
 import { expect, it } from 'vitest';
-import { press, setUpClinicalScreens } from '../../../../tests/support/clinicalScreens';
-import { renderScreen } from '../../../../tests/support/renderScreen';
-import '../../../services/session/signatures/drainSignatureUploads';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderScreen } from '../../../../tests/support/screens/renderScreen';
+import '../../../services/signing/drainSignatureUploads';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { UnpushedItemsRow } from './UnpushedItemsRow';
 

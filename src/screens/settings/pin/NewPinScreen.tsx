@@ -2,12 +2,12 @@
 import { useNavigation } from '@react-navigation/native';
 import { Alert, ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
-import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
+import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAvoidingContainer';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { TABLET_FORM_STYLE } from '../../../components/theme/layoutConstants';
-import { spacing } from '../../../components/theme/themeTokens';
+import { TABLET_FORM_STYLE } from '../../../ground/theme/layoutConstants';
+import { spacing } from '../../../ground/theme/themeTokens';
 import { type PinStepTexts, PinStepView } from '../../signIn/security/PinStepView';
 import { type NewPinFlowOptions, useNewPinFlow } from './useNewPinFlow';
 

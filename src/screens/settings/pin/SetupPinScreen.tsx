@@ -1,4 +1,4 @@
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { NewPinScreen } from './NewPinScreen';
 

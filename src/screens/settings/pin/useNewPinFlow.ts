@@ -1,10 +1,10 @@
 // Chooses a new PIN in two steps and saves it.
 import { useEffect, useRef, useState } from 'react';
 import type { TextInput } from 'react-native';
-import { PIN_LENGTH } from '../../../components/controls/pinValue';
+import { PIN_LENGTH } from '../../../components/fields/pinValue';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
-import type { Logger } from '../../../services/logger/logger';
+import type { Logger } from '../../../ground/logger/logger';
 import { EMPTY_PIN_ENTRY, failedPinEntry, submitPinEntry } from '../../signIn/security/pinEntry';
 
 export interface NewPinFlowOptions {

@@ -1,11 +1,11 @@
 // A tool for staff: lists the ways to break this device's sign-in, and says under each how the sync coped.
 import { Fragment, useState } from 'react';
 import { Alert, StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { auth0Service } from '../../../services/auth/auth0Service';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import { SettingsNote } from '../SettingsNote';
 import { SettingsPage } from '../SettingsPage';
 import { runSignInFailureTest, type SignInTestOutcome } from './runSignInFailureTest';

@@ -1,7 +1,8 @@
 // Breaks this device's sign-in in one way, runs a sync and tells how that ended. Local data stays untouched. Never rejects.
-import { auth0Service } from '../../../services/auth/auth0Service';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import { type SyncStatus, syncService } from '../../../services/sync/syncService';
 import type { SignInFailureMode } from './signInFailureModes';
 

@@ -1,5 +1,5 @@
 // The ways in which staff may break this device's sign-in, to watch how the app recovers.
-import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
+import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
 
 /** No server takes it for a token. */
 export const SIGN_IN_TEST_INVALID_TOKEN = 'qibkx-jfms-mf-ixav-fkw-x-ytsn-bpqve';

@@ -1,19 +1,19 @@
 // Lists the changes that the server doesn't have yet, with what support needs to look the stuck ones up.
 import { StyleSheet, Text, View } from 'react-native';
-import { SelectableText } from '../../../components/controls/SelectableText';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { SelectableText } from '../../../components/display/SelectableText';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
 import { useRowsInReach } from '../../../components/lists/useRowsInReach';
 import { DoneSheet } from '../../../components/modals/DoneSheet';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   describePendingChanges,
   PENDING_CHANGE_STATE_LABELS,
   type PendingChangeListItem,
   type PendingChangesDescription,
-} from '../../../shared/pendingChangeTexts';
+} from '../../../shared/text/pendingChangeTexts';
 import { tinted } from '../../signIn/network/networkCheckTexts';
 import type { PendingChangesList } from './usePendingChangesList';
 

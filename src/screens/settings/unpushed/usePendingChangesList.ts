@@ -1,12 +1,12 @@
 // The changes that wait on this device, read while somebody looks at them. Only the answer of the latest read counts.
 import { useCallback, useEffect, useState } from 'react';
 import { databaseService } from '../../../database/databaseService';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { listQueuedSignatureUploads } from '../../../services/session/signatures/signatureUploadQueue';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { listQueuedSignatureUploads } from '../../../services/signing/signatureUploadQueue';
 import { pushRefusalReasonsFor } from '../../../services/sync/status/pushRefusalReasons';
-import type { QueuedChange } from '../../../shared/pendingChangeTexts';
+import type { QueuedChange } from '../../../shared/text/pendingChangeTexts';
 
 export interface PendingChangesList {
   /** Undefined while they are read, null when they can't be. */

@@ -3,8 +3,8 @@ import type { ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Touchable } from '../../../components/controls/Touchable';
-import { lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { lightTheme, spacing, typography } from '../../../ground/theme/themeTokens';
 
 export interface BannerRowProps {
   readonly testID: string;

@@ -3,9 +3,9 @@
 import { useEffect, useState } from 'react';
 import { AppState, StyleSheet, Text, View } from 'react-native';
 import { useDeadSessionState } from '../../../components/hooks/useDeadSessionState';
-import { lightTheme, typography } from '../../../components/theme/themeTokens';
-import type { DeadSessionMode } from '../../../services/auth/deadSessionMode';
-import { errorMessage } from '../../../services/logger/errorMessage';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { lightTheme, typography } from '../../../ground/theme/themeTokens';
+import type { DeadSessionMode } from '../../../services/auth/identity/deadSessionMode';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { BannerButton, BannerRow, bannerText } from './BannerRow';

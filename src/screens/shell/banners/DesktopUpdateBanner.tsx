@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { desktopChrome, lightTheme } from '../../../components/theme/themeTokens';
+import { desktopChrome, lightTheme } from '../../../ground/theme/themeTokens';
 import { snoozeUpdateBanner } from '../../../services/desktopUpdate/DesktopUpdateStore';
 import { useRestartToUpdate, useUpdateBannerDue } from '../../../services/desktopUpdate/useDesktopUpdate';
 import { BannerButton, BannerRow, bannerText } from './BannerRow';

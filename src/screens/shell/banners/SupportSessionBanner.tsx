@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { lightTheme, typography } from '../../../components/theme/themeTokens';
+import { lightTheme, typography } from '../../../ground/theme/themeTokens';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import { BannerButton, BannerRow, bannerText } from './BannerRow';
 

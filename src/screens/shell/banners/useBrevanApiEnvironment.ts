@@ -3,7 +3,7 @@ import {
   type BrevanApiEnvironment,
   getBrevanApiEnvironment,
   subscribeBrevanApiEnvironment,
-} from '../../../config/brevanApi';
+} from '../../../ground/environment/brevanApi';
 
 export const BREVAN_API_ENVIRONMENT_LABELS: Readonly<Record<BrevanApiEnvironment, string>> = {
   production: 'Production',

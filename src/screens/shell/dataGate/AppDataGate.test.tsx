@@ -2,9 +2,9 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
-import * as keptData from '../../../database/keptDataSupport';
+import * as keptData from '../../../services/accounts/supportCopies/keptDataSupport';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { AppDataGate } from './AppDataGate';
 

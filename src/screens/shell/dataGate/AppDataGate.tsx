@@ -1,14 +1,14 @@
 // Covers the app while the open account's database isn't ready, so that nobody touches screens without data. A quick
 // opening shows nothing; a slow or failed one offers ways out, none of which deletes anything.
 import { StyleSheet, Text, View } from 'react-native';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { SmallButton } from '../../../components/controls/SmallButton';
-import { Spinner } from '../../../components/controls/Spinner';
-import { useAccessibilityAnnouncement } from '../../../components/hooks/useAccessibilityAnnouncement';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { SmallButton } from '../../../components/buttons/SmallButton';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { NARROW_MAX_WIDTH } from '../../../components/theme/layoutConstants';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { hasHeldDeviceFullRetry, isDeviceFullMessage } from '../../../database/deviceFullNotice';
+import { useAccessibilityAnnouncement } from '../../../components/page/useAccessibilityAnnouncement';
+import { hasHeldDeviceFullRetry, isDeviceFullMessage } from '../../../database/custody/deviceFullNotice';
+import { NARROW_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { DeviceFullNotice } from '../notices/DeviceFullNotice';
 import { KeptDataSignOutButton } from '../notices/KeptDataSignOutButton';
 import { KEPT_DATA_SEND_LABEL, SIGN_OUT_LABEL, showsKeptDataSignOut } from '../notices/keptDataTexts';

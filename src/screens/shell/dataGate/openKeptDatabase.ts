@@ -1,16 +1,20 @@
 // "Try again" on the data gate: opens the account's existing database and never deletes it. The account may have been
 // wiped, removed or switched away while this waited for other account operations; then nothing happens.
 import type { AccountKey } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
-import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
+import { DEVICE_FULL_MESSAGE } from '../../../database/custody/deviceFullNotice';
 import { databaseService } from '../../../database/databaseService';
-import { DEVICE_FULL_MESSAGE } from '../../../database/deviceFullNotice';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../../../services/accounts/accountMarks';
+import { hasOwedWipe } from '../../../services/accounts/deviceJobs/owedWipes';
 import { openFailureOf } from '../../../services/accounts/opening/openFailureOf';
+import {
+  currentWipeGeneration,
+  isAccountRemoved,
+  wipedSince,
+} from '../../../services/accounts/records/accountMarks';
 import { keptDatabaseOutcome } from '../../../services/accounts/signIn/initialSyncFailures';
-import { hasOwedWipe } from '../../../services/deviceJobs/owedWipes';
-import { logger } from '../../../services/logger/logger';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { wantsMainRoute } from './wantsMainRoute';
 

@@ -2,12 +2,12 @@
 // that is itself covered by the lock says nothing and leaves focus and keyboard alone.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Keyboard } from 'react-native';
-import { releaseCoveredFocus, rememberCoveredFocus } from '../../../components/hooks/focusHandoff';
-import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
-import { isDeviceFullMessage } from '../../../database/deviceFullNotice';
-import { sendKeptDataToSupport } from '../../../database/keptDataSupport';
-import { DB_OPEN_SLOW_NOTICE_MS } from '../../../database/openFailures';
+import { releaseCoveredFocus, rememberCoveredFocus } from '../../../components/page/focusHandoff';
+import { DB_OPEN_SLOW_NOTICE_MS } from '../../../database/base/openFailures';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
+import { isDeviceFullMessage } from '../../../database/custody/deviceFullNotice';
 import { DB_UNOPENABLE_OFFLINE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
+import { sendKeptDataToSupport } from '../../../services/accounts/supportCopies/keptDataSupport';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import {
   isKeptDatabaseMessage,

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Alert, Image, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import { borderRadius, lightTheme, spacing, typography } from '../../../ground/theme/themeTokens';
 import { attachedBytes, type FeedbackDraftApi } from './feedbackDraft';
 import {
   FEEDBACK_ATTACHMENT_CAP_BYTES,

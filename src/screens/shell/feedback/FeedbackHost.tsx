@@ -2,8 +2,6 @@
 // none is open; whichever it is, nothing that was typed or attached is lost.
 import type { ReactNode } from 'react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { restoreFocusAfterSheet } from '../../../components/hooks/focusHandoff';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { AppModal } from '../../../components/modals/AppModal';
 import {
@@ -11,7 +9,9 @@ import {
   FeedbackHostContext,
   registerHostedFeedbackSheet,
 } from '../../../components/modals/feedbackHost';
-import { analyticsService } from '../../../services/logger/analyticsService';
+import { restoreFocusAfterSheet } from '../../../components/page/focusHandoff';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { EMPTY_DRAFT, FeedbackDraftContext } from './feedbackDraft';
 import { HostedFeedbackSheet, LazyFeedbackSheet } from './HostedFeedbackSheet';
 

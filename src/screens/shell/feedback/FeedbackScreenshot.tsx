@@ -1,7 +1,7 @@
 // The picture that goes along, exactly as it is sent, or why there is none.
 import { Image, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { type FeedbackScreenshot, isScreenCaptureSupported } from './captureScreen';
 import { FeedbackNotice } from './FeedbackNotice';
 

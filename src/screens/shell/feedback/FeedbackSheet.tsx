@@ -2,22 +2,22 @@
 import { useEffect, useRef, useState } from 'react';
 import type { TextInput } from 'react-native';
 import { Alert, StyleSheet, Text, View } from 'react-native';
-import { CaretFollowingScrollView } from '../../../components/controls/CaretFollowingScrollView';
-import { CaretTrackedTextInput } from '../../../components/controls/CaretTrackedTextInput';
-import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { RequiredMark } from '../../../components/controls/RequiredMark';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
+import { CaretTrackedTextInput } from '../../../components/fields/CaretTrackedTextInput';
+import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAvoidingContainer';
+import { RequiredMark } from '../../../components/fields/RequiredMark';
+import { usePalette } from '../../../components/hooks/usePalette';
 import {
   forgetFocusForSheet,
   noteSheetFocus,
   rememberFocusForSheet,
-} from '../../../components/hooks/focusHandoff';
-import { useModalPanelLayout } from '../../../components/hooks/layoutHooks';
-import { usePalette } from '../../../components/hooks/usePalette';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
-import { supportSessionId } from '../../../services/accounts/supportSession';
+} from '../../../components/page/focusHandoff';
+import { useModalPanelLayout } from '../../../components/page/layoutHooks';
+import { logger } from '../../../ground/logger/logger';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
+import { supportSessionId } from '../../../services/accounts/records/supportSession';
 import { useDownloadedUpdateVersion } from '../../../services/desktopUpdate/useDesktopUpdate';
-import { logger } from '../../../services/logger/logger';
 import { FeedbackAttachments } from './FeedbackAttachments';
 import { FeedbackNotice } from './FeedbackNotice';
 import { ScreenshotPreview } from './FeedbackScreenshot';

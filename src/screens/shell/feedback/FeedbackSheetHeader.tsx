@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { FEEDBACK_TYPES, type FeedbackTypeValue } from './feedbackTypes';
 
 export interface FeedbackSheetHeaderProps {

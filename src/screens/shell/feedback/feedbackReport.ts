@@ -4,25 +4,25 @@ import * as Sentry from '@sentry/browser';
 import { differenceInDays } from 'date-fns';
 import { Dimensions } from 'react-native';
 import { APP_VERSION, BUILD_NUMBER, BUILD_TIME } from '../../../config/buildInfo';
-import { getEnvironmentName } from '../../../config/environments';
-import { supportSessionParties } from '../../../services/accounts/supportSession';
-import { FEATURE_FLAG_CATALOGUE } from '../../../services/flags/featureFlagCatalogue';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { abcReviewTags } from '../../../services/logger/abcReviewEntries';
-import { analyticsService } from '../../../services/logger/analyticsService';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { errorReporter } from '../../../services/logger/errorReporter';
+import { abcReviewTags } from '../../../ground/analytics/abcReviewEntries';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { deviceTimeZone, utcOffsetString } from '../../../ground/dates/formatDates';
+import { getEnvironmentName } from '../../../ground/environment/environments';
+import { FEATURE_FLAG_CATALOGUE } from '../../../ground/flags/featureFlagCatalogue';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { generateId } from '../../../ground/ids/ids';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { getRuntimePlatform } from '../../../ground/platform/getRuntimePlatform';
+import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
+import { errorReporter } from '../../../ground/reporting/errorReporter';
 import {
   FEEDBACK_CONSENT_GRANTED,
   FEEDBACK_CONSENT_TAG,
   FEEDBACK_SCREENSHOT_NAME,
-} from '../../../services/logger/installFeedbackScreenshotGuard';
-import { logger } from '../../../services/logger/logger';
-import { getRuntimePlatform } from '../../../services/platform/getRuntimePlatform';
-import { shellCollaborator } from '../../../services/platform/shellCollaborators';
+} from '../../../ground/reporting/installFeedbackScreenshotGuard';
+import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { syncService } from '../../../services/sync/syncService';
-import { deviceTimeZone, utcOffsetString } from '../../../shared/formatDates';
-import { generateId } from '../../../shared/ids';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { isScreenCaptureSupported } from './captureScreen';
 import type { FeedbackDraft } from './feedbackDraft';

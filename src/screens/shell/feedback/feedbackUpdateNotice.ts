@@ -2,7 +2,7 @@
 import { formatDistanceToNowStrict } from 'date-fns';
 import { useEffect, useState } from 'react';
 import { APP_VERSION, BUILD_NUMBER, BUILD_TIME } from '../../../config/buildInfo';
-import { AppUpdate, type AvailableUpdate } from '../../../services/platform/AppUpdate';
+import { AppUpdate, type AvailableUpdate } from '../../../ground/platform/AppUpdate';
 
 export interface FeedbackUpdateNotice {
   readonly label: string;

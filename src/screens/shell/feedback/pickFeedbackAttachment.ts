@@ -1,6 +1,6 @@
 // The files that a user adds to a feedback report. Their bytes are read only when the report is sent.
 import { Alert } from 'react-native';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
 
 /** Of one file, and of the screenshot and all files together. */
 export const FEEDBACK_ATTACHMENT_CAP_BYTES = 20 * 1024 * 1024;

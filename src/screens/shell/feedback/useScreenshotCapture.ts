@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
 import {
   captureScreenWithTimeout,
   captureWindow,

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import type { MessageChannel } from '../../../stores/useMessagesStore';
 import { channelBannerText } from './messageTexts';
 import { useMessagesTheme } from './useMessagesTheme';

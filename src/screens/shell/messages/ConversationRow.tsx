@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Avatar } from '../../../components/controls/Avatar';
-import { Touchable } from '../../../components/controls/Touchable';
-import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Avatar } from '../../../components/display/Avatar';
+import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import type { Conversation } from '../../../stores/useMessagesStore';
 import { CHANNEL_LABELS, conversationPreviewText, conversationTimeLabel } from './messageTexts';
 import { UnreadBadge } from './UnreadBadge';

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import { useMessagesTheme } from './useMessagesTheme';
 
 /** Takes the place of a family thread until the guardian has proved who they are. */

@@ -4,10 +4,10 @@ import type { StackNavigationProp } from '@react-navigation/stack';
 import { useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import type { MessagesParams } from '../../../navigation/routes';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { MessagesParams } from '../../../routes/routes';
 import {
   type Conversation,
   conversationId,

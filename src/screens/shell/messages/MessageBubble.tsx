@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { Avatar } from '../../../components/controls/Avatar';
-import { SelectableText } from '../../../components/controls/SelectableText';
+import { Avatar } from '../../../components/display/Avatar';
+import { SelectableText } from '../../../components/display/SelectableText';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { ConversationMessage, MessageChannel } from '../../../stores/useMessagesStore';
 import { OWN_AUTHOR_ID } from '../../../stores/useMessagesStore';
 import { messageTime } from './messageTexts';

@@ -7,11 +7,11 @@ import type {
 } from 'react-native';
 import { StyleSheet, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Touchable } from '../../../components/controls/Touchable';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { MessageChannel } from '../../../stores/useMessagesStore';
 import { useMessagesStore } from '../../../stores/useMessagesStore';
 import { useMessagesTheme } from './useMessagesTheme';

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { spacing, typography, unreadCountFill } from '../../../components/theme/themeTokens';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { spacing, typography, unreadCountFill } from '../../../ground/theme/themeTokens';
 import { useMessagesTheme } from './useMessagesTheme';
 
 export interface MessageFilterChip<Key extends string> {

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { LocalFlagMarker } from '../../../components/controls/LocalFlagMarker';
+import { LocalFlagMarker } from '../../../components/display/LocalFlagMarker';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import { useMessagesTheme } from './useMessagesTheme';
 
 /** Says on every screen of the preview that nothing is real. */

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography, withAlpha } from '../../../components/theme/themeTokens';
+import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import { useMessagesTheme } from './useMessagesTheme';
 
 export interface ShareCardProps {

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { ProgressSnapshot } from '../../../stores/useMessagesStore';
 import { useMessagesTheme } from './useMessagesTheme';
 

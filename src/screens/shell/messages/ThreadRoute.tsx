@@ -1,6 +1,6 @@
 import { useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp, StackScreenProps } from '@react-navigation/stack';
-import type { MessagesParams } from '../../../navigation/routes';
+import type { MessagesParams } from '../../../routes/routes';
 import { ThreadScreen } from './ThreadScreen';
 
 type ThreadProps = StackScreenProps<MessagesParams, 'Thread'>;

@@ -1,12 +1,12 @@
 // One learner's thread in one of its two channels. Opening it reads it.
 import { useEffect, useRef } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
-import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
-import { SegmentedControl } from '../../../components/controls/SegmentedControl';
+import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAvoidingContainer';
+import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
 import { useToast } from '../../../components/toasts/toastContext';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   type Conversation,
   type ConversationMessage,

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { unreadCountFill } from '../../../components/theme/themeTokens';
+import { unreadCountFill } from '../../../ground/theme/themeTokens';
 
 export interface UnreadBadgeProps {
   readonly count: number;

@@ -1,4 +1,4 @@
-import { channelColors, colors, type ThemePalette } from '../../../components/theme/themeTokens';
+import { channelColors, colors, type ThemePalette } from '../../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 import type { MessageChannel } from '../../../stores/useMessagesStore';
 

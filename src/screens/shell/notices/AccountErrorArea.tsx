@@ -2,8 +2,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { isDeviceFullMessage } from '../../../database/deviceFullNotice';
+import { isDeviceFullMessage } from '../../../database/custody/deviceFullNotice';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { DeviceFullNotice } from './DeviceFullNotice';
 import { KeptDataNotice } from './KeptDataNotice';
 import { KeptDataSignOutButton } from './KeptDataSignOutButton';

@@ -7,7 +7,7 @@ import {
   hasHeldDeviceFullRetry,
   heldDeviceFullRetryRemainingMs,
   runHeldDeviceFullRetry,
-} from '../../../database/deviceFullNotice';
+} from '../../../database/custody/deviceFullNotice';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { NoticeButton, NoticeCard, NoticeText } from './NoticeCard';
 

@@ -2,15 +2,21 @@
 // sends a copy first and deletes nothing that the copy doesn't hold.
 import { useState } from 'react';
 import { Alert, StyleSheet, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing } from '../../../components/theme/themeTokens';
 import type { AccountKey } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
-import { DB_UNOPENABLE_KEPT_MESSAGE, RESET_INCOMPLETE_MESSAGE } from '../../../database/custodyMessages';
-import { sendKeptDataToSupport, startOverKeptData } from '../../../database/keptDataSupport';
+import {
+  DB_UNOPENABLE_KEPT_MESSAGE,
+  RESET_INCOMPLETE_MESSAGE,
+} from '../../../database/custody/custodyMessages';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { spacing } from '../../../ground/theme/themeTokens';
 import { keptDatabaseOutcome } from '../../../services/accounts/signIn/initialSyncFailures';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../../services/accounts/signIn/statePatches';
+import {
+  sendKeptDataToSupport,
+  startOverKeptData,
+} from '../../../services/accounts/supportCopies/keptDataSupport';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import {
   KEPT_DATA_SEND_LABEL,

@@ -1,6 +1,6 @@
 // Signs out while everything that can't be proved free of unsynced work stays on the device.
 import { useEffect, useRef, useState } from 'react';
-import { errorMessage } from '../../../services/logger/errorMessage';
+import { errorMessage } from '../../../ground/logger/errorMessage';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { SIGN_OUT_LABEL, setLastKeptDataSignOutError } from './keptDataTexts';
 import { NoticeButton } from './NoticeCard';

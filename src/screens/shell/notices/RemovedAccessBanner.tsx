@@ -1,16 +1,16 @@
 // Tells a person that their organisation took their access away, in every window until it is dismissed in one.
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   dismissRemovedAccessNotices,
   getRemovedAccessNotice,
   onRemovedAccessNoticesChanged,
   type ShownRemovedAccessNotice,
-} from '../../../services/accounts/removedAccessNotices';
+} from '../../../services/accounts/records/removedAccessNotices';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 
 interface ReadNotice extends ShownRemovedAccessNotice {

@@ -3,7 +3,7 @@ import {
   ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE,
   DB_UNOPENABLE_KEPT_MESSAGE,
   RESET_INCOMPLETE_MESSAGE,
-} from '../../../database/custodyMessages';
+} from '../../../database/custody/custodyMessages';
 
 export const SIGN_OUT_LABEL = 'Sign out';
 export const KEPT_DATA_SEND_LABEL = 'Send to support';

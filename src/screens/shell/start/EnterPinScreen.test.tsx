@@ -6,7 +6,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { EnterPinScreen } from './EnterPinScreen';
 
-vi.mock('../../../services/deviceJobs/deviceJobsService', () => ({ triggerDeviceJobsPoll: () => {} }));
+vi.mock('../../../services/accounts/deviceJobs/deviceJobsService', () => ({
+  triggerDeviceJobsPoll: () => {},
+}));
 
 const METRICS = {
   frame: { x: 0, y: 0, width: 480, height: 800 },

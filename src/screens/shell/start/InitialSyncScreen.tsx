@@ -1,12 +1,12 @@
 // Shows while a new account's database is built, or while the app switches to another account. It starts the build
 // itself; a switch runs elsewhere, so here it is only watched for a stall.
 import { useEffect, useState } from 'react';
-import { SmallButton } from '../../../components/controls/SmallButton';
-import { useAccessibilityAnnouncement } from '../../../components/hooks/useAccessibilityAnnouncement';
-import { DB_OPEN_SLOW_NOTICE_MS } from '../../../database/openFailures';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { probeReachable } from '../../../services/sync/probeReachable';
+import { SmallButton } from '../../../components/buttons/SmallButton';
+import { useAccessibilityAnnouncement } from '../../../components/page/useAccessibilityAnnouncement';
+import { DB_OPEN_SLOW_NOTICE_MS } from '../../../database/base/openFailures';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { probeReachable } from '../../../services/http/probeReachable';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { SIGN_OUT_QUEUED_TEXT, SLOW_SWITCH_TEXT, SLOW_TITLE } from '../dataGate/dataGateTexts';
 import { LoadingProgress } from './LoadingProgress';

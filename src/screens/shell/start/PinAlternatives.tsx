@@ -2,8 +2,8 @@
 import { StyleSheet } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
-import { biometryIconName, biometryLabel } from '../../../services/auth/biometryTexts';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import { biometryIconName, biometryLabel } from '../../../services/auth/unlock/biometryTexts';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 
 const log = logger.child('EnterPinScreen');

@@ -1,8 +1,8 @@
 // What shows while the app finds out where the user lands. The page shows the same mark before any script has run, so
 // it keeps the light colours.
 import { StyleSheet, Text, View } from 'react-native';
-import { LinearGradient } from '../../../components/controls/LinearGradient';
-import { lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
+import { LinearGradient } from '../../../components/display/LinearGradient';
+import { lightTheme, spacing, typography } from '../../../ground/theme/themeTokens';
 
 const MARK_WIDTH = 56;
 /** The mark is drawn 240 units wide. */

@@ -1,7 +1,7 @@
 import { isUsableEnvironment } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { type DiscoveredAccount, parseAccountList } from '../../../services/accounts/accountLists';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { type DiscoveredAccount, parseAccountList } from '../../../services/accounts/records/accountLists';
 
 /** The accounts stored on the device that can be opened; none when the list can't be read. */
 export async function readStoredEnvRows(): Promise<DiscoveredAccount[]> {

@@ -1,7 +1,7 @@
 // Small pieces that the start of a support session and the search for people who may start one share.
 import type { AccountKey } from '../../../config/environmentKeys';
+import { logger } from '../../../ground/logger/logger';
 import { restoreIdentityAfterSupport } from '../../../services/accounts/support/supportSlotHandover';
-import { logger } from '../../../services/logger/logger';
 
 /** After the first, second and third question that nobody answered. */
 export const SUPPORT_ELIGIBILITY_RETRY_DELAYS_MS: readonly number[] = [5_000, 20_000, 60_000];

@@ -2,24 +2,24 @@
 // credentials come back. A step that fails doesn't keep the others from running, and what can't be proved safe to
 // delete stays, recorded for the next start.
 import { accountKeyFor, environmentKeyFor } from '../../../config/environmentKeys';
-import { setActiveAccount } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
-import { accountKeyOfEntry, parseAccountList } from '../../../services/accounts/accountLists';
-import { endSupportSession } from '../../../services/accounts/support/supportAccess';
+import { setActiveAccount } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { accountKeyOfEntry, parseAccountList } from '../../../services/accounts/records/accountLists';
+import { endSupportSession } from '../../../services/accounts/records/supportAccess';
+import { setSupportTeardownInProgress } from '../../../services/accounts/records/supportSession';
 import {
   parseEmailList,
   recordSupportResidue,
   sweepSupportResidue,
 } from '../../../services/accounts/support/supportResidue';
 import { restoreIdentityAfterSupport } from '../../../services/accounts/support/supportSlotHandover';
-import { setSupportTeardownInProgress } from '../../../services/accounts/supportSession';
-import { auth0Service } from '../../../services/auth/auth0Service';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { normalizeEmail } from '../../../services/auth/normalizeEmail';
-import { logger } from '../../../services/logger/logger';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
+import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../../../stores/auth/useEnvPickerStore';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';

@@ -1,6 +1,6 @@
 // Ends the running support session. However many controls ask for it, one exit runs and all of them follow it.
 import { useSyncExternalStore } from 'react';
-import { supportSessionParties } from '../../../services/accounts/supportSession';
+import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import { tearDownSupportSession } from './tearDownSupportSession';
 

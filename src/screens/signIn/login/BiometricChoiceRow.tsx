@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { ToggleSwitch } from '../../../components/controls/ToggleSwitch';
+import { ToggleSwitch } from '../../../components/fields/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
-import { biometryLabel } from '../../../services/auth/biometryTexts';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
+import { biometryLabel } from '../../../services/auth/unlock/biometryTexts';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { BiometricChoice } from './useBiometricChoice';
 

@@ -1,9 +1,9 @@
 // The version at the foot of the sign-in screen, and the way into a downloaded update.
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { Icon } from '../../../components/icons/Icon';
-import { colors, spacing, typography } from '../../../components/theme/themeTokens';
 import { APP_VERSION, BUILD_NUMBER, versionLabel } from '../../../config/buildInfo';
+import { colors, spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   useDownloadedUpdateVersion,
   useRestartToUpdate,

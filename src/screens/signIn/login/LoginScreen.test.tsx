@@ -3,11 +3,11 @@ import '../../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { renderScreen } from '../../../../tests/support/renderScreen';
+import { renderScreen } from '../../../../tests/support/screens/renderScreen';
 import { setE2eDisableSync } from '../../../config/e2eMode';
-import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { verifyEmailMessage } from '../../../services/accounts/signIn/verifyEmail';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { LoginScreen } from './LoginScreen';
 

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { LinearGradient } from '../../../components/controls/LinearGradient';
-import { lightTheme } from '../../../components/theme/themeTokens';
+import { LinearGradient } from '../../../components/display/LinearGradient';
+import { lightTheme } from '../../../ground/theme/themeTokens';
 
 const BAR_HEIGHTS = [
   37, 45, 60.4, 76, 45, 36.8, 75.7, 45, 75.7, 44.6, 36.8, 45, 60.1, 75.7, 45, 36.8, 75.7, 45, 75.7, 44.6,

@@ -3,8 +3,8 @@
 import { useEffect, useState } from 'react';
 import { Alert } from 'react-native';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { biometryLabel } from '../../../services/auth/biometryTexts';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { biometryLabel } from '../../../services/auth/unlock/biometryTexts';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 
 export interface BiometricChoice {

@@ -4,7 +4,7 @@ import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import type { VerifyEmailTarget } from '../../../services/accounts/accountStores';
 import { isVerifyEmailMessage, verifyEmailInstruction } from '../../../services/accounts/signIn/verifyEmail';
-import { checkEmailTitle, verifyEmailTitle } from '../../../services/auth/emailVerificationTexts';
+import { checkEmailTitle, verifyEmailTitle } from '../../../services/auth/identity/emailVerificationTexts';
 import type { ProviderSignInOptions } from '../../../stores/auth/AuthState';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 

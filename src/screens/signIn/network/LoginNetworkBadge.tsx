@@ -3,10 +3,10 @@
 import { useState } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { borderRadius, spacing } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing } from '../../../ground/theme/themeTokens';
 import type { NetworkCheckEnv } from '../../../services/networkDiagnostics/networkCheckTypes';
 import {
   type ShownNetworkCheck,

@@ -1,11 +1,11 @@
 // Every server that was checked, how it answered and who signed its certificate.
 import { StyleSheet, Text, View } from 'react-native';
-import { Spinner } from '../../../components/controls/Spinner';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { DoneSheet } from '../../../components/modals/DoneSheet';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import type { NetworkCheckReport } from '../../../services/networkDiagnostics/networkCheckTypes';
 import { NetworkServiceRows } from './NetworkServiceRows';
 import { networkCheckSummary, STATUS_COLORS, STATUS_ICONS, tinted } from './networkCheckTexts';

@@ -1,10 +1,10 @@
 // The checked servers one below the other. A row whose certificates were seen opens to show them.
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { NetworkCheckResult } from '../../../services/networkDiagnostics/networkCheckTypes';
 import { STATUS_COLORS, STATUS_ICONS, serviceVerdictText } from './networkCheckTexts';
 

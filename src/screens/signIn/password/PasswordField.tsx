@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 
 export interface PasswordFieldProps {
   readonly label: string;

@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { PASSWORD_RULES } from '../../../shared/passwordRules';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { PASSWORD_RULES } from '../../../shared/text/passwordRules';
 
 export interface PasswordRulesProps {
   readonly password: string;

@@ -1,10 +1,10 @@
 // Biometrics, a PIN, or the password each time. After the data could not be opened the password alone would not do, and a
 // user who knows the PIN can sign in instead.
 import { StyleSheet, View } from 'react-native';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { Spinner } from '../../../components/controls/Spinner';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing } from '../../../components/theme/themeTokens';
+import { spacing } from '../../../ground/theme/themeTokens';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { OutlinedButton } from '../OutlinedButton';
 import { ScreenIntro } from '../ScreenIntro';

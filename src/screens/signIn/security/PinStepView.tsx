@@ -2,11 +2,11 @@
 import type { Ref } from 'react';
 import type { TextInput } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { PinSetupStepLabel } from '../../../components/controls/PinSetupStepLabel';
-import { PinSlots } from '../../../components/controls/PinSlots';
-import { useAccessibilityAnnouncement } from '../../../components/hooks/useAccessibilityAnnouncement';
+import { PinSetupStepLabel } from '../../../components/fields/PinSetupStepLabel';
+import { PinSlots } from '../../../components/fields/PinSlots';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { useAccessibilityAnnouncement } from '../../../components/page/useAccessibilityAnnouncement';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { ScreenIntro } from '../ScreenIntro';
 
 export interface PinStepTexts {

@@ -3,7 +3,7 @@ import '../../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { renderScreen } from '../../../../tests/support/renderScreen';
+import { renderScreen } from '../../../../tests/support/screens/renderScreen';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { SetupSecurityScreen } from './SetupSecurityScreen';
 

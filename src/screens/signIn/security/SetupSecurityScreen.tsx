@@ -2,14 +2,14 @@
 // opened.
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
-import { KeyboardAvoidingContainer } from '../../../components/controls/KeyboardAvoidingContainer';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { PIN_LENGTH } from '../../../components/controls/pinValue';
-import { Touchable } from '../../../components/controls/Touchable';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAvoidingContainer';
+import { PIN_LENGTH } from '../../../components/fields/pinValue';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { TABLET_FORM_STYLE } from '../../../components/theme/layoutConstants';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { TABLET_FORM_STYLE } from '../../../ground/theme/layoutConstants';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { ScreenIntro } from '../ScreenIntro';
 import { TextButton } from '../TextButton';

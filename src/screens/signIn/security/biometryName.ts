@@ -1,4 +1,4 @@
-import { biometryIconName, biometryLabel } from '../../../services/auth/biometryTexts';
+import { biometryIconName, biometryLabel } from '../../../services/auth/unlock/biometryTexts';
 
 type BiometryType = Parameters<typeof biometryLabel>[0];
 

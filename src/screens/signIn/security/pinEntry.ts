@@ -1,5 +1,5 @@
 // Choosing a new PIN: it is entered twice, and two different entries start over.
-import { PIN_MISMATCH_MESSAGE } from '../../../components/controls/pinValue';
+import { PIN_MISMATCH_MESSAGE } from '../../../components/fields/pinValue';
 
 export interface PinEntry {
   /** The PIN of the first step; null in that step. */

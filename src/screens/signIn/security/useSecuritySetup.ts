@@ -2,10 +2,10 @@
 // decides which screen follows.
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
-import { PIN_LENGTH } from '../../../components/controls/pinValue';
+import { PIN_LENGTH } from '../../../components/fields/pinValue';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { EMPTY_PIN_ENTRY, failedPinEntry, submitPinEntry } from './pinEntry';
 

@@ -1,10 +1,10 @@
 // The area on which a signature is drawn with a finger, a pen or the mouse. White in every colour scheme, as the paper on
 // which the signature will be read.
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { setAriaDescription } from '../../../components/hooks/setAriaDescription';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, lightTheme, typography } from '../../../components/theme/themeTokens';
+import { setAriaDescription } from '../../../components/page/setAriaDescription';
+import { borderRadius, lightTheme, typography } from '../../../ground/theme/themeTokens';
 import { SIGNATURE_PAD_HEIGHT, type SignatureDrawingControls } from './useSignatureDrawing';
 
 export interface SignaturePadProps

@@ -5,11 +5,11 @@ import {
   type DevicePosition,
   deviceLocationService,
   isLocationPermissionError,
-} from '../../../services/session/deviceLocationService';
+} from '../../../services/sessions/location/deviceLocationService';
 import type {
   SignatureLocationCapture,
   SignatureLocationStatus,
-} from '../../../services/session/signatures/captureContext';
+} from '../../../services/sync/push/signatures/captureContext';
 
 export interface LocationCapture {
   /** When the first stroke ended, in ms since the epoch. */

@@ -1,10 +1,13 @@
 // @vitest-environment jsdom
 import { cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { analyticsService } from '../../../services/logger/analyticsService';
-import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
-import { type DevicePosition, deviceLocationService } from '../../../services/session/deviceLocationService';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import {
+  type DevicePosition,
+  deviceLocationService,
+} from '../../../services/sessions/location/deviceLocationService';
 import { captureSignatureLocation } from './captureSignatureLocation';
 import { useSignatureCaptureAudit } from './useSignatureCaptureAudit';
 

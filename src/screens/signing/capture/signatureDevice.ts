@@ -1,9 +1,9 @@
 // What a caregiver's signature says of the device on which it was drawn.
 import { Platform } from 'react-native';
 import { APP_VERSION, BUILD_NUMBER } from '../../../config/buildInfo';
-import { getRuntimePlatform } from '../../../services/platform/getRuntimePlatform';
-import type { SignatureDeviceInfo } from '../../../services/session/signatures/captureContext';
-import { connectivityMonitor } from '../../../services/sync/connectivity/connectivityMonitor';
+import { getRuntimePlatform } from '../../../ground/platform/getRuntimePlatform';
+import { connectivityMonitor } from '../../../services/http/connectivityMonitor';
+import type { SignatureDeviceInfo } from '../../../services/sync/push/signatures/captureContext';
 
 type NetworkType = SignatureDeviceInfo['networkType'];
 

@@ -1,15 +1,15 @@
 // Notes in the background where and on which device a caregiver signs, from the first stroke until the signature is saved or
 // cleared.
 import { useEffect } from 'react';
-import { getInstallationId } from '../../../services/deviceJobs/deviceIdentity';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { analyticsService } from '../../../services/logger/analyticsService';
-import { registerStoreReset } from '../../../services/platform/StoreResetRegistry';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
+import { getInstallationId } from '../../../services/accounts/records/deviceIdentity';
 import type {
   SignatureCaptureContext,
   SignatureDeviceInfo,
   SignatureLocationCapture,
-} from '../../../services/session/signatures/captureContext';
+} from '../../../services/sync/push/signatures/captureContext';
 import { captureSignatureLocation, type LocationCapture } from './captureSignatureLocation';
 import { knownSignatureDevice, readNetworkType } from './signatureDevice';
 

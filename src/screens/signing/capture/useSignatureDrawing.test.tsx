@@ -2,7 +2,7 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import type { GestureResponderEvent } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { useSignatureDrawing } from './useSignatureDrawing';
 
 const FIRST = '2026-03-02T10:00:00.000Z';

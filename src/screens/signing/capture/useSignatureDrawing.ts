@@ -2,8 +2,8 @@
 // again, with the time at which it was made, and goes with the account.
 import { useEffect, useState } from 'react';
 import type { GestureResponderEvent } from 'react-native';
-import { registerStoreReset } from '../../../services/platform/StoreResetRegistry';
-import type { SignatureDrawing } from '../../../shared/signatureSvgFromPaths';
+import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
+import type { SignatureDrawing } from '../../../shared/sessions/signatureSvgFromPaths';
 
 interface KeptSignature {
   /** SVG path data, one text for each finished stroke. */

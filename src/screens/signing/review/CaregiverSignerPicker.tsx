@@ -1,10 +1,10 @@
 // Asks which of the client's caregivers signs; nothing when there are none on file.
 import { StyleSheet, Text, View } from 'react-native';
-import { SmallButton } from '../../../components/controls/SmallButton';
+import { SmallButton } from '../../../components/buttons/SmallButton';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { CaregiverSigners } from './useCaregiverSigners';
 
 export interface CaregiverSignerPickerProps {

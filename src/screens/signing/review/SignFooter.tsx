@@ -1,10 +1,10 @@
 // The bar under a note that is to be signed: its button, and why it can't be pressed yet.
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { FadingBottomBar } from '../../../components/controls/FadingBottomBar';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
+import { FadingBottomBar } from '../../../components/buttons/FadingBottomBar';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 
 export interface SignFooterProps {
   readonly testID: string;

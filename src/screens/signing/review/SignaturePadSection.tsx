@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { SignaturePad } from '../capture/SignaturePad';
 import type { SignatureDrawingControls } from '../capture/useSignatureDrawing';
 

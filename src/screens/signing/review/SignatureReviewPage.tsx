@@ -4,11 +4,11 @@ import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolbar';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../components/theme/layoutConstants';
-import { spacing, typography } from '../../../components/theme/themeTokens';
-import { refusedSignatureMessage } from '../../../services/session/signatures/signatureRefusals';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { refusedSignatureMessage } from '../../../services/signing/signatureRefusals';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 import { SignFooter, type SignFooterProps, useFooterPadding } from './SignFooter';
 

@@ -3,14 +3,14 @@ import { NavigationContainer, type NavigationProp, useNavigation } from '@react-
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Alert, Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
-import { drawStroke } from '../../../../tests/support/drawStroke';
-import { createPlainStack } from '../../../../tests/support/plainStack';
-import { TestWindow } from '../../../../tests/support/TestWindow';
-import type { HomeParams } from '../../../navigation/routes';
-import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
-import * as exports from '../../../services/session/notes/fetchSessionNoteExport';
-import { supervisorSignatureService } from '../../../services/session/signatures/supervisorSignatureService';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { createPlainStack } from '../../../../tests/support/screens/plainStack';
+import { TestWindow } from '../../../../tests/support/screens/TestWindow';
+import { drawStroke } from '../../../../tests/support/window/drawStroke';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import type { HomeParams } from '../../../routes/routes';
+import * as exports from '../../../services/notes/fetchSessionNoteExport';
+import { supervisorSignatureService } from '../../../services/signing/supervisorSignatureService';
 import { syncService } from '../../../services/sync/syncService';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
@@ -18,7 +18,7 @@ import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStor
 import { CaregiverSignatureReviewScreen } from './CaregiverSignatureReviewScreen';
 import { SupervisorSignatureReviewScreen } from './SupervisorSignatureReviewScreen';
 
-vi.mock(import('../../../services/session/notes/fetchSessionNoteExport'), async (original) => ({
+vi.mock(import('../../../services/notes/fetchSessionNoteExport'), async (original) => ({
   ...(await original()),
   fetchSessionNoteExport: vi.fn(),
 }));

@@ -1,7 +1,7 @@
 // Which of a client's caregivers signs. A pick holds only while the person is still one of them.
 import { useCallback, useEffect, useState } from 'react';
-import { listPeoplePresentOptions, type PersonPresentOption } from '../../../queries/relatedPersons';
-import { logger } from '../../../services/logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import { listPeoplePresentOptions, type PersonPresentOption } from '../../../queries/learners/relatedPersons';
 
 export interface CaregiverSigners {
   readonly caregivers: readonly PersonPresentOption[];

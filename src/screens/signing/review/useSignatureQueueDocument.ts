@@ -1,8 +1,8 @@
 // The note that waits for a signature: its document, shown only once the server has confirmed that it still waits. What is
 // signed is taken from that answer, not from the list that led here.
 import { useEffect, useState } from 'react';
-import { fetchSessionNoteExport } from '../../../services/session/notes/fetchSessionNoteExport';
-import type { SignatureRequest } from '../../../services/session/signatures/supervisorSignatureService';
+import { fetchSessionNoteExport } from '../../../services/notes/fetchSessionNoteExport';
+import type { SignatureRequest } from '../../../services/signing/supervisorSignatureService';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { type DocumentText, documentStatusView, SIGNING_DOCUMENT_MESSAGES } from '../documentMessages';
 import { prepareNoteDocumentHtml } from '../prepareNoteDocumentHtml';

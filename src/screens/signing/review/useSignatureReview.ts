@@ -1,6 +1,6 @@
 // What the review of a submitted note works on: the document, and the signature that is drawn for it on this device.
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
-import type { SignatureRequest } from '../../../services/session/signatures/supervisorSignatureService';
+import type { SignatureRequest } from '../../../services/signing/supervisorSignatureService';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 import { useSignatureDrawing } from '../capture/useSignatureDrawing';
 import { DOCUMENT_LOADING_TITLE } from '../documentMessages';

@@ -1,7 +1,7 @@
 // Saves a signature once, however often its button is pressed. A failure leaves the drawing for the next attempt.
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
-import type { Logger } from '../../../services/logger/logger';
+import type { Logger } from '../../../ground/logger/logger';
 
 export interface SignatureSaveOptions {
   /** False when nothing was saved and the user was told why. */

@@ -1,10 +1,10 @@
 // The caregiver's signature before a submit: folded away until it is wanted.
 import { StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { animateNextLayout } from '../../../components/hooks/animateNextLayout';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { animateNextLayout } from '../../../components/page/animateNextLayout';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { SignaturePad } from '../capture/SignaturePad';
 import { CaregiverSignerPicker } from '../review/CaregiverSignerPicker';
 import { CAREGIVER_PAD_LABEL, LOCATION_RECORDED_TEXT } from '../review/caregiverTexts';

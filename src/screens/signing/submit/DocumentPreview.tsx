@@ -1,12 +1,12 @@
 // The server's document of the note that is about to be submitted, or why it isn't there.
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { SmallButton } from '../../../components/controls/SmallButton';
-import { Spinner } from '../../../components/controls/Spinner';
-import { WebViewFrame } from '../../../components/controls/WebViewFrame';
+import { SmallButton } from '../../../components/buttons/SmallButton';
+import { Spinner } from '../../../components/display/Spinner';
+import { WebViewFrame } from '../../../components/display/WebViewFrame';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, lightTheme, spacing, typography } from '../../../components/theme/themeTokens';
+import { borderRadius, lightTheme, spacing, typography } from '../../../ground/theme/themeTokens';
 import { DOCUMENT_HEIGHT_SCRIPT, reportedHeight } from '../documentHeight';
 import type { DocumentMessage } from '../documentMessages';
 import type { SigningDocumentState } from './signingDocumentState';

@@ -4,38 +4,38 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { Text } from 'react-native';
 import { afterEach, beforeEach, expect, it, type MockInstance, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
-import { drawStroke } from '../../../../tests/support/drawStroke';
-import { createPlainStack } from '../../../../tests/support/plainStack';
-import { TestWindow } from '../../../../tests/support/TestWindow';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { createPlainStack } from '../../../../tests/support/screens/plainStack';
+import { TestWindow } from '../../../../tests/support/screens/TestWindow';
+import { drawStroke } from '../../../../tests/support/window/drawStroke';
 import { ToastContext } from '../../../components/toasts/toastContext';
-import { featureFlagService } from '../../../services/flags/featureFlagService';
-import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
-import * as exports from '../../../services/session/notes/fetchSessionNoteExport';
-import { readServerNoteText } from '../../../services/session/notes/readServerNoteText';
-import { SessionRefreshService } from '../../../services/session/SessionRefreshService';
-import * as uploads from '../../../services/session/signatures/drainSignatureUploads';
-import { resolveSignatureRequirements } from '../../../services/session/signatures/signatureRequirements';
-import { supervisorSignatureService } from '../../../services/session/signatures/supervisorSignatureService';
-import * as pushes from '../../../services/session/submit/pushSessionQueue';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import * as exports from '../../../services/notes/fetchSessionNoteExport';
+import { readServerNoteText } from '../../../services/notes/readServerNoteText';
+import { SessionRefreshService } from '../../../services/sessions/pulled/SessionRefreshService';
+import * as pushes from '../../../services/sessions/submit/pushSessionQueue';
+import * as uploads from '../../../services/signing/drainSignatureUploads';
+import { resolveSignatureRequirements } from '../../../services/signing/signatureRequirements';
+import { supervisorSignatureService } from '../../../services/signing/supervisorSignatureService';
 import { syncService } from '../../../services/sync/syncService';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { SignAndSubmitSessionScreen } from './SignAndSubmitSessionScreen';
 
-vi.mock(import('../../../services/session/notes/fetchSessionNoteExport'), async (original) => ({
+vi.mock(import('../../../services/notes/fetchSessionNoteExport'), async (original) => ({
   ...(await original()),
   fetchSessionNoteExport: vi.fn(),
 }));
-vi.mock(import('../../../services/session/signatures/drainSignatureUploads'), async (original) => ({
+vi.mock(import('../../../services/signing/drainSignatureUploads'), async (original) => ({
   ...(await original()),
   drainSignatureUploads: vi.fn(),
 }));
-vi.mock(import('../../../services/session/submit/pushSessionQueue'), async (original) => ({
+vi.mock(import('../../../services/sessions/submit/pushSessionQueue'), async (original) => ({
   ...(await original()),
   pushSessionQueue: vi.fn(),
 }));
-vi.mock('../../../services/session/signatures/signatureRequirements', { spy: true });
-vi.mock(import('../../../services/session/notes/readServerNoteText'), () => ({
+vi.mock('../../../services/signing/signatureRequirements', { spy: true });
+vi.mock(import('../../../services/notes/readServerNoteText'), () => ({
   readServerNoteText: vi.fn(),
 }));
 vi.mock(import('./useSubmitStatements'), () => ({ useSubmitStatements: () => [] }));

@@ -2,11 +2,11 @@
 import { useRef } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
-import { SmallButton } from '../../../components/controls/SmallButton';
-import { animateNextLayout } from '../../../components/hooks/animateNextLayout';
+import { SmallButton } from '../../../components/buttons/SmallButton';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { animateNextLayout } from '../../../components/page/animateNextLayout';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { SignaturePad } from '../capture/SignaturePad';
 import { CaregiverSection } from './CaregiverSection';
 import { countText } from './signatureRules';

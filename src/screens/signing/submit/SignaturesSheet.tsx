@@ -1,11 +1,11 @@
 // The sheet under the page that holds the signature pads, so that the note can be read while they stay in place.
 import type { ReactNode, Ref } from 'react';
 import { Animated, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Touchable } from '../../../components/controls/Touchable';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { type SignaturePads, signedSummary } from './signatureRules';
 import { COMPACT_ROW_HEIGHT, GRABBER_ROW_HEIGHT } from './usePadLayout';
 import type { SignatureSheetControls } from './useSignatureSheet';

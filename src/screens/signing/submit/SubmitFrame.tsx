@@ -1,15 +1,15 @@
 // The fixed edges of the last step of a session: the way out at the top, the submit at the bottom.
 import { StyleSheet, Text, View } from 'react-native';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { Touchable } from '../../../components/controls/Touchable';
-import { accessibilityHintProps } from '../../../components/hooks/accessibilityHintProps';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { useTopInset } from '../../../components/hooks/windowControlsInset';
 import { Icon } from '../../../components/icons/Icon';
 import { BottomSafeArea } from '../../../components/modals/BottomSafeArea';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { accessibilityHintProps } from '../../../components/page/accessibilityHintProps';
+import { useTopInset } from '../../../components/page/windowControlsInset';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 
 export interface SubmitHeaderProps {
   readonly isSubmitting: boolean;

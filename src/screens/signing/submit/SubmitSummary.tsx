@@ -2,9 +2,9 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
-import { formatDuration } from '../../../shared/durations';
-import { calculateSessionDurationMinutes, formatTime } from '../../../shared/formatDates';
+import { calculateSessionDurationMinutes, formatTime } from '../../../ground/dates/formatDates';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
+import { formatDuration } from '../../../shared/time/durations';
 import { describeRefreshedFields } from './submitTexts';
 
 export interface SubmitSummaryProps {

@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import '../../../../tests/support/installedBrowserGlobals';
-import { connectionGenerations } from '../../../database/connectionGeneration';
-import * as uploads from '../../../services/session/signatures/drainSignatureUploads';
-import * as notices from '../../../services/session/signatures/SignatureDeliveryNotices';
-import * as records from '../../../services/session/signatures/signatureRecords';
-import * as pushes from '../../../services/session/submit/pushSessionQueue';
+import { connectionGenerations } from '../../../database/base/connectionGeneration';
+import * as pushes from '../../../services/sessions/submit/pushSessionQueue';
+import * as uploads from '../../../services/signing/drainSignatureUploads';
+import * as notices from '../../../services/signing/SignatureDeliveryNotices';
+import * as records from '../../../services/signing/signatureRecords';
 import { syncService } from '../../../services/sync/syncService';
 import { deliverSignatures } from './deliverSignatures';
 
-vi.mock(import('../../../services/session/signatures/drainSignatureUploads'), { spy: true });
-vi.mock(import('../../../services/session/signatures/SignatureDeliveryNotices'), { spy: true });
-vi.mock(import('../../../services/session/signatures/signatureRecords'), { spy: true });
-vi.mock(import('../../../services/session/submit/pushSessionQueue'), { spy: true });
+vi.mock(import('../../../services/signing/drainSignatureUploads'), { spy: true });
+vi.mock(import('../../../services/signing/SignatureDeliveryNotices'), { spy: true });
+vi.mock(import('../../../services/signing/signatureRecords'), { spy: true });
+vi.mock(import('../../../services/sessions/submit/pushSessionQueue'), { spy: true });
 
 const never = new Promise<never>(() => {});
 const pushAfterMutation = vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();

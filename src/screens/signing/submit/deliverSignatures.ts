@@ -1,14 +1,14 @@
 // Gives the signatures of a submitted session a short while to reach the organisation, so that the clinician can be told. What
 // isn't there by then goes on in the background.
-import { isConnectionGenerationStale } from '../../../database/connectionGeneration';
+import { isConnectionGenerationStale } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
-import { drainSignatureUploads } from '../../../services/session/signatures/drainSignatureUploads';
-import { watchSignatureDelivery } from '../../../services/session/signatures/SignatureDeliveryNotices';
+import { pushSessionQueue } from '../../../services/sessions/submit/pushSessionQueue';
+import { drainSignatureUploads } from '../../../services/signing/drainSignatureUploads';
+import { watchSignatureDelivery } from '../../../services/signing/SignatureDeliveryNotices';
 import {
   type SignatureDeliveryState,
   signatureDeliveryState,
-} from '../../../services/session/signatures/signatureRecords';
-import { pushSessionQueue } from '../../../services/session/submit/pushSessionQueue';
+} from '../../../services/signing/signatureRecords';
 import { syncService } from '../../../services/sync/syncService';
 import { resolveWithinBudget } from './resolveWithinBudget';
 

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import {
   DEFAULT_SIGNATURE_REQUIREMENTS,
   type SignatureRequirement,
-} from '../../../services/session/signatures/signatureRequirements';
+} from '../../../services/signing/signatureRequirements';
 import { signaturePads, signaturesNote, signedSummary, submitBlockReason } from './signatureRules';
 
 const BOTH_BLOCK: SignatureRequirement[] = [

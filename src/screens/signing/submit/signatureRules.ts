@@ -1,7 +1,7 @@
 // What the signatures that a note's template asks for mean for the submit: which pads there are, how many are signed, and
 // why the session can't be submitted yet.
-import { CHOOSE_CAREGIVER_TEXT } from '../../../services/session/signatures/signatureRefusals';
-import type { SignatureRequirement } from '../../../services/session/signatures/signatureRequirements';
+import { CHOOSE_CAREGIVER_TEXT } from '../../../services/signing/signatureRefusals';
+import type { SignatureRequirement } from '../../../services/signing/signatureRequirements';
 import { LOADING_CAREGIVERS_TEXT } from '../review/caregiverTexts';
 import type { caregiverSignerState } from '../review/useCaregiverSigners';
 

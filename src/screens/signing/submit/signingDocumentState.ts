@@ -1,5 +1,5 @@
 // Where the document stands that is to be signed before a submit: the note's upload comes first, then the document itself.
-import type { NoteUploadOutcome } from '../../sessionDetails/noteUpload/waitForNoteUpload';
+import type { NoteUploadOutcome } from '../../sessions/details/noteUpload/waitForNoteUpload';
 import type { DocumentMessageKey } from '../documentMessages';
 
 export type NoteUploadState =

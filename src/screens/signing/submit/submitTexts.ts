@@ -1,4 +1,4 @@
-import { SUBMIT_ERROR_PREFIX } from '../../../services/session/submit/SubmitEncounterService';
+import { SUBMIT_ERROR_PREFIX } from '../../../services/sessions/submit/SubmitEncounterService';
 
 /** Names what the server knew better, such as "Start time". */
 export function describeRefreshedFields(fields: readonly string[]): string {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { maySendRow, recordSentUnsettled } from '../../../services/sync/push/sentRows';
+import { maySendRow, recordSentUnsettled } from '../../../services/sync/push/rows/sentRows';
 import { useHeldUpload } from './useHeldUpload';
 
 afterEach(() => vi.useRealTimers());

@@ -1,6 +1,6 @@
 // Whether a submit waits for an earlier upload. One that got no answer may still land, and must not overwrite the submit.
 import { useEffect, useState } from 'react';
-import { rowsHeldUntil } from '../../../services/sync/push/sentRows';
+import { rowsHeldUntil } from '../../../services/sync/push/rows/sentRows';
 
 export const UPLOAD_HELD_TEXT =
   'Finishing an earlier upload. This can take up to 5 minutes; your session is sent after it.';

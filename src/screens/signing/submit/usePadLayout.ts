@@ -2,9 +2,9 @@
 // none whole.
 import { useState } from 'react';
 import { useWindowDimensions } from 'react-native';
-import { useFontScale } from '../../../components/hooks/layoutHooks';
-import { HEADER_MAX_FONT_SCALE } from '../../../components/theme/layoutConstants';
-import { spacing } from '../../../components/theme/themeTokens';
+import { useFontScale } from '../../../components/page/layoutHooks';
+import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
+import { spacing } from '../../../ground/theme/themeTokens';
 import { SIGNATURE_PAD_HEIGHT } from '../capture/useSignatureDrawing';
 import type { SignaturePads } from './signatureRules';
 import { useSignatureSheet } from './useSignatureSheet';

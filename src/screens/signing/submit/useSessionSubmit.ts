@@ -4,21 +4,21 @@ import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
-import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   type RemoteSessionChange,
   SessionRefreshService,
-} from '../../../services/session/SessionRefreshService';
-import type { SubmitSignatures as DrawnSignatures } from '../../../services/session/signatures/recordSignatures';
-import type { SignatureDeliveryState } from '../../../services/session/signatures/signatureRecords';
+} from '../../../services/sessions/pulled/SessionRefreshService';
+import type { SubmitSignatures as DrawnSignatures } from '../../../services/signing/recordSignatures';
+import type { SignatureDeliveryState } from '../../../services/signing/signatureRecords';
 import {
   leaveSubmitSignatures,
   storeSubmitSignatures,
   submitWithSignatures,
-} from '../../../services/session/signatures/submitWithSignatures';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+} from '../../../services/signing/submitWithSignatures';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { deliverSignatures } from './deliverSignatures';
 import { describeRefreshedFields, submitRefusalReason } from './submitTexts';

@@ -1,12 +1,12 @@
 // The signatures that the template of a session's note asks for, and who is expected to co-sign.
 import { useEffect, useState } from 'react';
-import type { Session } from '../../../services/session/list/Session';
+import type { Session } from '../../../services/sessions/list/Session';
 import {
   DEFAULT_SIGNATURE_REQUIREMENTS,
   resolveSignatureRequirements,
   type SignatureRequirement,
-} from '../../../services/session/signatures/signatureRequirements';
-import { supervisorSignatureService } from '../../../services/session/signatures/supervisorSignatureService';
+} from '../../../services/signing/signatureRequirements';
+import { supervisorSignatureService } from '../../../services/signing/supervisorSignatureService';
 
 export interface SessionSignatureRequirements {
   /** The usual ones until the template's were read. */

@@ -3,9 +3,9 @@
 import { useEffect, useState } from 'react';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { useDeadSessionState } from '../../../components/hooks/useDeadSessionState';
-import { fetchSessionNoteExport } from '../../../services/session/notes/fetchSessionNoteExport';
-import { readServerNoteText } from '../../../services/session/notes/readServerNoteText';
-import { waitForNoteUpload } from '../../sessionDetails/noteUpload/waitForNoteUpload';
+import { fetchSessionNoteExport } from '../../../services/notes/fetchSessionNoteExport';
+import { readServerNoteText } from '../../../services/notes/readServerNoteText';
+import { waitForNoteUpload } from '../../sessions/details/noteUpload/waitForNoteUpload';
 import { prepareNoteDocumentHtml } from '../prepareNoteDocumentHtml';
 import { isFailedDocumentStatus, settleNoteDocumentFetch } from '../settleNoteDocumentFetch';
 import {

@@ -1,6 +1,6 @@
 // The signatures that are drawn before a session is submitted: the provider's and a caregiver's.
-import type { SignatureRequirement } from '../../../services/session/signatures/signatureRequirements';
-import { collapseWhitespace } from '../../../shared/observationNotes';
+import type { SignatureRequirement } from '../../../services/signing/signatureRequirements';
+import { collapseWhitespace } from '../../../shared/observations/observationNotes';
 import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
 import { type SignatureDrawingControls, useSignatureDrawing } from '../capture/useSignatureDrawing';
 import { caregiverSignerState, useCaregiverSigners } from '../review/useCaregiverSigners';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { logger } from '../../../ground/logger/logger';
 import { getAgencyName } from '../../../queries/environmentVariables';
-import { logger } from '../../../services/logger/logger';
 
 const log = logger.child('SignAndSubmitSessionScreen');
 

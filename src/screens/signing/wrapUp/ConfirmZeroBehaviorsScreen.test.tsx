@@ -10,11 +10,11 @@ import { Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpCollectionSession } from '../../../../tests/support/collectionSession';
-import { createPlainStack } from '../../../../tests/support/plainStack';
-import { TestWindow } from '../../../../tests/support/TestWindow';
+import { createPlainStack } from '../../../../tests/support/screens/plainStack';
+import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { databaseService } from '../../../database/databaseService';
-import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
-import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { ConfirmZeroBehaviorsScreen } from './ConfirmZeroBehaviorsScreen';
 

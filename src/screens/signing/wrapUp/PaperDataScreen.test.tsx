@@ -4,10 +4,10 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { Text } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
-import { createPlainStack } from '../../../../tests/support/plainStack';
-import { TestWindow } from '../../../../tests/support/TestWindow';
-import { toIsoUtc } from '../../../shared/dates';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { createPlainStack } from '../../../../tests/support/screens/plainStack';
+import { TestWindow } from '../../../../tests/support/screens/TestWindow';
+import { toIsoUtc } from '../../../shared/time/dates';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { PaperDataScreen } from './PaperDataScreen';
 

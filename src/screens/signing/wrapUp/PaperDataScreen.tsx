@@ -2,18 +2,18 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { memo, useRef } from 'react';
 import { FlatList, StyleSheet, Text, TextInput, View } from 'react-native';
-import { PrimaryActionButton } from '../../../components/controls/PrimaryActionButton';
-import { Spinner } from '../../../components/controls/Spinner';
+import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useReadableColumnStyle } from '../../../components/hooks/layoutHooks';
-import { isDesktopLikePlatform } from '../../../components/hooks/platformChecks';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { EDGE_TO_EDGE } from '../../../components/theme/edgeToEdge';
-import { borderRadius, spacing, typography } from '../../../components/theme/themeTokens';
-import type { SessionsParams } from '../../../navigation/routes';
-import { KEYBOARD_SCROLL_PROPS, useKeyboardInset } from '../../../shared/keyboard';
-import { formOfMeasureLabel } from '../../../shared/measures';
+import { KEYBOARD_SCROLL_PROPS, useKeyboardInset } from '../../../components/page/keyboard';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { isDesktopLikePlatform } from '../../../components/page/platformChecks';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
+import type { SessionsParams } from '../../../routes/routes';
+import { formOfMeasureLabel } from '../../../shared/targets/measures';
 import { type PaperDataRow, usePaperData } from './usePaperData';
 
 export function PaperDataScreen() {

@@ -3,12 +3,12 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolbar';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
-import { useIsDesktop } from '../../../components/hooks/layoutHooks';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../components/theme/layoutConstants';
-import { spacing } from '../../../components/theme/themeTokens';
-import type { SessionsParams } from '../../../navigation/routes';
-import { useServerNoteDocument } from '../../sessionDetails/noteUpload/useServerNoteDocument';
+import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
+import { spacing } from '../../../ground/theme/themeTokens';
+import type { SessionsParams } from '../../../routes/routes';
+import { useServerNoteDocument } from '../../sessions/details/noteUpload/useServerNoteDocument';
 import { DOCUMENT_LOADING_TITLE } from '../documentMessages';
 import { SessionNoteDocumentView } from '../SessionNoteDocumentView';
 

@@ -1,18 +1,18 @@
 // One behaviour without data: its value, and below it, once opened, the picker that changes it.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { countOptions } from '../../../components/controls/countOptions';
-import { DrumPicker } from '../../../components/controls/DrumPicker';
-import { DurationWheel } from '../../../components/controls/DurationWheel';
-import { PickerToggleRow } from '../../../components/controls/PickerToggleRow';
-import { RateCountPicker } from '../../../components/controls/RateCountPicker';
-import { Touchable } from '../../../components/controls/Touchable';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing, typography } from '../../../components/theme/themeTokens';
+import { countOptions } from '../../../components/pickers/countOptions';
+import { DrumPicker } from '../../../components/pickers/DrumPicker';
+import { DurationWheel } from '../../../components/pickers/DurationWheel';
+import { PickerToggleRow } from '../../../components/pickers/PickerToggleRow';
+import { RateCountPicker } from '../../../components/pickers/RateCountPicker';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
-import { toDurationMeasureDetail } from '../../../shared/durations';
-import { isDurationDetail } from '../../../shared/scores';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { isDurationDetail } from '../../../services/observations/scores';
+import { toDurationMeasureDetail } from '../../../shared/time/durations';
 import { behaviorValueLabel, measureLabel, type ZeroBehaviorRow } from './zeroBehaviorRows';
 
 export interface ZeroBehaviorLineProps {

@@ -1,11 +1,11 @@
 // Ends a session whose behaviours are all accounted for, and starts the one that follows it.
 import { databaseService } from '../../../database/databaseService';
-import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { hasSessionEnded } from '../../../services/session/status/sessionStatusRules';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
+import { hasSessionEnded } from '../../../services/sessions/status/sessionStatusRules';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 
 const log = logger.child('ConfirmZeroBehaviorsScreen');

@@ -1,10 +1,11 @@
 // Records what the clinician says of behaviours without data: that they did not occur, or what happened.
-import { loadRecordedTarget } from '../../../services/dataCollection/summaries/loadRecordedTarget';
-import { isTarget, type TargetListItem } from '../../../services/dataCollection/TargetListItem';
-import { isUnconfirmedZeroBehavior } from '../../../services/dataCollection/targetRules';
-import { isCommandAdmissionClosed } from '../../../services/platform/commandGate';
-import { isDurationDetail } from '../../../shared/scores';
-import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+
+import { isCommandAdmissionClosed } from '../../../ground/platform/commandGate';
+import { isDurationDetail } from '../../../services/observations/scores';
+import { loadRecordedTarget } from '../../../services/observations/summaries/loadRecordedTarget';
+import { isTarget, type TargetListItem } from '../../../services/observations/TargetListItem';
+import { isUnconfirmedZeroBehavior } from '../../../services/observations/targetRules';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { ZeroBehaviorRow } from './zeroBehaviorRows';
 
 const MS_PER_SECOND = 1000;

@@ -4,11 +4,11 @@ import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
-import { insertPaperData } from '../../../queries/insertPaperDataObservation';
-import { resolveSessionStartIso } from '../../../services/dataCollection/persistence/summaryObservation';
-import { logger } from '../../../services/logger/logger';
+import { generateId } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import { insertPaperData } from '../../../queries/observations/insertPaperDataObservation';
+import { resolveSessionStartIso } from '../../../services/observations/persistence/summaryObservation';
 import { fetchInProgressTargetsForEncounter } from '../../../services/reports/fetchInProgressTargetsForEncounter';
-import { generateId } from '../../../shared/ids';
 
 export interface PaperDataRow {
   readonly id: string;

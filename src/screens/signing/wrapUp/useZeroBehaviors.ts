@@ -5,15 +5,15 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { useLocationRetryToast } from '../../../components/hooks/useLocationRetryToast';
-import type { ConfirmZeroBehaviorsParams } from '../../../navigation/routes';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { useDataCollectionStore } from '../../../stores/dataCollection/useDataCollectionStore';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import {
   readSessionTargetList,
   useSessionTargetList,
-} from '../../sessionDetails/observations/sessionTargetList';
+} from '../../sessions/details/observations/sessionTargetList';
 import { returnToSession, type SessionStepNavigation } from '../returnToSession';
 import { endConfirmedSession } from './endConfirmedSession';
 import { recordZeroBehaviors, takeBackChanged } from './recordZeroBehaviors';

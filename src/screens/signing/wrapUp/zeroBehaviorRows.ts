@@ -1,9 +1,10 @@
 // The behaviours on which nothing was recorded, each with the value that the clinician gives it now.
-import type { TargetListItem } from '../../../services/dataCollection/TargetListItem';
-import { isUnconfirmedZeroBehavior } from '../../../services/dataCollection/targetRules';
-import { formatDuration } from '../../../shared/durations';
-import { type RatePeriod, rateUnitLabel } from '../../../shared/rates';
-import { isDurationDetail } from '../../../shared/scores';
+
+import { isDurationDetail } from '../../../services/observations/scores';
+import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { isUnconfirmedZeroBehavior } from '../../../services/observations/targetRules';
+import { type RatePeriod, rateUnitLabel } from '../../../shared/targets/rates';
+import { formatDuration } from '../../../shared/time/durations';
 
 export interface ZeroBehaviorRow
   extends Pick<TargetListItem, 'id' | 'name' | 'formOfMeasureDetail' | 'durationType'> {

@@ -1,11 +1,12 @@
 // In a plain browser the open account's database can be fetched while the user still chooses how to unlock. The desktop
 // window builds its databases itself and fetches nothing.
-import { getAccountKey } from '../../../config/environments';
-import { isClientInitialSyncEnabled } from '../../../database/isClientInitialSyncEnabled';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
+
+import { isClientInitialSyncEnabled } from '../../../database/files/isClientInitialSyncEnabled';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../accountLists';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { loadStoredAccounts } from '../signIn/storedAccounts';
 
 const log = logger.child('AuthStore');

@@ -1,20 +1,20 @@
 // Wipes what earlier sign-ins left on the device, so that a fresh sign-in starts clean. A database that can't be deleted
 // stays with its key and its row; sign-ins, PINs and credentials always go.
 import { environmentKeyFor } from '../../../config/environmentKeys';
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { resetIncompleteError } from '../../../database/custodyErrors';
-import { removeAccountCredentials } from '../../auth/accountCredentials';
-import { auth0Service } from '../../auth/auth0Service';
-import { clearBiometricCredential } from '../../auth/biometricService';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { devicePinService } from '../../auth/devicePinService';
-import { hasPinKey, removeHasPinIdentityFlag } from '../../auth/hasPinFlags';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
+import { resetIncompleteError } from '../../../database/custody/custodyErrors';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { removeAccountCredentials } from '../../auth/credentials/accountCredentials';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { hasPinKey, removeHasPinIdentityFlag } from '../../auth/keys/hasPinFlags';
+import { auth0Service } from '../../auth/provider/auth0Service';
+import { clearBiometricCredential } from '../../auth/unlock/biometricService';
+import { devicePinService } from '../../auth/unlock/devicePinService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import { accountKeyOfEntry, type DiscoveredAccount, entryOwnerEmail } from '../accountLists';
+import { accountKeyOfEntry, type DiscoveredAccount, entryOwnerEmail } from '../records/accountLists';
 import { sessionService } from '../sessionServices';
 import { loadHiddenAccounts, loadStoredAccounts, persistDiscoveredEnvs } from '../signIn/storedAccounts';
 

@@ -1,11 +1,15 @@
 // Folds an account of an older single-account installation into the same person's account on the same server, so that the
 // picker shows one. Only an unmistakable match is folded; everything else stays untouched.
 import { environmentKeyFor, legacyEnvKeyFor, ostrelHostOf } from '../../../config/environmentKeys';
-import { clearActiveAccount, getAccountKey, getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import {
+  clearActiveAccount,
+  getAccountKey,
+  getEnvironmentName,
+} from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import type { AdoptionOutcome } from '../../sync/initial/adoptLegacyAccountState';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import {
@@ -14,7 +18,7 @@ import {
   entryOwnerEmail,
   findSoleOwnerMatch,
   isLegacySessionEntry,
-} from '../accountLists';
+} from '../records/accountLists';
 
 const log = logger.child('AuthStore');
 

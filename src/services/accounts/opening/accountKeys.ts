@@ -1,7 +1,7 @@
 // Small changes of the open account's key state that several sign-ins share.
 import { databaseService } from '../../../database/databaseService';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { logger } from '../../logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 
 const log = logger.child('AuthStore');
 

@@ -1,17 +1,18 @@
 // Keeps what a biometric unlock releases in step with the key that the account opens with now. Nothing here fails its
 // caller: without it the person unlocks with the PIN or signs in.
-import { getAccountKey } from '../../../config/environments';
+
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { biometricService } from '../../auth/biometricService';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { isKeychainInteractionError } from '../../storage/keystoreErrors';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
-import { currentWipeGeneration } from '../accountMarks';
-import { isSupportSessionServer } from '../supportSession';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { isKeychainInteractionError } from '../../../ground/storage/keystoreErrors';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { biometricService } from '../../auth/unlock/biometricService';
+import { currentWipeGeneration } from '../records/accountMarks';
+import { isSupportSessionServer } from '../records/supportSession';
 
 const log = logger.child('AuthStore');
 

@@ -2,15 +2,15 @@
 // meanwhile stops it before anything is written.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { clearDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
-import { refreshDiscovery } from '../../auth/refreshDiscovery';
-import { triggerDeviceJobsPoll } from '../../deviceJobs/deviceJobsService';
-import { refreshServerFeatureFlags } from '../../flags/serverFeatureFlagService';
-import { analyticsService } from '../../logger/analyticsService';
-import { flowTracker } from '../../logger/flowTracker';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { clearDbOpenTimeoutStreak } from '../../../database/base/dbOpenTimeoutStreak';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { refreshServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
+import { flowTracker } from '../../../ground/reporting/flowTracker';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { refreshDiscovery } from '../../auth/discovery/refreshDiscovery';
 import type { AuthFields } from '../accountStores';
-import { rememberSignedInIdentity } from '../removedAccessNotices';
+import { triggerDeviceJobsPoll } from '../deviceJobs/deviceJobsService';
+import { rememberSignedInIdentity } from '../records/removedAccessNotices';
 import { seedTimezonePreferenceIfNeeded } from '../seedTimezonePreferenceIfNeeded';
 import { launchHadNoEnvironmentChosen } from '../signIn/launchEnvironment';
 import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';

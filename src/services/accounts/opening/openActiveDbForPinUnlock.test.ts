@@ -16,7 +16,7 @@ beforeEach(async () => {
   await window.open(own);
   accountSlot = `database_key_${own}`;
   await window.close();
-  const { databaseKeyService } = await import('../../auth/databaseKeyService');
+  const { databaseKeyService } = await import('../../auth/keys/databaseKeyService');
   databaseKeyService.clearMemory();
   await window.secureStorage.set('database_key', WRONG_KEY);
   server.control.clearRequests();

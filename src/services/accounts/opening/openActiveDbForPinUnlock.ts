@@ -2,25 +2,25 @@
 // whether the key is wrong stops with everything left as it is. Only the last one lets the database service delete an
 // unreadable copy, and that deletes nothing that may hold unsynced work.
 
-import { getAccountKey, getConfig } from '../../../config/environments';
 import { dbKeyStorageKey } from '../../../config/storageKeys';
+import { DB_OPEN_RETRY_BUDGET_MS, isDatabaseFailureCode } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
-import { DB_OPEN_RETRY_BUDGET_MS, isDatabaseFailureCode } from '../../../database/openFailures';
-import { auth0Service } from '../../auth/auth0Service';
-import { assertBearerMatchesSlot } from '../../auth/cycleSubject';
-import { isFullLengthKey } from '../../auth/databaseKeyParts';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { fetchServerDatabaseKey } from '../../auth/fetchServerDatabaseKey';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { repointSlotToOpenAccount } from '../../auth/repointSlotToOpenAccount';
-import { readSlotIdentity } from '../../auth/slotIdentity';
-import { primeWebSessionDatabaseKey } from '../../auth/webSessionDatabaseKey';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { secureStorage } from '../../storage/secureStorage';
+import { getAccountKey, getConfig } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { assertBearerMatchesSlot } from '../../auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { repointSlotToOpenAccount } from '../../auth/identity/repointSlotToOpenAccount';
+import { readSlotIdentity } from '../../auth/identity/slotIdentity';
+import { isFullLengthKey } from '../../auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { fetchServerDatabaseKey } from '../../auth/keys/fetchServerDatabaseKey';
+import { primeWebSessionDatabaseKey } from '../../auth/keys/webSessionDatabaseKey';
+import { auth0Service } from '../../auth/provider/auth0Service';
+import { probeReachable } from '../../http/probeReachable';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import { probeReachable } from '../../sync/probeReachable';
 import type { KeySlotSnapshot, MismatchStage } from '../signIn/databaseKeyMismatch';
 import { captureKeySlotSnapshot, reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
 import { openAtTerminalRung } from './openAtTerminalRung';

@@ -1,10 +1,11 @@
 // The only open that lets the database service delete an unreadable copy, under its own rules of custody.
-import { describeUnsyncedWorkKept, isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
+
+import { DATABASE_LOCKED, DATABASE_STORAGE, DATABASE_TIMEOUT } from '../../../database/base/openFailures';
+import { describeUnsyncedWorkKept, isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import { databaseService } from '../../../database/databaseService';
-import { DATABASE_LOCKED, DATABASE_STORAGE, DATABASE_TIMEOUT } from '../../../database/openFailures';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { MismatchStage } from '../signIn/databaseKeyMismatch';
 import type { PinUnlockOutcome } from './openActiveDbForPinUnlock';
 import { openFailureOf, openMarkersOf } from './openFailureOf';

@@ -1,5 +1,5 @@
 // Reads the errors with which a database did not open.
-import type { OpenFailureMarkers } from '../../../database/openFailures';
+import type { OpenFailureMarkers } from '../../../database/base/openFailures';
 
 export interface OpenErrorMarkers extends OpenFailureMarkers {
   brevanResetIncomplete?: boolean;

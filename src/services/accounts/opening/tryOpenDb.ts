@@ -1,16 +1,16 @@
 // Opens the open account's database once, with a key that the sign-in has proved. It never tries harder: the caller
 // rebuilds the database or tells the user that it was kept.
 
-import { getAccountKey } from '../../../config/environments';
-import { isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
-import type { OpenOptions } from '../../../database/DatabaseOpener';
+import { clearDbOpenTimeoutStreak } from '../../../database/base/dbOpenTimeoutStreak';
+import { DATABASE_STORAGE, DATABASE_TIMEOUT } from '../../../database/base/openFailures';
+import type { OpenOptions } from '../../../database/connection/DatabaseOpener';
+import { isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import { databaseService } from '../../../database/databaseService';
-import { clearDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
-import { DATABASE_STORAGE, DATABASE_TIMEOUT } from '../../../database/openFailures';
-import { settleOwedWipeLocked } from '../../deviceJobs/settleOwedWipe';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { settleOwedWipeLocked } from '../deviceJobs/settleOwedWipe';
 import { reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
 import { keptDatabaseOutcome } from '../signIn/initialSyncFailures';
 import { isDatabaseKeyMismatch, openFailureOf, openMarkersOf } from './openFailureOf';

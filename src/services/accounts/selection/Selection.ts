@@ -1,13 +1,13 @@
 // What the steps of one account selection share.
 import type { AccountKey, EnvironmentKey } from '../../../config/environmentKeys';
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import type { UnscopedGate } from '../../auth/unscopedGate';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import type { StoredEnv } from '../accountLists';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import type { UnscopedGate } from '../../auth/discovery/unscopedGate';
 import { accountStore, type EnvSyncProgress } from '../accountStores';
+import type { StoredEnv } from '../records/accountLists';
 
 /** The account that was open when the selection began. */
 export interface PreviousAccount {

@@ -1,13 +1,13 @@
 // Gives the selected account a local database when the device has none, unless the user must first choose how to unlock.
 import { STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
-import { isClientInitialSyncEnabled } from '../../../database/isClientInitialSyncEnabled';
-import { sleep } from '../../../shared/waiting';
-import { auth0Service } from '../../auth/auth0Service';
-import { DatabaseKeyNotProvisionedError } from '../../auth/fetchServerDatabaseKey';
-import { analyticsService } from '../../logger/analyticsService';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { isClientInitialSyncEnabled } from '../../../database/files/isClientInitialSyncEnabled';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { sleep } from '../../../shared/time/waiting';
+import { DatabaseKeyNotProvisionedError } from '../../auth/keys/fetchServerDatabaseKey';
+import { auth0Service } from '../../auth/provider/auth0Service';
 import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../sync/initial/runClientInitialSync';

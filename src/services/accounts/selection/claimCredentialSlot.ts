@@ -1,15 +1,16 @@
 // Makes sure that the device's credential slot does not hold another person when an account is opened.
-import { loadAccountCredentials } from '../../auth/accountCredentials';
-import { credentialBelongsToAccount } from '../../auth/accountOwners';
-import { auth0Service } from '../../auth/auth0Service';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import type { SessionCredentials } from '../../auth/SessionCredentials';
-import { readSlotIdentity, slotHolderEmail } from '../../auth/slotIdentity';
-import { logger } from '../../logger/logger';
+
+import { logger } from '../../../ground/logger/logger';
+import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
+import { credentialBelongsToAccount } from '../../auth/identity/accountOwners';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { readSlotIdentity, slotHolderEmail } from '../../auth/identity/slotIdentity';
+import { auth0Service } from '../../auth/provider/auth0Service';
 import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
+import { isSupportSessionServer } from '../records/supportSession';
 import { loadStoredAccounts } from '../signIn/storedAccounts';
-import { isSupportSessionServer } from '../supportSession';
 import { accountRowIdentity, dropForeignBearer, refreshOutgoingStash } from './credentialSlot';
 import type { Selection } from './Selection';
 

@@ -1,15 +1,15 @@
 // Whose session the device's one credential slot holds around a change of accounts: who should be in it, and what happens
 // to whoever leaves it.
 import type { AccountKey } from '../../../config/environmentKeys';
-import { loadAccountCredentials } from '../../auth/accountCredentials';
-import { auth0Service } from '../../auth/auth0Service';
-import { publishCredentialToStashes } from '../../auth/credentialStashSync';
-import { reconcileStoredBearer } from '../../auth/reconcileStoredBearer';
-import { slotHolderEmail } from '../../auth/slotIdentity';
-import { logger } from '../../logger/logger';
-import { accountKeyOfEntry, CorruptAccountListError, type DiscoveredAccount } from '../accountLists';
+import { logger } from '../../../ground/logger/logger';
+import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
+import { publishCredentialToStashes } from '../../auth/credentials/credentialStashSync';
+import { reconcileStoredBearer } from '../../auth/credentials/reconcileStoredBearer';
+import { slotHolderEmail } from '../../auth/identity/slotIdentity';
+import { auth0Service } from '../../auth/provider/auth0Service';
+import { accountKeyOfEntry, CorruptAccountListError, type DiscoveredAccount } from '../records/accountLists';
+import { supportSessionId } from '../records/supportSession';
 import { loadStoredAccountsStrict } from '../signIn/storedAccounts';
-import { supportSessionId } from '../supportSession';
 
 const log = logger.child('AuthStore');
 

@@ -1,19 +1,19 @@
 // Makes sure that an account's database key is on the device before its database is opened or built.
 import type { AccountKey, DiscoveredEnv } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
-import { auth0Service } from '../../auth/auth0Service';
-import { assertBearerMatchesSlot } from '../../auth/cycleSubject';
-import { isFullLengthKey } from '../../auth/databaseKeyParts';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { fetchKeyRenewingToken } from '../../auth/fetchKeyRenewingToken';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { pinService } from '../../auth/pinService';
-import { readSlotIdentity, type SlotVerdict } from '../../auth/slotIdentity';
-import { applyServerDatabaseKey } from '../../auth/webSessionDatabaseKey';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { secureStorage } from '../../storage/secureStorage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { assertBearerMatchesSlot } from '../../auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { readSlotIdentity, type SlotVerdict } from '../../auth/identity/slotIdentity';
+import { isFullLengthKey } from '../../auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { fetchKeyRenewingToken } from '../../auth/keys/fetchKeyRenewingToken';
+import { applyServerDatabaseKey } from '../../auth/keys/webSessionDatabaseKey';
+import { auth0Service } from '../../auth/provider/auth0Service';
 import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
+import { pinService } from '../signIn/pinService';
 
 const log = logger.child('AuthStore');
 

@@ -1,21 +1,21 @@
 // The steps of a selection, in order: nothing of the open account changes before it is certain that the device may open the
 // other one; after that a failure opens the previous account again.
 import { type AccountKey, accountKeyFor } from '../../../config/environmentKeys';
-import { registerDiscoveredEnvironment, setActiveAccount } from '../../../config/environments';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { settleOwedWipeLocked } from '../../deviceJobs/settleOwedWipe';
-import { logger } from '../../logger/logger';
-import { resetAllStores } from '../../platform/StoreResetRegistry';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { registerDiscoveredEnvironment, setActiveAccount } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { syncService } from '../../sync/syncService';
-import type { StoredEnv } from '../accountLists';
 import { accountStore } from '../accountStores';
-import { parkPendingChangeCount } from '../parkedPendingCounts';
-import { plainEnvironment } from '../plainEnvironment';
+import { settleOwedWipeLocked } from '../deviceJobs/settleOwedWipe';
+import type { StoredEnv } from '../records/accountLists';
+import { parkPendingChangeCount } from '../records/parkedPendingCounts';
+import { plainEnvironment } from '../records/plainEnvironment';
 import { sessionService } from '../sessionServices';
 import { buildSelectedDatabase } from './buildSelectedDatabase';
 import { claimCredentialSlot } from './claimCredentialSlot';

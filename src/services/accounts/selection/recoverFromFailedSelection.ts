@@ -1,17 +1,17 @@
 // After a selection failed: the previous account stays open, or is opened again; only when neither is possible does the user
 // land signed out on the account list. The failure is always shown and passed on.
 import { environmentKeyFor } from '../../../config/environmentKeys';
-import { setActiveAccount } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { holdDeviceFullRetry, isDeviceFullMessage } from '../../../database/custody/deviceFullNotice';
 import { databaseService } from '../../../database/databaseService';
-import { holdDeviceFullRetry, isDeviceFullMessage } from '../../../database/deviceFullNotice';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import { slotHolderEmail } from '../../auth/slotIdentity';
-import { analyticsService } from '../../logger/analyticsService';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { setActiveAccount } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { slotHolderEmail } from '../../auth/identity/slotIdentity';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { accountStore } from '../accountStores';
 import { reloadSessions } from '../signIn/followingStores';
 import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';

@@ -1,18 +1,18 @@
 // Opens one stored account. Equal selections share one run; a different one waits for the running one, but not for ever.
 import { accountKeyFor, type DiscoveredEnv, environmentKeyFor } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
 import { databaseService } from '../../../database/databaseService';
-import { settleWithin } from '../../../shared/waiting';
-import { logger } from '../../logger/logger';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
 import {
   type ArmedTimer,
   MAX_SUSPENSION_EXTENSIONS,
   wasSuspendedDuring,
-} from '../../platform/appSuspensionTracker';
+} from '../../../ground/platform/appSuspensionTracker';
+import { settleWithin } from '../../../shared/time/waiting';
 import { withAccountLifecycle } from '../accountLifecycle';
-import type { StoredEnv } from '../accountLists';
-import { currentWipeGeneration } from '../accountMarks';
 import { accountStore } from '../accountStores';
+import type { StoredEnv } from '../records/accountLists';
+import { currentWipeGeneration } from '../records/accountMarks';
 import { openSelectedAccount } from './openSelectedAccount';
 import { ownerEmailFor } from './ownerEmailFor';
 

@@ -1,4 +1,4 @@
-import type { DiscoveredAccount } from '../accountLists';
+import type { DiscoveredAccount } from '../records/accountLists';
 import { maskAuthWords } from './signInFailures';
 
 /** What messages call an account. */

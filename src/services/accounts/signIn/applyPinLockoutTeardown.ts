@@ -1,8 +1,8 @@
-import { getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { analyticsService } from '../../logger/analyticsService';
-import { secureStorage } from '../../storage/secureStorage';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { wipeDeviceGate } from './deviceGate';
 import { resetWrongPinCount } from './wrongPins';
 

@@ -1,16 +1,17 @@
 // Reports key slots that disagree when a database does not open. Key material never leaves the device: a report knows
 // only lengths and whether the slots agree.
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
+
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
-import { databaseKeyMismatchReportedKey, reportOnce } from '../../../database/reportFlags';
-import { keyByteLength } from '../../auth/databaseKeyParts';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { analyticsService } from '../../logger/analyticsService';
-import { errorReporter } from '../../logger/errorReporter';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { databaseKeyMismatchReportedKey, reportOnce } from '../../../database/base/reportFlags';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { errorReporter } from '../../../ground/reporting/errorReporter';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { keyByteLength } from '../../auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 
 const EVENT = 'DATABASE_KEY_MISMATCH_BUG';

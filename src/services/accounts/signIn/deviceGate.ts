@@ -1,17 +1,18 @@
 // Whether something guards this device, whether the user still has to choose it, and how it is taken away. A keystore
 // that doesn't answer never looks like an open device, and never forces a new PIN on somebody who has one.
-import { getEnvironmentName } from '../../../config/environments';
+
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { sleep } from '../../../shared/waiting';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { devicePinService } from '../../auth/devicePinService';
-import { errorText } from '../../logger/errorMessage';
-import { errorReporter } from '../../logger/errorReporter';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { KeychainUnavailableError } from '../../storage/keystoreErrors';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { getEnvironmentName } from '../../../ground/environment/environments';
+import { errorText } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { errorReporter } from '../../../ground/reporting/errorReporter';
+import { KeychainUnavailableError } from '../../../ground/storage/keystoreErrors';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { sleep } from '../../../shared/time/waiting';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { devicePinService } from '../../auth/unlock/devicePinService';
 
 const { BIOMETRIC_ENABLED, PIN_VALUE } = STORAGE_KEYS;
 const KEYCHAIN_RETRY_STEP_MS = 120;

@@ -1,10 +1,10 @@
 // Whom this device knows: the owners of its accounts, shown or put away. Before anything of theirs could be touched
 // they are read strictly, and a device that can't be read counts as naming somebody.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
-import { type DiscoveredAccount, entryOwnerEmail } from '../accountLists';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { type DiscoveredAccount, entryOwnerEmail } from '../records/accountLists';
 import {
   loadHiddenAccounts,
   loadHiddenAccountsStrict,

@@ -1,14 +1,14 @@
 import { beforeEach, expect, it, test, vi } from 'vitest';
 import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { KeychainUnavailableError } from '../../../ground/storage/keystoreErrors';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { useEnvPickerStore } from '../../../stores/auth/useEnvPickerStore';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { devicePinService } from '../../auth/devicePinService';
-import { KeychainUnavailableError } from '../../storage/keystoreErrors';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../accountLists';
-import { writeRemovedMark } from '../accountMarks';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { devicePinService } from '../../auth/unlock/devicePinService';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
+import { writeRemovedMark } from '../records/accountMarks';
 import {
   deviceGateWipeIncomplete,
   deviceGateWipeSettled,

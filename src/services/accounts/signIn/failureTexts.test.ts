@@ -1,10 +1,10 @@
 import { AxiosError, type AxiosResponse } from 'axios';
 import { describe, expect, it, test } from 'vitest';
 import { token } from '../../../../tests/support/tokens';
-import { UnsyncedWorkKeptError } from '../../../database/custodyErrors';
-import { NoVerifiedEmailError } from '../../auth/envDiscoveryService';
-import { Auth0ReauthRequiredError, SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { databaseKeyUnavailableError } from '../../auth/openKeyFailure';
+import { UnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
+import { NoVerifiedEmailError } from '../../auth/discovery/envDiscoveryService';
+import { Auth0ReauthRequiredError, SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { databaseKeyUnavailableError } from '../../auth/keys/openKeyFailure';
 import { classifyInitialSyncFailure } from './initialSyncFailures';
 import { isAuthFailure, signInFailureMessage } from './signInFailures';
 import { offlineTeardownMessage } from './teardownDialogs';

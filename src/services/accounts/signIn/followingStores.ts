@@ -1,6 +1,6 @@
 // Stores that are read again when another person, or another account, is signed in. They are built on top of the
 // account operations, so they register here how to load them; they are loaded on first use.
-import { logger } from '../../logger/logger';
+import { logger } from '../../../ground/logger/logger';
 
 interface ReloadOptions {
   force?: boolean;

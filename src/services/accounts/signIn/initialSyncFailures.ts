@@ -1,32 +1,32 @@
 // Turns whatever failed while an account's database was prepared or opened into what the user reads, and into the help
 // that the screens offer: sign in again, or finish the account's setup.
 
-import { describeUnsyncedWorkKept, isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
-import {
-  ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE,
-  DB_UNOPENABLE_KEPT_MESSAGE,
-  RESET_INCOMPLETE_MESSAGE,
-} from '../../../database/custodyMessages';
-import { DEVICE_FULL_MESSAGE } from '../../../database/deviceFullNotice';
 import {
   DATABASE_STORAGE,
   DATABASE_UNREADABLE,
   isDatabaseClosedError,
   isStorageFullError,
-} from '../../../database/openFailures';
-import { DatabaseKeyNotProvisionedError } from '../../auth/fetchServerDatabaseKey';
+} from '../../../database/base/openFailures';
+import { describeUnsyncedWorkKept, isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
+import {
+  ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE,
+  DB_UNOPENABLE_KEPT_MESSAGE,
+  RESET_INCOMPLETE_MESSAGE,
+} from '../../../database/custody/custodyMessages';
+import { DEVICE_FULL_MESSAGE } from '../../../database/custody/deviceFullNotice';
 import {
   Auth0ReauthRequiredError,
   Auth0TransientError,
   SlotIdentityMismatchError,
   TargetSessionRejectedError,
-} from '../../auth/identityErrors';
-import { type OpenKeyFailureCause, openKeyCauseOf } from '../../auth/openKeyFailure';
+} from '../../auth/identity/identityErrors';
 import {
   ownerEmailOutsideSupport,
   sessionRenewalMessage,
   slotHeldByAnotherMessage,
-} from '../../auth/slotMessages';
+} from '../../auth/identity/slotMessages';
+import { DatabaseKeyNotProvisionedError } from '../../auth/keys/fetchServerDatabaseKey';
+import { type OpenKeyFailureCause, openKeyCauseOf } from '../../auth/keys/openKeyFailure';
 import { clientInitialSyncStageOf } from '../../sync/initial/clientInitialSyncStage';
 import {
   InitialSyncAuthError,

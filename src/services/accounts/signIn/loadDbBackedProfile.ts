@@ -1,10 +1,10 @@
 // What the open database says about the person signed in and their organisation.
 import type { Day } from 'date-fns';
-import { findContactByIdOrEmail } from '../../../database/findContactByIdOrEmail';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { logger } from '../../../ground/logger/logger';
 import { getAgencyName } from '../../../queries/environmentVariables';
+import { findContactByIdOrEmail } from '../../../queries/learners/findContactByIdOrEmail';
 import { getWeekStartDay } from '../../../queries/weekStartDay';
-import { analyticsService } from '../../logger/analyticsService';
-import { logger } from '../../logger/logger';
 
 export interface DbBackedProfile {
   userFirstName: string | null;

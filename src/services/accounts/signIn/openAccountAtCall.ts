@@ -1,8 +1,8 @@
 // Account operations wait for their turn. By then another account may be open, or a remote wipe may have removed the one
 // that they were asked for: they ask here before they write anything.
 import type { AccountKey } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
-import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../accountMarks';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../records/accountMarks';
 
 export interface OpenAccountAtCall {
   readonly accountKey: AccountKey;

@@ -1,9 +1,9 @@
+import { clearDbOpenTimeoutStreak } from '../../../database/base/dbOpenTimeoutStreak';
 import { databaseService } from '../../../database/databaseService';
-import { clearDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { errorText } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { errorText } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { forgetTriedKey, openWithTriedKey } from './splitKeyConversion';
 
 const log = logger.child('AuthStore');

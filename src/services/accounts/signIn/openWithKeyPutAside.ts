@@ -1,8 +1,8 @@
 import type { AccountKey } from '../../../config/environmentKeys';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { setWebSessionDatabaseKey } from '../../auth/webSessionDatabaseKey';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { setWebSessionDatabaseKey } from '../../auth/keys/webSessionDatabaseKey';
 import { forgetTriedKey, openWithTriedKey } from './splitKeyConversion';
 
 const log = logger.child('AuthStore');

@@ -1,4 +1,4 @@
-import { logger } from '../../logger/logger';
+import { logger } from '../../../ground/logger/logger';
 import type { AuthFields } from '../accountStores';
 import { repopulateEnvPicker } from './storedAccounts';
 

@@ -1,7 +1,7 @@
 // Tells failed requests and sign-ins apart and words them for the user.
 import axios from 'axios';
-import { isNoResponseError } from '../../api/requestErrors';
-import { errorMessage, errorText } from '../../logger/errorMessage';
+import { errorMessage, errorText } from '../../../ground/logger/errorMessage';
+import { isNoResponseError } from '../../http/requestErrors';
 
 export { isNoResponseError };
 

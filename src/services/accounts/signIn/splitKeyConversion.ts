@@ -1,25 +1,29 @@
 // Devices of earlier installations hold only part of the database key; the PIN completes it. The entered PIN is proved
 // by opening the database with the completed key, which is then stored whole. Only a database that rejects the key
 // speaks against the PIN: storage that can't be read gives no verdict, and nothing is ever deleted here.
-import { getAccountKey } from '../../../config/environments';
+
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
+import { isDatabaseFailureCode, type OpenFailureMarkers } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
-import { isDatabaseFailureCode, type OpenFailureMarkers } from '../../../database/openFailures';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorText } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
   derivePinFromFullKey,
   isFullLengthKey,
   keyByteLength,
   PARTIAL_KEY_BYTE_LENGTH,
   reconstructFullKey,
-} from '../../auth/databaseKeyParts';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { devicePinService } from '../../auth/devicePinService';
-import { mirrorKeyIntoResolvedAccountSlot } from '../../auth/mirrorKeyIntoResolvedAccountSlot';
-import { clearWebSessionDatabaseKey, primeWebSessionDatabaseKey } from '../../auth/webSessionDatabaseKey';
-import { errorText } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { secureStorage } from '../../storage/secureStorage';
+} from '../../auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { mirrorKeyIntoResolvedAccountSlot } from '../../auth/keys/mirrorKeyIntoResolvedAccountSlot';
+import {
+  clearWebSessionDatabaseKey,
+  primeWebSessionDatabaseKey,
+} from '../../auth/keys/webSessionDatabaseKey';
+import { devicePinService } from '../../auth/unlock/devicePinService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { readPinFlag } from './deviceGate';
 

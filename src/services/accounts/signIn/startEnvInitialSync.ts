@@ -1,11 +1,11 @@
 // Prepares an account's database in the background and shows in the picker how far it is.
 import { accountKeyFor } from '../../../config/environmentKeys';
-import { auth0ErrorLogTags } from '../../auth/auth0ErrorLogTags';
-import { logger } from '../../logger/logger';
+import { logger } from '../../../ground/logger/logger';
+import { auth0ErrorLogTags } from '../../auth/provider/auth0ErrorLogTags';
 import { InitialSyncOrchestrationError } from '../../sync/initial/initialSyncErrors';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import type { StoredEnv } from '../accountLists';
 import { accountStore, type EnvSyncProgress } from '../accountStores';
+import type { StoredEnv } from '../records/accountLists';
 import { classifyInitialSyncFailure } from './initialSyncFailures';
 
 export type EnvSyncMode = 'launch' | 'login' | 'retry';

@@ -1,10 +1,10 @@
 import type { AccountKey } from '../../../config/environmentKeys';
 import { dbKeyStorageKey } from '../../../config/storageKeys';
-import { isFullLengthKey } from '../../auth/databaseKeyParts';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { secureStorage } from '../../storage/secureStorage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { isFullLengthKey } from '../../auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 
 const log = logger.child('AuthStore');
 

@@ -1,19 +1,19 @@
 // Reads and writes the two lists of accounts on this device: those that the picker shows, and those that were put away
 // when the device went to another person.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { allowDesktopEnvHosts } from '../../auth/allowDesktopEnvHosts';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { allowDesktopEnvHosts } from '../../auth/discovery/allowDesktopEnvHosts';
+import { accountStore } from '../accountStores';
 import {
   accountKeyOfEntry,
   type DiscoveredAccount,
   dedupeAccountEntries,
   parseAccountList,
   parseAccountListStrict,
-} from '../accountLists';
-import { isAccountRemoved, withCrossWindowLock } from '../accountMarks';
-import { accountStore } from '../accountStores';
+} from '../records/accountLists';
+import { isAccountRemoved, withCrossWindowLock } from '../records/accountMarks';
 
 const { DISCOVERED_ENVS_FULL, DISCOVERED_ENVS_LIST, HIDDEN_ACCOUNTS } = STORAGE_KEYS;
 const ROSTER_LOCK = 'brevan-vima.account-roster';

@@ -4,7 +4,7 @@ import {
   type ParkedCount,
   parkedCountHoldsWork,
   readParkedPendingCount,
-} from '../parkedPendingCounts';
+} from '../records/parkedPendingCounts';
 
 export type ParkedCounts = ReadonlyMap<string, ParkedCount>;
 

@@ -1,11 +1,12 @@
 // A sign-in that waits until the person has verified an e-mail address: how it is recognised, and what it says.
+
+import { errorReporter } from '../../../ground/reporting/errorReporter';
+import { NO_VERIFIED_EMAIL_MESSAGE, NoVerifiedEmailError } from '../../auth/discovery/envDiscoveryService';
 import {
   openVerificationLinkMessage,
   verifyEmailMessage as unverifiedEmailMessage,
-} from '../../auth/emailVerificationTexts';
-import { NO_VERIFIED_EMAIL_MESSAGE, NoVerifiedEmailError } from '../../auth/envDiscoveryService';
-import { isPasswordIdentity, readEmailVerification } from '../../auth/tokenClaims';
-import { errorReporter } from '../../logger/errorReporter';
+} from '../../auth/identity/emailVerificationTexts';
+import { isPasswordIdentity, readEmailVerification } from '../../auth/identity/tokenClaims';
 import type { VerifyEmailTarget } from '../accountStores';
 import { maskAuthWords } from './signInFailures';
 

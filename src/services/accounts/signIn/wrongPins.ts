@@ -2,11 +2,11 @@
 // lockout or a sign-in with the identity provider ends it, so that nobody gets more than five guesses.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { createSerialQueue } from '../../../shared/createSerialQueue';
-import { devicePinService } from '../../auth/devicePinService';
-import { analyticsService } from '../../logger/analyticsService';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
+import { devicePinService } from '../../auth/unlock/devicePinService';
 import { DB_PIN_CHECK_UNAVAILABLE_MESSAGE } from '../opening/accountMessages';
 import { seedDeviceGateFromKeyState } from './splitKeyConversion';
 

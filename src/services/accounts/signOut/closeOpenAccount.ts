@@ -1,27 +1,28 @@
 // Takes the open account down for a sign-out: pushes what is left, closes its database, and sends support a copy of what
 // could not be pushed. Nothing is deleted here.
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
+
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { invalidateServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { auth0Service } from '../../auth/provider/auth0Service';
+import { markBiometricClearOwed } from '../../auth/unlock/biometricClearOwed';
+import { syncService } from '../../sync/syncService';
+import { accountStore } from '../accountStores';
+import { type ParkedCount, readParkedPendingCount } from '../records/parkedPendingCounts';
+import { sessionService } from '../sessionServices';
 import {
   currentAccountMayHoldUnsyncedWork,
   type FirstCopyState,
   sendFirstCopy,
   summarizeQueuedOperations,
-} from '../../../database/sendFirstCopy';
-import { auth0Service } from '../../auth/auth0Service';
-import { markBiometricClearOwed } from '../../auth/biometricClearOwed';
-import { invalidateServerFeatureFlags } from '../../flags/serverFeatureFlagService';
-import { analyticsService } from '../../logger/analyticsService';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { resetAllStores } from '../../platform/StoreResetRegistry';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
-import { syncService } from '../../sync/syncService';
-import { accountStore } from '../accountStores';
-import { type ParkedCount, readParkedPendingCount } from '../parkedPendingCounts';
-import { sessionService } from '../sessionServices';
+} from '../supportCopies/sendFirstCopy';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import { guardTeardownPush, resumeSync } from './guardTeardownPush';
 import { hasLocalDataToLose } from './hasLocalDataToLose';

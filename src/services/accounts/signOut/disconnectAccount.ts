@@ -1,23 +1,27 @@
 // Deletes one account's downloaded data and keeps its sign-in and its row, so that it can be downloaded again.
 import { accountKeyFor, environmentKeyFor } from '../../../config/environmentKeys';
-import { clearActiveAccount, getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { withLazyBusyHold } from '../../../database/busyHolds';
-import { accountDataKeptError } from '../../../database/custodyErrors';
+import { withLazyBusyHold } from '../../../database/base/busyHolds';
+import { accountDataKeptError } from '../../../database/custody/custodyErrors';
 import {
   REMOVAL_INCOMPLETE_RETRY_MESSAGE,
   UNSYNCED_DATA_KEPT_MESSAGE,
-} from '../../../database/custodyMessages';
+} from '../../../database/custody/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
-import { markLegacyCopiesSignedOut } from '../../../database/legacyDatabaseDir';
-import { logger } from '../../logger/logger';
-import { resetAllStores } from '../../platform/StoreResetRegistry';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
+import { clearActiveAccount, getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { syncService } from '../../sync/syncService';
-import type { DiscoveredAccount } from '../accountLists';
 import { accountStore } from '../accountStores';
-import { parkedCountVerdict, parkPendingChangeCount, readParkedPendingCount } from '../parkedPendingCounts';
+import type { DiscoveredAccount } from '../records/accountLists';
+import {
+  parkedCountVerdict,
+  parkPendingChangeCount,
+  readParkedPendingCount,
+} from '../records/parkedPendingCounts';
 import { accountLabel } from '../signIn/accountLabel';
 import { routeToEnvManager } from '../signIn/routeToEnvManager';
 import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';

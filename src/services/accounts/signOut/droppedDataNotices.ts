@@ -1,5 +1,5 @@
 // Before an account's data goes from this device, its owed notice about refused session data is shown: it would go too.
-import { featureFlagService } from '../../flags/featureFlagService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { readDroppedClinicalDataFlag } from '../../sync/status/droppedClinicalData';
 import { showSessionDataNotAccepted, type TeardownMode } from '../signIn/teardownDialogs';
 import type { NamedAccount } from '../signIn/teardownProofs';

@@ -1,11 +1,11 @@
 // The session of somebody who is signed out although their account isn't open: they have signed in, and opened nothing yet.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { auth0Service } from '../../auth/auth0Service';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import { slotHolderEmail } from '../../auth/slotIdentity';
-import { emailClaimOf } from '../../auth/tokenClaims';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { slotHolderEmail } from '../../auth/identity/slotIdentity';
+import { emailClaimOf } from '../../auth/identity/tokenClaims';
+import { auth0Service } from '../../auth/provider/auth0Service';
 
 const { AUTH_TOKEN, REFRESH_TOKEN, USER_EMAIL } = STORAGE_KEYS;
 

@@ -1,11 +1,12 @@
 // Stands between a sign-out or disconnect and unsynced work: it pushes what it can, and asks the user about the rest. Every
 // refusal comes before anything is deleted.
-import { Auth0ReauthRequiredError } from '../../auth/identityErrors';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { Auth0ReauthRequiredError } from '../../auth/identity/identityErrors';
 import { syncService } from '../../sync/syncService';
 import { DISCARD_REFUSED_MESSAGE } from '../opening/accountMessages';
-import type { ParkedCount } from '../parkedPendingCounts';
+import type { ParkedCount } from '../records/parkedPendingCounts';
 import { isAuthFailure, isAuthStatusError } from '../signIn/signInFailures';
 import {
   confirmSignOutWithParkedChanges,

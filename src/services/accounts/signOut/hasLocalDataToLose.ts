@@ -1,5 +1,5 @@
 import { type AccountKey, type DiscoveredEnv, environmentKeyFor } from '../../../config/environmentKeys';
-import { logger } from '../../logger/logger';
+import { logger } from '../../../ground/logger/logger';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 
 const log = logger.child('AuthStore');

@@ -5,12 +5,12 @@ import {
   type EnvironmentKey,
   environmentKeyFor,
 } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
-import type { DiscoveredAccount } from '../accountLists';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import type { DiscoveredAccount } from '../records/accountLists';
 import { accountLabel } from '../signIn/accountLabel';
 import { loadHiddenAccountsStrict, loadStoredAccountsStrict } from '../signIn/storedAccounts';
 import type { NamedAccount } from '../signIn/teardownProofs';

@@ -1,24 +1,26 @@
 // Removes the data, credentials and rows of the accounts that are signed out. A step that fails never stops the others.
 import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { markLegacyCopiesSignedOut } from '../../../database/legacyDatabaseDir';
-import { isFirstCopyStillCurrent } from '../../../database/sendFirstCopy';
-import type { DiscardReason } from '../../../database/unsyncedWork';
-import { removeAccountCredentials } from '../../auth/accountCredentials';
+import type { DiscardReason } from '../../../database/custody/unsyncedWork';
+import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { authService } from '../../auth/authService';
+import { removeAccountCredentials } from '../../auth/credentials/accountCredentials';
+import {
+  resumeCredentialStashSync,
+  suppressCredentialStashSync,
+} from '../../auth/credentials/credentialStashSync';
 import {
   type ClearCredential,
   finishOwedBiometricClear,
   markBiometricClearOwed,
   settleBiometricClearOwed,
-} from '../../auth/biometricClearOwed';
-import { resumeCredentialStashSync, suppressCredentialStashSync } from '../../auth/credentialStashSync';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+} from '../../auth/unlock/biometricClearOwed';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import type { DiscoveredAccount } from '../accountLists';
 import { accountStore } from '../accountStores';
-import type { ParkedCount } from '../parkedPendingCounts';
+import type { DiscoveredAccount } from '../records/accountLists';
+import type { ParkedCount } from '../records/parkedPendingCounts';
 import { sessionService } from '../sessionServices';
 import {
   loadStoredAccountsStrict,
@@ -28,6 +30,7 @@ import {
 import { keysOutsideTeardownProof, provenByParkedRead } from '../signIn/teardownProofs';
 import { resetSupportAccounts } from '../support/resetSupportAccounts';
 import { forgetSupportOnlyIdentity } from '../support/supportOnlyIdentities';
+import { isFirstCopyStillCurrent } from '../supportCopies/sendFirstCopy';
 import type { ClosedAccount } from './closeOpenAccount';
 import type { ScopeRow, SignOutPlan } from './planSignOut';
 import { type ResetOutcome, resetEnvsUnderProof } from './resetEnvsUnderProof';

@@ -1,8 +1,8 @@
 // Deletes the databases of accounts that are being signed out. Those proved free of unsynced work go together; each of the
 // others goes only when the strict reset finds it clean.
-import { isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
-import type { DiscardReason } from '../../../database/unsyncedWork';
-import { logger } from '../../logger/logger';
+import { isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
+import type { DiscardReason } from '../../../database/custody/unsyncedWork';
+import { logger } from '../../../ground/logger/logger';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 
 export interface ResetOutcome {

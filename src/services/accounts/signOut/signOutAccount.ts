@@ -2,10 +2,9 @@
 // free of unsynced work, or the user confirmed that the work may go; whatever stays keeps its key and its row, and the
 // error at the end says so.
 import type { DiscoveredEnv } from '../../../config/environmentKeys';
-import { getAccountKey, registerDiscoveredEnvironment, setEnvironment } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { withLazyBusyHold } from '../../../database/busyHolds';
-import { accountDataKeptError } from '../../../database/custodyErrors';
+import { withLazyBusyHold } from '../../../database/base/busyHolds';
+import { accountDataKeptError } from '../../../database/custody/custodyErrors';
 import {
   ACCOUNT_DELETED_COPY_UNCONFIRMED_MESSAGE,
   ACCOUNT_DELETED_LIST_UNREADABLE_MESSAGE,
@@ -17,16 +16,25 @@ import {
   SIGNED_OUT_REMOVAL_INCOMPLETE_MESSAGE,
   SIGNED_OUT_UNSYNCED_KEPT_MESSAGE,
   UNSYNCED_DATA_KEPT_MESSAGE,
-} from '../../../database/custodyMessages';
+} from '../../../database/custody/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import {
+  getAccountKey,
+  registerDiscoveredEnvironment,
+  setEnvironment,
+} from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { withAccountLifecycle } from '../accountLifecycle';
-import type { DiscoveredAccount } from '../accountLists';
 import { type AuthFields, accountStore } from '../accountStores';
-import { PARKED_COUNT_UNKNOWN, type ParkedCount, readParkedPendingCount } from '../parkedPendingCounts';
-import { plainEnvironment } from '../plainEnvironment';
+import type { DiscoveredAccount } from '../records/accountLists';
+import {
+  PARKED_COUNT_UNKNOWN,
+  type ParkedCount,
+  readParkedPendingCount,
+} from '../records/parkedPendingCounts';
+import { plainEnvironment } from '../records/plainEnvironment';
 import { wipeDeviceGate } from '../signIn/deviceGate';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../signIn/statePatches';
 import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';

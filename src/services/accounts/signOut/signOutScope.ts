@@ -1,18 +1,18 @@
 // Everything that a sign-out of the whole device covers, and the account lists that it reads and may have to put back. A
 // list that can't be read stops the sign-out; a damaged one is kept as it is.
 import { type AccountKey, type EnvironmentKey, environmentKeyFor } from '../../../config/environmentKeys';
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { secureStorage } from '../../storage/secureStorage';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../opening/accountMessages';
 import {
   accountKeyOfEntry,
   CorruptAccountListError,
   type DiscoveredAccount,
   parseAccountListStrict,
-} from '../accountLists';
-import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../opening/accountMessages';
+} from '../records/accountLists';
 import { accountLabel } from '../signIn/accountLabel';
 import { persistDiscoveredEnvs, persistHiddenAccounts } from '../signIn/storedAccounts';
 import type { NamedAccount } from '../signIn/teardownProofs';

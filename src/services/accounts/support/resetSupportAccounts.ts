@@ -1,15 +1,15 @@
 // Deletes the databases that a support session downloaded. They are closed by then, and a closed database can't be counted:
 // each is opened once more with its own key to prove that it holds no unsynced work.
 import { dbKeyStorageKey } from '../../../config/storageKeys';
-import { probeAccountDatabasePresence } from '../../../database/accountDatabasePresence';
-import { isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
-import { openDesktopDb, probeDesktopDbFile } from '../../../database/desktopDb';
-import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
-import { asRows } from '../../../database/resultSets';
-import { type CustodyOptions, countDatabaseUnsyncedWork } from '../../../database/unsyncedWork';
-import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
+import { asRows } from '../../../database/base/resultSets';
+import { probeAccountDatabasePresence } from '../../../database/custody/accountDatabasePresence';
+import { isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
+import { type CustodyOptions, countDatabaseUnsyncedWork } from '../../../database/custody/unsyncedWork';
+import { openDesktopDb, probeDesktopDbFile } from '../../../database/files/desktopDb';
+import { isDesktopDbAvailable } from '../../../database/files/isDesktopDbAvailable';
+import { dbFilenameForEnv } from '../../../ground/environment/accountStorageNames';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 
 const log = logger.child('supportResidue');

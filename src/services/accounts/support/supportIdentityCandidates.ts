@@ -1,14 +1,14 @@
 // Finds the people on this device who might be allowed to start a support session, with a token to ask the platform.
 import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { loadAccountCredentials } from '../../auth/accountCredentials';
-import { auth0Service } from '../../auth/auth0Service';
-import { isNewerCredential } from '../../auth/credentialStashSync';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import type { SessionCredentials } from '../../auth/SessionCredentials';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
-import { accountKeyOfEntry, type DiscoveredAccount, parseAccountList } from '../accountLists';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
+import { isNewerCredential } from '../../auth/credentials/credentialStashSync';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { auth0Service } from '../../auth/provider/auth0Service';
+import { accountKeyOfEntry, type DiscoveredAccount, parseAccountList } from '../records/accountLists';
 import { readSupportIdentities, supportOnlyAccountKey } from './supportOnlyIdentities';
 
 const MAX_CANDIDATES = 5;

@@ -2,18 +2,18 @@
 // belongs to no environment. Two addresses may lead to the same key; a credential is never taken for the other's.
 import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
   envLessAccountKey,
   loadAccountCredentials,
   removeAccountCredentials,
   stashAccountCredentials,
-} from '../../auth/accountCredentials';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import type { SessionCredentials } from '../../auth/SessionCredentials';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
-import { withCrossWindowLock } from '../accountMarks';
+} from '../../auth/credentials/accountCredentials';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { readmitAccounts } from '../readmitAccounts';
+import { withCrossWindowLock } from '../records/accountMarks';
 
 const { SUPPORT_IDENTITIES } = STORAGE_KEYS;
 const IDENTITIES_LOCK = 'brevan-vima.support-identities';

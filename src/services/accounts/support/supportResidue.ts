@@ -2,13 +2,13 @@
 // lists, and is tried again at every start.
 import type { AccountKey } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
-import { markLegacyCopiesSignedOut } from '../../../database/legacyDatabaseDir';
-import { createSerialQueue } from '../../../shared/createSerialQueue';
-import { databaseKeyService } from '../../auth/databaseKeyService';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
-import { accountKeyOfEntry, parseAccountListStrict } from '../accountLists';
+import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { accountKeyOfEntry, parseAccountListStrict } from '../records/accountLists';
 import { resetSupportAccounts } from './resetSupportAccounts';
 
 const { DISCOVERED_ENVS_FULL, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_ENDED_RESIDUE } = STORAGE_KEYS;

@@ -17,9 +17,9 @@ async function startSession(targetEmail: string) {
     { envDiscoveryService },
   ] = await Promise.all([
     import('./supportSlotHandover'),
-    import('./supportAccess'),
+    import('../records/supportAccess'),
     import('../../../stores/auth/useSupportSessionStore'),
-    import('../../auth/envDiscoveryService'),
+    import('../../auth/discovery/envDiscoveryService'),
   ]);
   const support = useSupportSessionStore.getState;
   const { jwt, priorIdentity } = await activateSupportIdentity(ENGINEER, null);
@@ -28,7 +28,7 @@ async function startSession(targetEmail: string) {
   support().start({ sessionId, targetEmail, engineerEmail: ENGINEER });
   const [env] = await envDiscoveryService.discoverStreaming(jwt, () => undefined);
   if (!env) throw new Error('The customer has no environment');
-  const { setSupportOpenInProgress } = await import('../supportSession');
+  const { setSupportOpenInProgress } = await import('../records/supportSession');
   setSupportOpenInProgress(true);
   support().setSelectedEnv(env);
   await window.state().selectDiscoveredEnv(env, targetEmail);
@@ -46,7 +46,7 @@ it('opens the customer’s environment for the engineer, and leaves nothing of i
   expect(customerKey).not.toBe(own);
 
   const { sweepSupportResidue } = await import('./supportResidue');
-  const { setSupportTeardownInProgress } = await import('../supportSession');
+  const { setSupportTeardownInProgress } = await import('../records/supportSession');
   setSupportTeardownInProgress(true);
   const customer = { env, authEmail: CLINICIAN };
   expect(await window.state().signOutAccount(customer, { keepIdentitySession: true })).toBe(true);

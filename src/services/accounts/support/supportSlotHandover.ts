@@ -2,16 +2,16 @@
 // that can't be handed back to its earlier holder is cleared: nobody works on another person's session.
 import { ACCOUNT_KEY_SEP, type AccountKey, emailSlug } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { loadAccountCredentials } from '../../auth/accountCredentials';
-import { auth0Service } from '../../auth/auth0Service';
-import { publishCredentialToStashes } from '../../auth/credentialStashSync';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import type { SessionCredentials } from '../../auth/SessionCredentials';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { isDesktopWindow } from '../../platform/isDesktopWindow';
-import { secureStorage } from '../../storage/secureStorage';
-import { accountKeyOfEntry, parseAccountList } from '../accountLists';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { isDesktopWindow } from '../../../ground/platform/isDesktopWindow';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
+import { publishCredentialToStashes } from '../../auth/credentials/credentialStashSync';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { auth0Service } from '../../auth/provider/auth0Service';
+import { accountKeyOfEntry, parseAccountList } from '../records/accountLists';
 import { rosterOwner } from './supportIdentityCandidates';
 
 const { AUTH_TOKEN, DISCOVERED_ENVS_FULL, SUPPORT_IDENTITIES } = STORAGE_KEYS;

@@ -2,22 +2,22 @@
 // answer says whether the copy arrived and support was told.
 import axios from 'axios';
 import { API_REQUEST_TIMEOUT_MS, OSTREL_DB_SCHEMA_VERSION } from '../../../config/constants';
-import { getAccountKey, getConfig, getEnvironmentName } from '../../../config/environments';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
 import {
   registerDatabaseCollaborator,
   type SupportCopyOptions,
-} from '../../../database/databaseCollaborators';
-import { isDatabaseClosedError } from '../../../database/openFailures';
-import { listPendingChangeSummaries } from '../../../database/pendingChangeReads';
-import { httpStatusOf, isNoResponseError } from '../../api/requestErrors';
-import { expiryClaimOf } from '../../auth/tokenClaims';
-import { errorMessage, toLoggableError } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY, type LogContext } from '../../logger/logRecord';
-import { secureStorage } from '../../storage/secureStorage';
+} from '../../../database/base/databaseCollaborators';
+import { isDatabaseClosedError } from '../../../database/base/openFailures';
+import { getAccountKey, getConfig, getEnvironmentName } from '../../../ground/environment/environments';
+import { errorMessage, toLoggableError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY, type LogContext } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { listPendingChangeSummaries } from '../../../queries/pendingChangeReads';
+import { expiryClaimOf } from '../../auth/identity/tokenClaims';
+import { httpStatusOf, isNoResponseError } from '../../http/requestErrors';
 import { registerSyncCallbacks } from '../../sync/syncCallbacks';
-import { keptCopyReasonsFor } from '../keptCopyReasons';
+import { keptCopyReasonsFor } from '../records/keptCopyReasons';
 import {
   canUploadDatabaseBytes,
   SUPPORT_DB_NOT_FOUND,

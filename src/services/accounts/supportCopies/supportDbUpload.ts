@@ -2,13 +2,13 @@
 // the host reads and sends the file, so that no database passes through the page. Every failure is an error whose
 // message callers compare.
 import type { SupportDbUploadBridge, SupportUploadResult } from '../../../../host/contract';
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
-import { probeDesktopDbFile } from '../../../database/desktopDb';
-import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
-import { DATABASE_FILE_SUFFIXES } from '../../../database/keptDatabaseFiles';
-import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
-import { hostBridge } from '../../platform/hostBridge';
+import { probeDesktopDbFile } from '../../../database/files/desktopDb';
+import { isDesktopDbAvailable } from '../../../database/files/isDesktopDbAvailable';
+import { DATABASE_FILE_SUFFIXES } from '../../../database/files/keptDatabaseFiles';
+import { dbFilenameForEnv } from '../../../ground/environment/accountStorageNames';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { hostBridge } from '../../../ground/platform/hostBridge';
 
 export const SUPPORT_DB_NOT_FOUND = 'SUPPORT_DB_NOT_FOUND';
 export const SUPPORT_DB_UPLOAD_UNSUPPORTED = 'SUPPORT_DB_UPLOAD_UNSUPPORTED';

@@ -1,26 +1,27 @@
 // "Add account": somebody signs in aside, without touching the credential slot, and the environments of that person join the
 // device. An account that could be taken for one that is already here is refused.
 import { ACCOUNT_KEY_SEP, accountKeyFor, isUsableEnvironment } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
-import { removeAccountCredentials, stashAccountCredentials } from '../../auth/accountCredentials';
-import { findAccountOwnedByOther, resolveAccountOwners } from '../../auth/accountOwners';
-import { auth0Service } from '../../auth/auth0Service';
-import { resumeCredentialStashSync } from '../../auth/credentialStashSync';
-import { envDiscoveryService } from '../../auth/envDiscoveryService';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import { markIdentityProven } from '../../auth/provenIdentities';
-import type { SessionCredentials } from '../../auth/SessionCredentials';
-import { slotHolderEmail } from '../../auth/slotIdentity';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { removeAccountCredentials, stashAccountCredentials } from '../../auth/credentials/accountCredentials';
+import { resumeCredentialStashSync } from '../../auth/credentials/credentialStashSync';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
+import { envDiscoveryService } from '../../auth/discovery/envDiscoveryService';
+import { findAccountOwnedByOther, resolveAccountOwners } from '../../auth/identity/accountOwners';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { markIdentityProven } from '../../auth/identity/provenIdentities';
+import { slotHolderEmail } from '../../auth/identity/slotIdentity';
+import { auth0Service } from '../../auth/provider/auth0Service';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountKeyOfEntry, type DiscoveredAccount, type StoredEnv } from '../accountLists';
-import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../accountMarks';
 import { accountStore } from '../accountStores';
 import { reconcileLegacySessionAccounts } from '../leftovers/reconcileLegacySessionAccounts';
 import { UNREADABLE_DEVICE_MESSAGE } from '../opening/accountMessages';
 import { readmitAccounts } from '../readmitAccounts';
+import { accountKeyOfEntry, type DiscoveredAccount, type StoredEnv } from '../records/accountLists';
+import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../records/accountMarks';
+import { checkSupportEligibility } from '../records/supportAccess';
 import { accountRowIdentity, refreshOutgoingStash, restoreCredentialSlot } from '../selection/credentialSlot';
 import { isUserCancelled } from '../signIn/signInFailures';
 import { loadStoredAccounts, persistDiscoveredEnvs } from '../signIn/storedAccounts';
@@ -32,7 +33,6 @@ import {
   verifyEmailMessage,
   verifyEmailTargetOf,
 } from '../signIn/verifyEmail';
-import { checkSupportEligibility } from '../support/supportAccess';
 import { rememberSupportOnlyIdentity } from '../support/supportOnlyIdentities';
 
 const RETRY_BUTTON = 'Add account';

@@ -1,20 +1,20 @@
 // Adds the environments that the server newly lists for the signed-in person. Whatever changes meanwhile (the account, the
 // lock, the credential slot, a wipe) stops it before anything is written.
 import { accountKeyFor, isUsableEnvironment } from '../../../config/environmentKeys';
-import { getAccountKey, isAccountKeyResolved } from '../../../config/environments';
-import { removeAccountCredentials, stashAccountCredentials } from '../../auth/accountCredentials';
-import { findAccountOwnedByOther } from '../../auth/accountOwners';
-import { envDiscoveryService } from '../../auth/envDiscoveryService';
-import type { SessionCredentials } from '../../auth/SessionCredentials';
-import { readSlotIdentity } from '../../auth/slotIdentity';
-import { logger } from '../../logger/logger';
+import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { removeAccountCredentials, stashAccountCredentials } from '../../auth/credentials/accountCredentials';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
+import { envDiscoveryService } from '../../auth/discovery/envDiscoveryService';
+import { findAccountOwnedByOther } from '../../auth/identity/accountOwners';
+import { readSlotIdentity } from '../../auth/identity/slotIdentity';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountKeyOfEntry, type DiscoveredAccount, type StoredEnv } from '../accountLists';
-import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../accountMarks';
 import { accountStore } from '../accountStores';
 import { wasRemovedByWipe } from '../markAccountRemoved';
+import { accountKeyOfEntry, type DiscoveredAccount, type StoredEnv } from '../records/accountLists';
+import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../records/accountMarks';
+import { supportSessionId } from '../records/supportSession';
 import { loadStoredAccountsStrict, persistDiscoveredEnvs } from '../signIn/storedAccounts';
-import { supportSessionId } from '../supportSession';
 
 const log = logger.child('AuthStore');
 

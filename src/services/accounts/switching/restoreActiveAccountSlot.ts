@@ -1,29 +1,32 @@
 // "Switch back": puts the open account's owner into a credential slot that holds somebody else. Without interaction nothing
 // but a re-pointing is tried; with it the owner signs in again.
 import { ACCOUNT_KEY_SEP, type AccountKey } from '../../../config/environmentKeys';
-import { getAccountKey, isAccountKeyResolved } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { aliasSupersededCredentials, stashAccountCredentials } from '../../auth/accountCredentials';
-import { credentialBelongsToAccount, ownerMatcherFor } from '../../auth/accountOwners';
-import { auth0Service } from '../../auth/auth0Service';
-import { resumeCredentialStashSync } from '../../auth/credentialStashSync';
-import { assertBearerMatchesSlot } from '../../auth/cycleSubject';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import { repointSlotToOpenAccount } from '../../auth/repointSlotToOpenAccount';
-import type { SessionCredentials } from '../../auth/SessionCredentials';
-import { readSlotIdentity, type SlotVerdict } from '../../auth/slotIdentity';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
+import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import {
+  aliasSupersededCredentials,
+  stashAccountCredentials,
+} from '../../auth/credentials/accountCredentials';
+import { resumeCredentialStashSync } from '../../auth/credentials/credentialStashSync';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
+import { credentialBelongsToAccount, ownerMatcherFor } from '../../auth/identity/accountOwners';
+import { assertBearerMatchesSlot } from '../../auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { repointSlotToOpenAccount } from '../../auth/identity/repointSlotToOpenAccount';
+import { readSlotIdentity, type SlotVerdict } from '../../auth/identity/slotIdentity';
+import { auth0Service } from '../../auth/provider/auth0Service';
 import { syncService } from '../../sync/syncService';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountKeyOfEntry } from '../accountLists';
-import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../accountMarks';
 import { accountStore } from '../accountStores';
+import { accountKeyOfEntry } from '../records/accountLists';
+import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../records/accountMarks';
+import { supportSessionId } from '../records/supportSession';
 import { accountRowIdentity } from '../selection/credentialSlot';
 import { isUserCancelled } from '../signIn/signInFailures';
 import { loadStoredAccounts } from '../signIn/storedAccounts';
-import { supportSessionId } from '../supportSession';
 
 const SITE = 'restoreActiveAccountSlot';
 const SETTLE_TIMEOUT_MS = 10_000;

@@ -7,20 +7,20 @@ import {
   legacyEnvKeyFor,
   ostrelHostOf,
 } from '../../../config/environmentKeys';
-import { getAccountKey, getConfig, getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { loadAccountCredentials, stashAccountCredentials } from '../../auth/accountCredentials';
-import { auth0Service } from '../../auth/auth0Service';
-import { normalizeEmail } from '../../auth/normalizeEmail';
-import { slotHolderEmail } from '../../auth/slotIdentity';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { secureStorage } from '../../storage/secureStorage';
+import { getAccountKey, getConfig, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { loadAccountCredentials, stashAccountCredentials } from '../../auth/credentials/accountCredentials';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { slotHolderEmail } from '../../auth/identity/slotIdentity';
+import { auth0Service } from '../../auth/provider/auth0Service';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../accountLists';
-import { currentWipeGeneration, wipedSince } from '../accountMarks';
 import { accountStore } from '../accountStores';
-import { REMOVED_ACCESS } from '../removedAccess';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
+import { currentWipeGeneration, wipedSince } from '../records/accountMarks';
+import { REMOVED_ACCESS } from '../records/removedAccess';
 import { dropForeignBearer, refreshOutgoingStash } from '../selection/credentialSlot';
 import { selectDiscoveredEnv } from '../selection/selectDiscoveredEnv';
 import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';

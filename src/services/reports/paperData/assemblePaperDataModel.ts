@@ -1,6 +1,6 @@
 // Puts a learner's targets and behaviours on a sheet: in its order, each in the form in which its data are written down.
-import type { SessionBehaviorTarget, SessionSkillTarget } from '../../../queries/sessionTargets';
-import type { TargetStep } from '../../../queries/targetDetails';
+import type { SessionBehaviorTarget, SessionSkillTarget } from '../../../queries/sessions/sessionTargets';
+import type { TargetStep } from '../../../queries/targets/targetDetails';
 import type { PaperDataModel, PaperPromptTarget, PaperTargetGroup } from './paperDataModel';
 import {
   paperDataPriorityCode,

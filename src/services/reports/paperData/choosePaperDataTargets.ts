@@ -1,22 +1,22 @@
 // The targets and behaviours that a sheet lists: those on which data can be written down, in a session or from today on.
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
-import { subDomainUrlForBusinessUnit } from '../../../queries/authorizations';
-import { filterTargetsAssignedToPractitioner } from '../../../queries/careTeams';
-import { isBehaviorTargetConfigured } from '../../../queries/isBehaviorTargetConfigured';
-import type { SessionForTargets } from '../../../queries/readSessionForTargets';
+import { logger } from '../../../ground/logger/logger';
+import { isBehaviorTargetConfigured } from '../../../queries/carePlan/isBehaviorTargetConfigured';
+import { subDomainUrlForBusinessUnit } from '../../../queries/learners/authorizations';
+import { filterTargetsAssignedToPractitioner } from '../../../queries/learners/careTeams';
 import {
   loadObservationComponentsAndZeroFlags,
   loadSessionObservationAggregates,
-} from '../../../queries/sessionObservationTotals';
+} from '../../../queries/observations/sessionObservationTotals';
+import type { SessionForTargets } from '../../../queries/sessions/readSessionForTargets';
 import {
   loadBehaviorTargetsForSession,
   loadSkillTargetsForSession,
   type SessionBehaviorTarget,
   type SessionSkillTarget,
-} from '../../../queries/sessionTargets';
+} from '../../../queries/sessions/sessionTargets';
 import { signedInUserId } from '../../../queries/signedInUser';
-import { isCollectableLifecycleStatus, isTargetShownForSession } from '../../dataCollection/TargetInclusion';
-import { logger } from '../../logger/logger';
+import { isCollectableLifecycleStatus, isTargetShownForSession } from '../../observations/TargetInclusion';
 
 export interface PaperDataTargets {
   readonly skills: readonly SessionSkillTarget[];

@@ -1,11 +1,11 @@
 // Has the server lay out a sheet, and hands the document to the user. No log line and no error tells whose sheet it is.
-import { getConfig } from '../../../config/environments';
-import { sleep } from '../../../shared/waiting';
-import { assertHttpOk } from '../../api/assertHttpOk';
-import { storedBearerHeaders } from '../../api/bearerHeaders';
+import { getConfig } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { sleep } from '../../../shared/time/waiting';
 import { withTokenRefreshRetry } from '../../api/refreshAccessTokenOnce';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { storedBearerHeaders } from '../../auth/credentials/bearerHeaders';
+import { assertHttpOk } from '../../http/assertHttpOk';
 import { saveReportDocument } from '../saveReportDocument';
 import type { PaperDataModel } from './paperDataModel';
 

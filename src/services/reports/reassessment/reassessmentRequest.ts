@@ -1,5 +1,5 @@
 // The request for an assessment report. Its members, their order and the type names are the server's.
-import { utcOffsetString } from '../../../shared/formatDates';
+import { utcOffsetString } from '../../../ground/dates/formatDates';
 
 export interface ReportPeriod {
   readonly start: Date;

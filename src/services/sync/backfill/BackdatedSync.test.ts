@@ -85,7 +85,7 @@ it('still owes the first half year after a run by hand for this month', async ()
 });
 
 it('knows how far the history reaches also when a run by hand was finished in the background', async () => {
-  const { historicalSyncFloorMonth } = await import('../pull/pullScope');
+  const { historicalSyncFloorMonth } = await import('../pull/requests/pullScope');
   server.control.addRule({ match: PULL, times: 1, do: { cutAfterLines: 60 } });
   await expect(syncByHand()).rejects.toThrow();
   expect(historicalSyncFloorMonth()).toBeNull();
@@ -97,7 +97,7 @@ it('owes a whole pull of a table that the server could not give', async () => {
   server.control.addRule({ match: PULL, times: 1, do: { pullError: 'msemr_goal' } });
   const { failures } = await syncByHand();
   expect(failures.map(({ table }) => table)).toEqual(['msemr_goal']);
-  const { owedRepulls } = await import('../pull/owedRepulls');
+  const { owedRepulls } = await import('../pull/owed/owedRepulls');
   expect(owedRepulls()).toEqual([{ table: 'msemr_goal', awaitedColumn: null }]);
   expect(checkpoint()).toBeUndefined();
 });

@@ -2,30 +2,30 @@
 // same lock as a sync. One that fails goes on later; one that its user cancels gives back what was owed before it.
 
 import type { AccountKey } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
+import { isDatabaseClosedError } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
-import { isDatabaseClosedError } from '../../../database/openFailures';
-import { repairAfterPull } from '../../../queries/observationRepairs';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { isAccountFrozen } from '../../accounts/frozenAccounts';
-import { REMOVED_ACCESS_MESSAGE } from '../../accounts/removedAccess';
-import { rememberCycleSubject } from '../../auth/cycleSubject';
-import { getDeadSessionMode } from '../../auth/deadSessionMode';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { reconcileStoredBearer } from '../../auth/reconcileStoredBearer';
-import { SignInNeededError } from '../../auth/SignInNeededError';
-import { readSlotIdentity, type SlotVerdict } from '../../auth/slotIdentity';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { beginLongOperation } from '../../logger/longOperations';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { beginLongOperation } from '../../../ground/logger/longOperations';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { repairAfterPull } from '../../../queries/observations/observationRepairs';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { isAccountFrozen } from '../../accounts/records/frozenAccounts';
+import { REMOVED_ACCESS_MESSAGE } from '../../accounts/records/removedAccess';
+import { reconcileStoredBearer } from '../../auth/credentials/reconcileStoredBearer';
+import { rememberCycleSubject } from '../../auth/identity/cycleSubject';
+import { getDeadSessionMode } from '../../auth/identity/deadSessionMode';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { SignInNeededError } from '../../auth/identity/SignInNeededError';
+import { readSlotIdentity, type SlotVerdict } from '../../auth/identity/slotIdentity';
+import { connectivityMonitor } from '../../http/connectivityMonitor';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
-import { connectivityMonitor } from '../connectivity/connectivityMonitor';
 import {
   type BackdatedPullProgress,
   type BackdatedPullResult,
   runBackdatedPull,
-} from '../pull/runBackdatedPull';
+} from '../pull/owed/runBackdatedPull';
 import type { MutationPush } from '../scheduler/MutationPush';
 import type { SchedulerState } from '../scheduler/SchedulerState';
 import type { LockHold } from '../scheduler/SyncLock';

@@ -1,14 +1,14 @@
 // Keeps the checkpoint of one run in step with it. Only tables that really came, or that the server can't give, count as
 // done; what the run did not bring stays owed.
 
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { UNREADABLE_LINE_MESSAGE } from '../pull/createPullLineReader';
-import { PULL_WATERMARK_FLOOR } from '../pull/globalWatermark';
-import { oweFullRepullIfNotOwed } from '../pull/owedRepulls';
-import { monthsSince, noteHistorySince } from '../pull/pullScope';
-import type { BackdatedPullResult } from '../pull/runBackdatedPull';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { oweFullRepullIfNotOwed } from '../pull/owed/owedRepulls';
+import type { BackdatedPullResult } from '../pull/owed/runBackdatedPull';
+import { UNREADABLE_LINE_MESSAGE } from '../pull/requests/createPullLineReader';
+import { PULL_WATERMARK_FLOOR } from '../pull/requests/globalWatermark';
+import { monthsSince, noteHistorySince } from '../pull/requests/pullScope';
 import {
   type BackdatedCheckpoint,
   backdatedSyncCheckpointKey,

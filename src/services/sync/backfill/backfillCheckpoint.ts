@@ -1,10 +1,10 @@
 // What is still to be downloaded of an account's earlier history. It is owed for as long as its checkpoint is stored.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { envKey } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { PULL_WATERMARK_FLOOR } from '../pull/globalWatermark';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { PULL_WATERMARK_FLOOR } from '../pull/requests/globalWatermark';
 
 /** How far back every account's history goes by itself. */
 export const HISTORY_BACKFILL_MONTHS = 6;

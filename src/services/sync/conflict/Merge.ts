@@ -1,7 +1,7 @@
+import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { ServerRecord } from '../../../database/serverRowWriter';
-import type { SqlRow } from '../../../database/types';
-import type { RowAttempt } from '../push/RowAttempt';
+import type { ServerRecord } from '../../../database/tables/serverRowWriter';
+import type { RowAttempt } from '../push/rows/RowAttempt';
 import type { ConflictFlagsSource } from '../status/conflictOutcomeTelemetry';
 import type { VersionConflictError } from '../status/VersionConflictError';
 import type { ValueEquals } from './compareValues';

@@ -1,18 +1,18 @@
 // Gives up a change that the server refuses although both sides agree on the version: one of its rules forbids it. The
 // device takes the server's row, except for what the user saved meanwhile.
 
+import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { ServerRecord } from '../../../database/serverRowWriter';
-import type { SqlRow } from '../../../database/types';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { rethrowIfCancelled } from '../../api/requestErrors';
-import { dataTrace } from '../../logger/dataTrace';
-import { logger } from '../../logger/logger';
-import { getColumnMap } from '../pull/columnMaps';
-import type { RowAttempt } from '../push/RowAttempt';
-import { rebaseFor } from '../push/rebaseFor';
-import { changedColumnsOf, dirtyColumnsOf, isPushedColumn } from '../push/rowChanges';
-import { readServerCopy } from '../push/serverRows';
+import type { ServerRecord } from '../../../database/tables/serverRowWriter';
+import { dataTrace } from '../../../ground/logger/dataTrace';
+import { logger } from '../../../ground/logger/logger';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { rethrowIfCancelled } from '../../http/requestErrors';
+import { getColumnMap } from '../pull/writes/columnMaps';
+import type { RowAttempt } from '../push/rows/RowAttempt';
+import { rebaseFor } from '../push/rows/rebaseFor';
+import { changedColumnsOf, dirtyColumnsOf, isPushedColumn } from '../push/rows/rowChanges';
+import { readServerCopy } from '../push/rows/serverRows';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { hasAllComparableColumns, hasComparableColumn } from './compareValues';
 import { serverRowToLocal } from './localForm';

@@ -1,8 +1,8 @@
 // When two values of a column count as the same, and which columns are compared at all. The local database, the record
 // API and the platform write the same date, number or truth value in different forms.
 
-import type { ColumnTypes } from '../../../database/columnCoercers';
-import { GUID_PATTERN } from '../../../shared/ids';
+import type { ColumnTypes } from '../../../database/tables/columnCoercers';
+import { GUID_PATTERN } from '../../../ground/ids/ids';
 
 export type ValueEquals = (column: string, a: unknown, b: unknown) => boolean;
 type ColumnNames = ReadonlySet<string>;

@@ -1,6 +1,6 @@
 // What a merge leaves as it is here when nobody knows the row that the change began from.
 
-import { isOverwriteWithNullColumn } from '../../../database/serverRowWriter';
+import { isOverwriteWithNullColumn } from '../../../database/tables/serverRowWriter';
 import type { PropertyConflict } from './PropertyConflict';
 
 /**

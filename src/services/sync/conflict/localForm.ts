@@ -1,7 +1,7 @@
-import { quoteIdentifier } from '../../../database/quoteIdentifier';
-import { mapServerRowColumns } from '../../../database/serverRowWriter';
-import type { SqlRow, SqlRunner } from '../../../database/types';
-import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
+import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
+import type { SqlRow, SqlRunner } from '../../../database/base/types';
+import { mapServerRowColumns } from '../../../database/tables/serverRowWriter';
+import { getColumnMap, getColumnTypes } from '../pull/writes/columnMaps';
 
 /** The server's row as the local table stores it; the row itself when the table can't be read. */
 export async function serverRowToLocal(

@@ -1,6 +1,6 @@
 // Compares values that may come in the server's form or in the stored one: both are put into the stored form first.
 
-import { type ColumnTypes, columnCoercersOf } from '../../../database/columnCoercers';
+import { type ColumnTypes, columnCoercersOf } from '../../../database/tables/columnCoercers';
 import { typedValueEquals, type ValueEquals } from './compareValues';
 
 export function localFormEquals(table: string, columnTypes: ColumnTypes): ValueEquals {

@@ -1,17 +1,17 @@
 // Merges a refused change with the server's row column by column and sends the result once.
 
+import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { ServerRecord } from '../../../database/serverRowWriter';
-import type { SqlRow } from '../../../database/types';
+import type { ServerRecord } from '../../../database/tables/serverRowWriter';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { updateRecordVersion } from '../../../queries/records';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { getColumnMap, getColumnTypes } from '../pull/columnMaps';
-import type { RowAttempt } from '../push/RowAttempt';
-import { rebaseFor } from '../push/rebaseFor';
-import { changedColumnsOf, dirtyColumnsOf } from '../push/rowChanges';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { getColumnMap, getColumnTypes } from '../pull/writes/columnMaps';
+import type { RowAttempt } from '../push/rows/RowAttempt';
+import { rebaseFor } from '../push/rows/rebaseFor';
+import { changedColumnsOf, dirtyColumnsOf } from '../push/rows/rowChanges';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { collectPropertyConflicts } from './collectPropertyConflicts';
 import { hasAllComparableColumns, hasComparableColumn, type ValueEquals } from './compareValues';

@@ -1,6 +1,6 @@
 // Merges a pulled row into a local row that has a queued change: what the user changed stays, the rest is the server's.
 
-import { PUSH_ORDERED_TABLES } from '../../../database/syncedTables';
+import { PUSH_ORDERED_TABLES } from '../../../database/tables/syncedTables';
 import { applyPropertyGroups } from './applyPropertyGroups';
 import { collectPropertyConflicts } from './collectPropertyConflicts';
 import { differsForConflict, isComparableColumn, sameStoredValue } from './compareValues';

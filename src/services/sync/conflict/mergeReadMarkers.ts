@@ -1,24 +1,24 @@
 // A change that only marks a comment as read never conflicts with another reader's: the marks are put together.
 
 import { databaseService } from '../../../database/databaseService';
-import type { ServerRecord } from '../../../database/serverRowWriter';
+import type { ServerRecord } from '../../../database/tables/serverRowWriter';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   findValueTextKey,
   isValueTextOnlyObservationChange,
   mergeValueTextConflict,
-} from '../../../queries/observationText';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { authFailureLogTags, rethrowIfCancelled } from '../../api/requestErrors';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { assignedVersionOf } from '../push/assignedVersionOf';
-import { cleanRecordForPush } from '../push/cleanRecordForPush';
-import type { RowAttempt } from '../push/RowAttempt';
+} from '../../../queries/observations/observationText';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { authFailureLogTags, rethrowIfCancelled } from '../../http/requestErrors';
 import { handleServerLockedRecord } from '../push/refusals/handleServerLockedRecord';
 import { takeServerCopy } from '../push/refusals/takeServerCopy';
-import { dirtyColumnsOf } from '../push/rowChanges';
-import { readServerCopy } from '../push/serverRows';
-import { isSubmittedSessionRefusal } from '../push/versionConflicts';
+import { assignedVersionOf } from '../push/rows/assignedVersionOf';
+import { cleanRecordForPush } from '../push/rows/cleanRecordForPush';
+import type { RowAttempt } from '../push/rows/RowAttempt';
+import { dirtyColumnsOf } from '../push/rows/rowChanges';
+import { readServerCopy } from '../push/rows/serverRows';
+import { isSubmittedSessionRefusal } from '../push/rows/versionConflicts';
 import { type ConflictResolution, sendAgain } from './sendAgain';
 
 const log = logger.child('Sync');

@@ -6,7 +6,7 @@ import {
   SESSION_STATUS_COMPLETED,
   VALIDATION_STATUS_CODES,
 } from '../../../config/optionSets';
-import { logger } from '../../logger/logger';
+import { logger } from '../../../ground/logger/logger';
 
 /** A difference in one of them counts as a change of the server even where the device changed it too. */
 export const OPTION_SET_CONFLICT_COLUMNS: ReadonlySet<string> = new Set([

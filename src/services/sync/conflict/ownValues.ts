@@ -1,8 +1,8 @@
 // A push whose answer got lost may have arrived. What the server then holds is this device's own earlier value: the
 // merge must not take it for a change of somebody else, and give up what was changed here since.
 
-import { parseSentValues } from '../../../database/settlePendingChange';
-import type { PendingChange, SqlRow } from '../../../database/types';
+import type { PendingChange, SqlRow } from '../../../database/base/types';
+import { parseSentValues } from '../../../database/queue/settlePendingChange';
 import type { ValueEquals } from './compareValues';
 import { lowerCased } from './rowFields';
 

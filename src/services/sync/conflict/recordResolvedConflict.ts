@@ -2,9 +2,9 @@
 // after each sync; one that is too large for it is shortened, and the newest 500 are kept.
 
 import { databaseService } from '../../../database/databaseService';
-import { getInstallationId } from '../../deviceJobs/deviceIdentity';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { getInstallationId } from '../../accounts/records/deviceIdentity';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import type { ValueEquals } from './compareValues';
 import type { PropertyConflict } from './PropertyConflict';

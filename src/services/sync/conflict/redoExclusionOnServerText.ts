@@ -1,21 +1,21 @@
 // An exclusion of a data point, or its restore, is a line at the end of the comment: where the comment itself is the
 // same, the line is added to the server's current text instead of choosing between the two texts.
 
+import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { ServerRecord } from '../../../database/serverRowWriter';
-import type { SqlRow } from '../../../database/types';
-import { isExcludedStatus } from '../../../queries/exclusionStatus';
+import type { ServerRecord } from '../../../database/tables/serverRowWriter';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { isExcludedStatus } from '../../../queries/observations/exclusionStatus';
 import {
   appendExclusionEvents,
   parseExclusionEvents,
   parseSeenByMarkers,
   type SeenByMarkers,
   withSeenByMarkers,
-} from '../../../shared/observationNotes';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import type { RowAttempt } from '../push/RowAttempt';
+} from '../../../shared/observations/observationNotes';
 import { missingExclusionEvents } from '../push/refusals/missingExclusionEvents';
+import type { RowAttempt } from '../push/rows/RowAttempt';
 import { replaceValueText } from './replaceValueText';
 import { fieldValue, keyOf } from './rowFields';
 

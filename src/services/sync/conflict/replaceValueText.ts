@@ -1,10 +1,10 @@
 // Replaces the comment of an observation that is being pushed, unless the user has changed it meanwhile or another push
 // has the row.
 
+import type { SqlTransaction, SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { SqlTransaction, SqlValue } from '../../../database/types';
+import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowPush } from '../push/PushContext';
-import { isPushHoldActive } from '../push/pushHolds';
 
 /** True once the new text stands; `whenReplaced` then runs in the same transaction. */
 export async function replaceValueText(

@@ -1,10 +1,10 @@
 // Tells how a merge has decided between the user's values and the server's.
 
-import type { SqlRow } from '../../../database/types';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { analyticsService } from '../../logger/analyticsService';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import type { SqlRow } from '../../../database/base/types';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { type ConflictFlagsSource, conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import type { Merge } from './Merge';
 import { recordResolvedConflict } from './recordResolvedConflict';

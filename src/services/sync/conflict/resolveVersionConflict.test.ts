@@ -115,7 +115,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
   });
 
   it('puts the marks of two readers of a comment together', async () => {
-    const { markSeenBy } = await import('../../../shared/observationNotes');
+    const { markSeenBy } = await import('../../../shared/observations/observationNotes');
     const id = window.id('session-ready-note');
     const note = String((await window.local('msemr_observation', id))?.kvtemr_valuetext);
     const [mine, theirs] = ['ana', 'ben'].map((user) => markSeenBy(note, user));
@@ -129,7 +129,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
   });
 
   it('keeps what others changed since a pull brought the comment that was read here', async () => {
-    const { markSeenBy } = await import('../../../shared/observationNotes');
+    const { markSeenBy } = await import('../../../shared/observations/observationNotes');
     const id = window.id('session-ready-note');
     const note = String((await window.local('msemr_observation', id))?.kvtemr_valuetext);
     const read = markSeenBy(note, 'ana');
@@ -198,7 +198,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     vi.useFakeTimers({ toFake: ['Date'] });
     vi.setSystemTime(Date.now() + 5 * 60_000);
     // As after a restart: the memory of open requests drops this one.
-    const { maySendRow } = await import('../push/sentRows');
+    const { maySendRow } = await import('../push/rows/sentRows');
     maySendRow('msemr_observation', id, { id: '' });
     await window.push();
     expect(window.remote('msemr_observation', id)).toMatchObject({ msemr_comment: 'Second' });

@@ -1,19 +1,19 @@
 // Sends a row once more after a conflict, with what was made of both sides, and tells what that came to.
 
-import type { PendingOperation, SqlRow } from '../../../database/types';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
+import type { PendingOperation, SqlRow } from '../../../database/base/types';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { isBrevanPushAccessDenied } from '../../http/brevanPushErrors';
 import {
   isRetryableRequestError,
   isSignInNeededError,
   isTransientServerError,
-} from '../../api/requestErrors';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { isBrevanPushAccessDenied } from '../push/brevanPushErrors';
-import { markPushHoldSent } from '../push/pushHolds';
-import type { RowAttempt } from '../push/RowAttempt';
-import { sendRowToServer } from '../push/sendRowToServer';
+} from '../../http/requestErrors';
+import { markPushHoldSent } from '../push/order/pushHolds';
+import type { RowAttempt } from '../push/rows/RowAttempt';
+import { sendRowToServer } from '../push/rows/sendRowToServer';
 import { VersionConflictError } from '../status/VersionConflictError';
 
 /**

@@ -1,9 +1,9 @@
 // Sends one batch of resolved conflicts and sorts its rows by what the server said to each.
 
-import { httpStatusOf } from '../../api/requestErrors';
-import { getHeaderValue, parseRetryAfterMs } from '../../api/retryAfter';
-import { AccessTokenUnavailableError } from '../../auth/identityErrors';
-import { type PlatformPost, postToPlatform } from '../push/postToPlatform';
+import { AccessTokenUnavailableError } from '../../auth/identity/identityErrors';
+import { httpStatusOf } from '../../http/requestErrors';
+import { getHeaderValue, parseRetryAfterMs } from '../../http/retryAfter';
+import { type PlatformPost, postToPlatform } from '../push/platform/postToPlatform';
 import type { SyncConflictItem } from './syncConflictRowFits';
 
 export interface ConflictBatchOutcome {

@@ -1,11 +1,11 @@
 // Sends the row that a merge has made, once.
 
-import type { SqlRow } from '../../../database/types';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import type { SqlRow } from '../../../database/base/types';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { settleSubmittedRetryRefusal } from '../push/refusals/settleSubmittedRefusal';
-import { isSubmittedSessionRefusal } from '../push/versionConflicts';
+import { isSubmittedSessionRefusal } from '../push/rows/versionConflicts';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { failureKindOf } from '../status/failureKinds';
 import type { Merge, MergeResult } from './Merge';

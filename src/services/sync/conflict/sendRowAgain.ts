@@ -1,9 +1,9 @@
-import type { SqlRow } from '../../../database/types';
-import { oweActivePrompt, withoutNewActivePrompt } from '../push/activePrompt';
-import { assignedVersionOf } from '../push/assignedVersionOf';
-import { buildPushBody } from '../push/buildPushBody';
-import type { RowAttempt } from '../push/RowAttempt';
-import { rebaseFor } from '../push/rebaseFor';
+import type { SqlRow } from '../../../database/base/types';
+import { oweActivePrompt, withoutNewActivePrompt } from '../push/rows/activePrompt';
+import { assignedVersionOf } from '../push/rows/assignedVersionOf';
+import { buildPushBody } from '../push/rows/buildPushBody';
+import type { RowAttempt } from '../push/rows/RowAttempt';
+import { rebaseFor } from '../push/rows/rebaseFor';
 import { removeQueueRow } from './Merge';
 import { deliveredOperation, type RetryOutcome, sendAgain } from './sendAgain';
 

@@ -1,18 +1,18 @@
 // Uploads the conflicts that syncs have resolved, in bounded batches. One upload runs for each database connection;
 // whoever asks meanwhile joins it.
 
-import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../config/brevanApi';
-import { createDrain } from '../../../database/createDrain';
+import type { SqlCommand } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { SqlCommand } from '../../../database/types';
-import { supportSessionId } from '../../accounts/supportSession';
-import { httpStatusOf } from '../../api/requestErrors';
-import { auth0Service } from '../../auth/auth0Service';
-import { assertBearerMatchesCycle, verifySlotForCycle } from '../../auth/cycleSubject';
-import { getInstallationId } from '../../deviceJobs/deviceIdentity';
-import { errorMessage } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { getInstallationId } from '../../accounts/records/deviceIdentity';
+import { supportSessionId } from '../../accounts/records/supportSession';
+import { assertBearerMatchesCycle, verifySlotForCycle } from '../../auth/identity/cycleSubject';
+import { auth0Service } from '../../auth/provider/auth0Service';
+import { httpStatusOf } from '../../http/requestErrors';
+import { createDrain } from '../createDrain';
 import { type ConflictBatchOutcome, mergeOutcomes, outcomeOf, sendConflictBatch } from './sendConflictBatch';
 import {
   byteLength,

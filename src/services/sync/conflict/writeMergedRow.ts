@@ -1,11 +1,11 @@
 // Writes what was decided about a conflict into the local row. What the user saved since the push read the row is left
 // as it is.
 
+import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
+import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import { quoteIdentifier } from '../../../database/quoteIdentifier';
-import type { SqlRow } from '../../../database/types';
-import { isPushHoldActive } from '../push/pushHolds';
-import type { RowAttempt } from '../push/RowAttempt';
+import { isPushHoldActive } from '../push/order/pushHolds';
+import type { RowAttempt } from '../push/rows/RowAttempt';
 import { changedColumns, isQueueRowGone, readRow } from './localForm';
 
 export type MergedWrite =

@@ -3,11 +3,11 @@
 // when nothing newer was decided while it was on its way.
 
 import { CONNECTIVITY_PROBE_TIMEOUT_MS } from '../../../config/constants';
-import { logger } from '../../logger/logger';
-import { probeReachable } from '../probeReachable';
+import { logger } from '../../../ground/logger/logger';
+import { type ConnectivityState, connectivityMonitor } from '../../http/connectivityMonitor';
+import { healthUrl } from '../../http/healthUrl';
+import { probeReachable } from '../../http/probeReachable';
 import { ListenerList } from '../scheduler/ListenerList';
-import { type ConnectivityState, connectivityMonitor } from './connectivityMonitor';
-import { healthUrl } from './healthUrl';
 
 export const LINK_DOWN_REPROBE_DELAYS_MS = [10_000, 30_000, 60_000] as const;
 

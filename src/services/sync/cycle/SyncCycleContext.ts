@@ -1,7 +1,7 @@
 // What one cycle knows of itself when it ends.
 
 import type { AccountKey } from '../../../config/environmentKeys';
-import type { SessionCredentials } from '../../auth/SessionCredentials';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
 
 export interface SyncCycleContext {
   readonly accountKey: AccountKey;

@@ -1,6 +1,6 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { envKey } from '../../../shared/accountStorageNames';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 
 /** How many tables the open account's last pull left unfinished. */
 export const incompleteTableCount = (): number =>

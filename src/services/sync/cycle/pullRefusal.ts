@@ -1,6 +1,6 @@
 // Why the last cycle could not pull, for the messages that screens show until the next one.
 
-import type { ServerPullRefusal } from '../../api/requestErrors';
+import type { ServerPullRefusal } from '../../http/requestErrors';
 
 /** "wrongIdentity" is found on the device: the credential slot holds somebody else. */
 export type PullRefusalKind = ServerPullRefusal | 'wrongIdentity';

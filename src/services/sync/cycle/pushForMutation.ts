@@ -1,8 +1,8 @@
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { authFailureLogTags } from '../../api/requestErrors';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { authFailureLogTags } from '../../http/requestErrors';
 import { startPush } from '../push/startPush';
 
 const log = logger.child('Sync');

@@ -1,8 +1,8 @@
 // The credential slot holds somebody other than the owner of the open account: nothing may be sent or fetched.
 
-import type { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import type { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { recordPullRefusal } from './pullRefusal';
 import { emitSyncPhase } from './syncPhases';
 

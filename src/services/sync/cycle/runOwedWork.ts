@@ -1,18 +1,18 @@
 // What earlier cycles owe, done before this one pushes and pulls: changes in old and moved databases, tables to be
 // pulled whole, and the history of learners who are new on the user's roster.
 
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { featureFlagService } from '../../flags/featureFlagService';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { PULL_WATERMARK_FLOOR } from '../pull/globalWatermark';
-import { observeRoster } from '../pull/observeRoster';
-import { setRosterScope, withEpisodeScope } from '../pull/pullScope';
-import { purgeOnSyncSchemaChange } from '../pull/purgeOnSyncSchemaChange';
-import { addPendingRosterRepairs, removePendingRosterRepair } from '../pull/rosterRepairs';
-import { runBackdatedPull } from '../pull/runBackdatedPull';
-import { runOwedFullRepulls } from '../pull/runOwedFullRepulls';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { observeRoster } from '../pull/owed/observeRoster';
+import { purgeOnSyncSchemaChange } from '../pull/owed/purgeOnSyncSchemaChange';
+import { addPendingRosterRepairs, removePendingRosterRepair } from '../pull/owed/rosterRepairs';
+import { runBackdatedPull } from '../pull/owed/runBackdatedPull';
+import { runOwedFullRepulls } from '../pull/owed/runOwedFullRepulls';
+import { PULL_WATERMARK_FLOOR } from '../pull/requests/globalWatermark';
+import { setRosterScope, withEpisodeScope } from '../pull/requests/pullScope';
 import { runOldCopyPush } from '../push/oldCopy/runOldCopyPush';
 import type { PushOutcome } from '../push/pushTypes';
 import { runMovedDatabaseOwedPush } from '../repair/movedDatabase';

@@ -1,14 +1,14 @@
 // One attempt: push, pull, save how far the pull came, push once more what was queued meanwhile, and give the verdict.
 
 import { databaseService } from '../../../database/databaseService';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { authFailureLogTags } from '../../api/requestErrors';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { runChildSpan } from '../../logger/tracing';
-import { readGlobalWatermark, saveGlobalWatermark } from '../pull/globalWatermark';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { runChildSpan } from '../../../ground/reporting/tracing';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { authFailureLogTags } from '../../http/requestErrors';
 import { lastPullPhase } from '../pull/lastPullPhase';
+import { readGlobalWatermark, saveGlobalWatermark } from '../pull/requests/globalWatermark';
 import { runPullPhase } from '../pull/runPullPhase';
 import type { PushOutcome } from '../push/pushTypes';
 import { startPush } from '../push/startPush';

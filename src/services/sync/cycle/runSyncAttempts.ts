@@ -2,17 +2,17 @@
 // from running; a pull that can't succeed ends the cycle at once.
 
 import { SYNC_MAX_RETRIES, SYNC_RETRY_DELAY_MS } from '../../../config/constants';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { abortableSleep } from '../../../shared/waiting';
-import { pullRefusalOf } from '../../api/requestErrors';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { errorText, toLoggableError } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { runChildSpan } from '../../logger/tracing';
-import { classifyPullRefusal } from '../pull/classifyPullRefusal';
+import { errorText, toLoggableError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { runChildSpan } from '../../../ground/reporting/tracing';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { abortableSleep } from '../../../shared/time/waiting';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { pullRefusalOf } from '../../http/requestErrors';
 import { clearPullPhaseFlags, lastPullPhase } from '../pull/lastPullPhase';
-import { resetPushFailures } from '../push/pushFailures';
+import { classifyPullRefusal } from '../pull/requests/classifyPullRefusal';
+import { resetPushFailures } from '../push/refusals/pushFailures';
 import { throwIfSyncCancelled } from '../status/cancellation';
 import { isNotAuthenticated } from '../status/failureKinds';
 import { recordPullRefusal } from './pullRefusal';

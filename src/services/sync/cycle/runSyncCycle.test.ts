@@ -18,7 +18,7 @@ let phases: string[];
 
 beforeEach(async () => {
   window = await openSyncWindow(server, 'all');
-  const { refreshServerFeatureFlags } = await import('../../flags/serverFeatureFlagService');
+  const { refreshServerFeatureFlags } = await import('../../../ground/flags/serverFeatureFlagService');
   await refreshServerFeatureFlags();
   ({ runSyncCycle } = await import('./runSyncCycle'));
   const { onSyncPhase } = await import('./syncPhases');
@@ -62,7 +62,7 @@ it('sends what changed here, brings what changed there, and sends what was chang
 });
 
 it('asks nothing of the server while the device holds the credentials of somebody else', async () => {
-  const { auth0Service } = await import('../../auth/auth0Service');
+  const { auth0Service } = await import('../../auth/provider/auth0Service');
   const { PracticeDevice } = await import('../../../../practice-server/PracticeDevice');
   const { tokens } = await PracticeDevice.signIn(server.url, 'supervisor@practice.example');
   vi.mocked(auth0Service.getSessionCredentials).mockResolvedValue({

@@ -1,13 +1,13 @@
 // One full sync: proves whose credentials the device holds, does what is owed, then pushes and pulls. It tells how far
 // it is through the phases; the last phase is its verdict, also when the promise is fulfilled.
 
-import { getAccountKey, getConfig } from '../../../config/environments';
-import { rememberCycleSubject } from '../../auth/cycleSubject';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { reconcileStoredBearer } from '../../auth/reconcileStoredBearer';
-import { readSlotIdentity } from '../../auth/slotIdentity';
-import { logger } from '../../logger/logger';
-import { clearColumnMapCache } from '../pull/columnMaps';
+import { getAccountKey, getConfig } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { reconcileStoredBearer } from '../../auth/credentials/reconcileStoredBearer';
+import { rememberCycleSubject } from '../../auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { readSlotIdentity } from '../../auth/identity/slotIdentity';
+import { clearColumnMapCache } from '../pull/writes/columnMaps';
 import { rememberVerifiedAccount } from '../push/checkPushIdentity';
 import { beginSyncActivity } from '../push/syncActivity';
 import {

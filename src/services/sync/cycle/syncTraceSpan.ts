@@ -1,6 +1,6 @@
 // The span of the sync that runs; the cycle hangs its own spans on it.
 
-import type { startTransaction } from '../../logger/tracing';
+import type { startTransaction } from '../../../ground/reporting/tracing';
 
 type Span = ReturnType<typeof startTransaction>;
 

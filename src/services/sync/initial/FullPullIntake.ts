@@ -1,17 +1,17 @@
 // Takes in the lines of a whole pull into a new database: rows go from the stream to the disk in batches, in the order
 // in which they came. Once a write has failed the others are dropped: the pull is worth nothing then.
 
-import { buildColumnCoercers, type ColumnCoercer } from '../../../database/columnCoercers';
+import type { SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import { buildServerRowUpsertBatches, type ServerRecord } from '../../../database/serverRowWriter';
-import type { SqlValue } from '../../../database/types';
+import { buildColumnCoercers, type ColumnCoercer } from '../../../database/tables/columnCoercers';
+import { buildServerRowUpsertBatches, type ServerRecord } from '../../../database/tables/serverRowWriter';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { chunked } from '../../../shared/chunked';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { createPullLineReader } from '../pull/createPullLineReader';
-import { createWriteGate } from '../pull/createWriteGate';
-import { maxBindParameters } from '../pull/maxBindParameters';
 import type { PullLine, TablePullState } from '../pull/pullTypes';
+import { createPullLineReader } from '../pull/requests/createPullLineReader';
+import { createWriteGate } from '../pull/writes/createWriteGate';
+import { maxBindParameters } from '../pull/writes/maxBindParameters';
 import { reportServerTableFailure } from '../status/reportPullFailures';
 import { warnUnmappedTable } from '../status/warnUnmappedTable';
 import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';

@@ -1,11 +1,11 @@
 // Loads every table of a new account in up to four stream attempts. Each attempt asks only for what is still missing.
 
-import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../database/syncedTables';
-import { errorText } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../database/tables/syncedTables';
+import { errorText } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { INITIAL_SYNC_WINDOW_MONTHS } from '../backfill/backfillCheckpoint';
-import { isTableEnabled } from '../pull/isTableEnabled';
+import { isTableEnabled } from '../pull/requests/isTableEnabled';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import { type FullPullResult, runFullPull } from './runFullPull';
 

@@ -1,7 +1,11 @@
 import { beforeEach, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../../../tests/support/browserGlobals';
-import { databaseImage } from '../../../../tests/support/databaseImages';
-import { ACCOUNT, type DatabaseWindow, openDatabaseWindow } from '../../../../tests/support/databaseWindow';
+import { databaseImage } from '../../../../tests/support/database/databaseImages';
+import {
+  ACCOUNT,
+  type DatabaseWindow,
+  openDatabaseWindow,
+} from '../../../../tests/support/database/databaseWindow';
 
 const page = installBrowserGlobals();
 const OTHER = 'production~other';

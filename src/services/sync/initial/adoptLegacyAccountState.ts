@@ -2,22 +2,27 @@
 // this account's move, and nothing is overwritten: whatever is in doubt stays where it is, to be adopted or sent to
 // support later.
 
-import { getAccountKey, isAccountKeyResolved } from '../../../config/environments';
 import { dbKeyStorageKey, userIdStorageKey } from '../../../config/storageKeys';
-import { accountNamedSlotsHoldBytes } from '../../../database/accountNamedSlots';
-import { bytesEqual } from '../../../database/bytesEqual';
+import { bytesEqual } from '../../../database/base/bytesEqual';
+import { accountNamedSlotsHoldBytes } from '../../../database/files/accountNamedSlots';
 import {
   blobKeyForEnv,
   envSlotKeysForAccount,
   plainKeyForEnv,
   slotOwnersKey,
-} from '../../../database/slotKeys';
-import { slotStore } from '../../../database/slotStore';
-import { ownersOf, removeSlotWithOwners, slotDeleteVerdict, withSharedSlots } from '../../../database/slots';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+} from '../../../database/files/slotKeys';
+import { slotStore } from '../../../database/files/slotStore';
+import {
+  ownersOf,
+  removeSlotWithOwners,
+  slotDeleteVerdict,
+  withSharedSlots,
+} from '../../../database/files/slots';
+import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { movedCheckKey } from '../repair/movedDatabaseMarks';
 import { holdWorkerFile, opensWorkerFile } from './adoptionWorkerFiles';
 

@@ -1,11 +1,11 @@
 // The files of the desktop's database worker among the data of an older layout. None of them is moved, and a check that fails
 // counts as a file.
-import { liveFilesOf, parkedFilesOf } from '../../../database/accountDatabasePresence';
-import { holdsDatabase, probeDesktopDbFile } from '../../../database/desktopDb';
-import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
-import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { liveFilesOf, parkedFilesOf } from '../../../database/custody/accountDatabasePresence';
+import { holdsDatabase, probeDesktopDbFile } from '../../../database/files/desktopDb';
+import { isDesktopDbAvailable } from '../../../database/files/isDesktopDbAvailable';
+import { dbFilenameForEnv } from '../../../ground/environment/accountStorageNames';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 
 const log = logger.child('InitialSyncService.web');
 

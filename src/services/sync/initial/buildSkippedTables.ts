@@ -2,11 +2,11 @@
 // re-pull has completed.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { envKey } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { isTableEnabled } from '../pull/isTableEnabled';
-import { owedRepulls } from '../pull/owedRepulls';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { owedRepulls } from '../pull/owed/owedRepulls';
+import { isTableEnabled } from '../pull/requests/isTableEnabled';
 
 const log = logger.child('clientInitialSync');
 const storageKey = (): string => envKey(STORAGE_KEYS.BUILD_SKIPPED_TABLES);

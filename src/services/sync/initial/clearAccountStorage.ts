@@ -2,11 +2,11 @@
 // then so do its preferences: they belong to the data.
 
 import { ENV_SCOPED_PREF_KEY_BASES } from '../../../config/storageKeys';
-import { blobKeyForEnv, plainKeyForEnv } from '../../../database/slotKeys';
-import { deleteSlotUnlessHeldForOthers } from '../../../database/slots';
-import { envKey } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { blobKeyForEnv, plainKeyForEnv } from '../../../database/files/slotKeys';
+import { deleteSlotUnlessHeldForOthers } from '../../../database/files/slots';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { movedCheckKey, owedPushKey } from '../repair/movedDatabaseMarks';
 import { pendingPollUrlKey } from './serverBuildLeftovers';
 

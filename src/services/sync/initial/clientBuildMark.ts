@@ -2,10 +2,10 @@
 // then a part of the account's data and must not be taken for the whole.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { hasParkedPendingWork } from '../../../database/custody/unsyncedWork';
 import { databaseService } from '../../../database/databaseService';
-import { hasParkedPendingWork } from '../../../database/unsyncedWork';
-import { envKey } from '../../../shared/accountStorageNames';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 
 const { CLIENT_BUILD_UNFINISHED, LAST_ODATA_PULL_TIMESTAMP } = STORAGE_KEYS;
 

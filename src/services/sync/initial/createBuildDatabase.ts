@@ -1,17 +1,17 @@
 // Creates the database that a build fills, and says what stands in the way when it can't: a file that is kept because it
 // holds, or may hold, work that was never sent.
 
-import { isUnsyncedWorkKeptError, type UnsyncedWorkKeptError } from '../../../database/custodyErrors';
-import { databaseService } from '../../../database/databaseService';
 import {
   DATABASE_STORAGE,
   isStorageFullError,
   type OpenFailureMarkers,
-} from '../../../database/openFailures';
-import { recordKeptCopyReason } from '../../accounts/keptCopyReasons';
-import { withOpenKeyCause } from '../../auth/openKeyFailure';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+} from '../../../database/base/openFailures';
+import { isUnsyncedWorkKeptError, type UnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
+import { databaseService } from '../../../database/databaseService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { recordKeptCopyReason } from '../../accounts/records/keptCopyReasons';
+import { withOpenKeyCause } from '../../auth/keys/openKeyFailure';
 import { clientInitialSyncStageError } from './clientInitialSyncStage';
 
 const log = logger.child('clientInitialSync');

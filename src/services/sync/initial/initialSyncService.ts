@@ -1,7 +1,7 @@
 // What the account layer asks and does about an account's local database from outside: is there one, make its key known,
 // delete it, adopt one of an older layout. A new database is built by `runClientInitialSync`.
 
-import { getAccountKey } from '../../../config/environments';
+import { getAccountKey } from '../../../ground/environment/environments';
 import { adoptLegacyAccountState } from './adoptLegacyAccountState';
 import { clearEnvPrefs, clearEnvStorage } from './clearAccountStorage';
 import { migrateLegacyDbToEnv, undoLegacyDbMove } from './legacyDownloadMove';

@@ -1,19 +1,19 @@
 // Moves a download from before there were several environments into the slot of the active one, and back when that
 // turns out wrong. The database beside it is nobody's on record and stays.
 
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
+import { warnLegacyCopySetAside } from '../../../database/custody/LegacySlots';
 import { databaseService } from '../../../database/databaseService';
-import { warnLegacyCopySetAside } from '../../../database/LegacySlots';
 import {
   blobKeyForEnv,
   INITIAL_BLOB_KEY,
   PLAIN_DB_KEY,
   plainKeyForEnv,
   slotOwnersKey,
-} from '../../../database/slotKeys';
-import { slotStore } from '../../../database/slotStore';
-import { deleteSlotUnlessHeldForOthers, withSharedSlots } from '../../../database/slots';
-import { logger } from '../../logger/logger';
+} from '../../../database/files/slotKeys';
+import { slotStore } from '../../../database/files/slotStore';
+import { deleteSlotUnlessHeldForOthers, withSharedSlots } from '../../../database/files/slots';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
 
 const log = logger.child('InitialSyncService.web');
 

@@ -3,10 +3,10 @@
 
 import { accountKeyFor, type DiscoveredEnv, environmentKeyFor } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
-import { accountListIncludes, parseAccountListStrict } from '../../accounts/accountLists';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { secureStorage } from '../../storage/secureStorage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { accountListIncludes, parseAccountListStrict } from '../../accounts/records/accountLists';
 
 const log = logger.child('InitialSyncService.web');
 

@@ -2,15 +2,15 @@
 // missing is built when its account is opened.
 
 import { ACCOUNT_KEY_SEP, accountKeyFor, environmentKeyFor } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
-import { singleFlight } from '../../../shared/singleFlight';
-import type { StoredEnv } from '../../accounts/accountLists';
-import { auth0Service } from '../../auth/auth0Service';
-import { fetchServerDatabaseKey } from '../../auth/fetchServerDatabaseKey';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { singleFlight } from '../../../shared/calls/singleFlight';
+import type { StoredEnv } from '../../accounts/records/accountLists';
+import { fetchServerDatabaseKey } from '../../auth/keys/fetchServerDatabaseKey';
+import { auth0Service } from '../../auth/provider/auth0Service';
 import { hasCompletedInitialSyncForEnv } from './provisionedDatabase';
 
 export interface PrepareProgress {

@@ -2,12 +2,12 @@
 // would make later pulls skip rows that this one never brought.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
+import type { SqlCommand } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import { quoteIdentifier } from '../../../database/quoteIdentifier';
-import { SYNCED_TABLES } from '../../../database/syncedTables';
-import type { SqlCommand } from '../../../database/types';
-import { envKey } from '../../../shared/accountStorageNames';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { setClientBuildUnfinished } from './clientBuildMark';
 
 /** What only holds for the database that it was noted for. */

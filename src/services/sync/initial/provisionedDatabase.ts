@@ -1,15 +1,18 @@
 // Whether an account's database is on this device, in any of the places where a version of the app kept one.
 
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
-import { accountNamedSlotsHoldBytes, moveAccountNamedSlotsLogged } from '../../../database/accountNamedSlots';
-import { legacyPlainSlotDeclined } from '../../../database/declinedLegacySlots';
-import { holdsDatabase, probeDesktopDbFile } from '../../../database/desktopDb';
-import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
-import { envSlotKeysForAccount, INITIAL_BLOB_KEY, PLAIN_DB_KEY } from '../../../database/slotKeys';
-import { slotStore } from '../../../database/slotStore';
-import { slotHeldForOthers } from '../../../database/slots';
-import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
+import {
+  accountNamedSlotsHoldBytes,
+  moveAccountNamedSlotsLogged,
+} from '../../../database/files/accountNamedSlots';
+import { legacyPlainSlotDeclined } from '../../../database/files/declinedLegacySlots';
+import { holdsDatabase, probeDesktopDbFile } from '../../../database/files/desktopDb';
+import { isDesktopDbAvailable } from '../../../database/files/isDesktopDbAvailable';
+import { envSlotKeysForAccount, INITIAL_BLOB_KEY, PLAIN_DB_KEY } from '../../../database/files/slotKeys';
+import { slotStore } from '../../../database/files/slotStore';
+import { slotHeldForOthers } from '../../../database/files/slots';
+import { dbFilenameForEnv } from '../../../ground/environment/accountStorageNames';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
 import { isBuildUnfinished } from './clientBuildMark';
 
 const SITE = 'hasCompletedInitialSyncForEnv';

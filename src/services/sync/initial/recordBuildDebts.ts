@@ -1,13 +1,13 @@
 // What a build went without is pulled by the syncs after it: whole tables, columns that the server did not send yet, and
 // tables of which it serves more than it did when their rows were sent.
 
-import { OWED_COLUMN_REPULLS } from '../../../database/runSchemaMigrations';
-import { SYNCED_TABLES } from '../../../database/syncedTables';
-import { errorReporter } from '../../logger/errorReporter';
-import { logger } from '../../logger/logger';
-import { oweFullRepull, oweFullRepullIfNotOwed } from '../pull/owedRepulls';
-import { isAwaitedColumnMissing } from '../pull/repullJudgement';
-import { isBelowRequiredScopeRevision, storeScopeRevisions } from '../pull/scopeRevisions';
+import { OWED_COLUMN_REPULLS } from '../../../database/connection/runSchemaMigrations';
+import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
+import { logger } from '../../../ground/logger/logger';
+import { errorReporter } from '../../../ground/reporting/errorReporter';
+import { oweFullRepull, oweFullRepullIfNotOwed } from '../pull/owed/owedRepulls';
+import { isAwaitedColumnMissing } from '../pull/owed/repullJudgement';
+import { isBelowRequiredScopeRevision, storeScopeRevisions } from '../pull/owed/scopeRevisions';
 import { storeBuildSkippedTables } from './buildSkippedTables';
 import type { InitialLoad } from './InitialLoad';
 

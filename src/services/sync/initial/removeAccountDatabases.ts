@@ -2,11 +2,11 @@
 // free of unsynced work, unless the caller names a reason; whatever stays is reported, so that its key stays too.
 
 import { ACCOUNT_KEY_SEP } from '../../../config/environmentKeys';
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
-import { withAccountClosedEverywhere } from '../../../database/accountLocks';
+import { withAccountClosedEverywhere } from '../../../database/custody/accountLocks';
+import { assertNoUnsyncedWork, type DiscardOptions } from '../../../database/custody/unsyncedWork';
 import { databaseService } from '../../../database/databaseService';
-import { type DeleteOutcome, deleteDesktopDbFiles } from '../../../database/desktopDb';
-import { isDesktopDbAvailable } from '../../../database/isDesktopDbAvailable';
+import { type DeleteOutcome, deleteDesktopDbFiles } from '../../../database/files/desktopDb';
+import { isDesktopDbAvailable } from '../../../database/files/isDesktopDbAvailable';
 import {
   accountRemovedAtKey,
   blobKeyForEnv,
@@ -17,23 +17,23 @@ import {
   plainKeyForEnv,
   slotOwnersKey,
   UNKNOWN_SLOT_OWNER,
-} from '../../../database/slotKeys';
-import { slotStore } from '../../../database/slotStore';
+} from '../../../database/files/slotKeys';
+import { slotStore } from '../../../database/files/slotStore';
 import {
   deleteSlotUnlessHeldForOthers,
   ownersOf,
   removeSlotWithOwners,
   withSharedSlots,
-} from '../../../database/slots';
-import { assertNoUnsyncedWork, type DiscardOptions } from '../../../database/unsyncedWork';
+} from '../../../database/files/slots';
 import {
   recordWorkerFileDeleteOutcome,
   workerFileLiveKept,
   workerFileParkedKept,
-} from '../../../database/workerFileOutcomes';
-import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
-import { secureStorage } from '../../storage/secureStorage';
+} from '../../../database/files/workerFileOutcomes';
+import { dbFilenameForEnv } from '../../../ground/environment/accountStorageNames';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { clearEnvPrefs, clearEnvStorage, clearMovedDatabaseMarks } from './clearAccountStorage';
 import { mixedSharedSlotKeptError } from './initialSyncErrors';
 

@@ -11,7 +11,7 @@ let initialSyncService: typeof import('./initialSyncService').initialSyncService
 
 beforeEach(async () => {
   window = await openSyncWindow(server);
-  await import('../../accounts/keptCopyReasons');
+  await import('../../accounts/records/keptCopyReasons');
   build = await import('./runClientInitialSync');
   ({ initialSyncService } = await import('./initialSyncService'));
 });
@@ -63,7 +63,7 @@ it('goes without the templates of notes, and owes them', async () => {
   await build.runClientInitialSync();
   const { isBuildSkippedConfigOwed } = await import('./buildSkippedTables');
   expect(await isBuildSkippedConfigOwed()).toBe(true);
-  const { owedRepulls } = await import('../pull/owedRepulls');
+  const { owedRepulls } = await import('../pull/owed/owedRepulls');
   expect(owedRepulls()).toContainEqual({ table: 'kvt_section', awaitedColumn: null });
 });
 
@@ -111,7 +111,7 @@ it('stops when it is told to, and leaves nothing running', async () => {
 });
 
 it('fails when the signed-in person is not in the data', async () => {
-  const { secureStorage } = await import('../../storage/secureStorage');
+  const { secureStorage } = await import('../../../ground/storage/secureStorage');
   await secureStorage.set('user_email', 'nobody@practice.example');
   await expect(build.runClientInitialSync()).rejects.toMatchObject({
     clientInitialSyncStage: 'noCareTeamData',

@@ -1,31 +1,31 @@
 // Builds a new account's local database on the device from one stream of the platform: the last month first, so that
 // work can begin; earlier history follows in the background. One build at a time.
 
-import { getBrevanPullOrgId } from '../../../config/brevanApi';
-import { getAccountKey } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
+import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
-import { SYNCED_TABLES } from '../../../database/syncedTables';
-import { repairAfterPull } from '../../../queries/observationRepairs';
-import { envKey } from '../../../shared/accountStorageNames';
-import { steadyNow } from '../../../shared/steadyClock';
-import { auth0Service } from '../../auth/auth0Service';
-import { verifySlotForCycle } from '../../auth/cycleSubject';
-import { refreshServerFeatureFlags } from '../../flags/serverFeatureFlagService';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { preferencesStorage } from '../../storage/preferencesStorage';
-import { secureStorage } from '../../storage/secureStorage';
+import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { refreshServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { repairAfterPull } from '../../../queries/observations/observationRepairs';
+import { steadyNow } from '../../../shared/time/steadyClock';
+import { verifySlotForCycle } from '../../auth/identity/cycleSubject';
+import { auth0Service } from '../../auth/provider/auth0Service';
 import {
   HISTORY_BACKFILL_MONTHS,
   INITIAL_SYNC_WINDOW_MONTHS,
   scheduleHistoryBackfill,
 } from '../backfill/backfillCheckpoint';
-import { clearColumnMapCache, getColumnMap, primeColumnMaps } from '../pull/columnMaps';
-import { maxBindParameters } from '../pull/maxBindParameters';
-import { CURRENT_SYNC_SCHEMA_VERSION } from '../pull/purgeOnSyncSchemaChange';
-import { watermarkOfPull } from '../pull/serverClock';
+import { CURRENT_SYNC_SCHEMA_VERSION } from '../pull/owed/purgeOnSyncSchemaChange';
+import { watermarkOfPull } from '../pull/requests/serverClock';
+import { clearColumnMapCache, getColumnMap, primeColumnMaps } from '../pull/writes/columnMaps';
+import { maxBindParameters } from '../pull/writes/maxBindParameters';
 import { clearClientBuildUnfinished, setClientBuildUnfinished } from './clientBuildMark';
 import { clientInitialSyncStageError } from './clientInitialSyncStage';
 import { createBuildDatabase } from './createBuildDatabase';

@@ -1,15 +1,15 @@
 // One streamed pull of whole tables into a database that is being built.
 
-import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../config/brevanApi';
-import { bearerHeaders } from '../../api/bearerHeaders';
-import { createStreamStats, ndjsonStream } from '../../api/ndjsonStream';
-import { auth0Service } from '../../auth/auth0Service';
-import { assertBearerMatchesCycle } from '../../auth/cycleSubject';
-import { AccessTokenUnavailableError } from '../../auth/identityErrors';
-import { logger } from '../../logger/logger';
+import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
+import { logger } from '../../../ground/logger/logger';
+import { bearerHeaders } from '../../auth/credentials/bearerHeaders';
+import { assertBearerMatchesCycle } from '../../auth/identity/cycleSubject';
+import { AccessTokenUnavailableError } from '../../auth/identity/identityErrors';
+import { auth0Service } from '../../auth/provider/auth0Service';
+import { createStreamStats, ndjsonStream } from '../../http/ndjsonStream';
 import { noteLandedPull } from '../cycle/pullCounters';
 import { primePull } from '../pull/primePull';
-import { noteServerDate } from '../pull/serverClock';
+import { noteServerDate } from '../pull/requests/serverClock';
 import { awaitUnlessCut, requireSomeCompleted } from '../status/pullCuts';
 import { warnUnservedTables } from '../status/warnUnservedTables';
 import type { BeforeWriteCheck } from '../syncCallbacks';

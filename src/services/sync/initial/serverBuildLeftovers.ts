@@ -1,11 +1,11 @@
 // Servers used to build an account's database themselves. What an unfinished download of one left behind is cleared.
 
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
-import { activeBlobSlot, INITIAL_BLOB_KEY } from '../../../database/slotKeys';
-import { slotStore } from '../../../database/slotStore';
-import { deleteSlotUnlessHeldForOthers } from '../../../database/slots';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { activeBlobSlot, INITIAL_BLOB_KEY } from '../../../database/files/slotKeys';
+import { slotStore } from '../../../database/files/slotStore';
+import { deleteSlotUnlessHeldForOthers } from '../../../database/files/slots';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 
 const log = logger.child('InitialSyncService.web');
 

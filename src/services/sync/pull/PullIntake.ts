@@ -1,22 +1,22 @@
 // Takes in the lines of one pull: collects each table's rows in batches, writes the batches one after another, and
 // keeps account of what completed and what failed. A table's failure never touches the others.
 
+import type { DeliveryWatch } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
-import type { DeliveryWatch } from '../../../database/deliveryWatch';
-import { errorText } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { errorText } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { rethrowIfSyncEnded } from '../status/cancellation';
 import { reportServerTableFailure } from '../status/reportPullFailures';
 import { warnUnmappedTable } from '../status/warnUnmappedTable';
 import type { BeforeWriteCheck } from '../syncCallbacks';
-import { applyPulledBatch } from './applyPulledBatch';
-import { createPullLineReader } from './createPullLineReader';
-import { createWriteGate } from './createWriteGate';
-import { deleteUnqueuedRows, readUnqueuedIds } from './deleteUnqueuedRows';
-import { planPulledBatch } from './planPulledBatch';
 import type { PrimedTables } from './primePull';
 import type { PullLine, PullOptions, TablePullState } from './pullTypes';
+import { createPullLineReader } from './requests/createPullLineReader';
+import { applyPulledBatch } from './writes/applyPulledBatch';
+import { createWriteGate } from './writes/createWriteGate';
+import { deleteUnqueuedRows, readUnqueuedIds } from './writes/deleteUnqueuedRows';
+import { planPulledBatch } from './writes/planPulledBatch';
 
 const PULL_BATCH_ROWS = 50;
 /** While other batches wait, one grows to this size: a few large transactions cost less than many small ones. */

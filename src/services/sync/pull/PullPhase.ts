@@ -1,18 +1,17 @@
 // The pulls of one phase. Tables that an earlier cycle caught up are not asked for again; unfinished ones are asked for
 // up to three times; what completed is remembered for the next cycle until every table has.
 
-import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../database/syncedTables';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../database/tables/syncedTables';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { emitSyncPhase } from '../cycle/syncPhases';
 import { throwIfSyncCancelled } from '../status/cancellation';
 import { isAbortiveFailure } from '../status/failureKinds';
 import { isCutBySuspension, isHeldLine } from '../status/pullCuts';
 import { reportPullFailures } from '../status/reportPullFailures';
-import { PULL_WATERMARK_FLOOR } from './globalWatermark';
-import { isTableEnabled } from './isTableEnabled';
 import { isEachSettled, mergePullResults } from './mergePullResults';
-import { loadOwedRepulls, oweFullRepullIfNotOwed } from './owedRepulls';
+import { loadOwedRepulls, oweFullRepullIfNotOwed } from './owed/owedRepulls';
+import { owedRepullMap, willRunOwedRepull } from './owed/willRunOwedRepull';
 import {
   clearPullProgress,
   pullProgressKey,
@@ -20,11 +19,12 @@ import {
   type UnfinishedPull,
   writePullProgress,
 } from './pullProgress';
-import { syncMonthsFor } from './pullScope';
 import type { PullResult } from './pullTypes';
+import { PULL_WATERMARK_FLOOR } from './requests/globalWatermark';
+import { isTableEnabled } from './requests/isTableEnabled';
+import { syncMonthsFor } from './requests/pullScope';
+import { watermarkOfPull } from './requests/serverClock';
 import { runIncrementalPull } from './runIncrementalPull';
-import { watermarkOfPull } from './serverClock';
-import { owedRepullMap, willRunOwedRepull } from './willRunOwedRepull';
 
 const PULL_ATTEMPTS = 3;
 

@@ -1,8 +1,8 @@
 // Reads which columns the requested tables have on this device, before any of their rows arrive.
 
-import { SYNCED_TABLES } from '../../../database/syncedTables';
-import { getColumnTypes, resolveColumnMap } from './columnMaps';
+import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import type { TablePullState } from './pullTypes';
+import { getColumnTypes, resolveColumnMap } from './writes/columnMaps';
 
 export interface PrimedTables {
   states: Map<string, TablePullState>;

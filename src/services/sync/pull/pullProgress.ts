@@ -2,11 +2,11 @@
 // only for a pull of the same start, months window and table list.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { envKey } from '../../../shared/accountStorageNames';
-import { isStorageFull } from '../../logger/failureShapes';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { isStorageFull } from '../../../ground/logger/failureShapes';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 
 export interface PullProgressScope {
   since: string | null;

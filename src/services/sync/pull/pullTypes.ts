@@ -1,7 +1,7 @@
 // The lines of a pull answer, what callers ask of a pull, and what they learn from it.
 
-import type { ColumnTypes } from '../../../database/columnCoercers';
-import type { ColumnMap, ServerRecord } from '../../../database/serverRowWriter';
+import type { ColumnTypes } from '../../../database/tables/columnCoercers';
+import type { ColumnMap, ServerRecord } from '../../../database/tables/serverRowWriter';
 
 /** One line of the answer. Exactly one of `error`, `done`, `c`, `v` and `r` counts, in this order. */
 export interface PullLine {

@@ -75,8 +75,8 @@ describe('the sweep', () => {
 });
 
 it('brings single rows in unless a change waits for them', async () => {
-  const { fetchReferencedRows } = await import('./fetchReferencedRows');
-  const { getColumnMap } = await import('./columnMaps');
+  const { fetchReferencedRows } = await import('./requests/fetchReferencedRows');
+  const { getColumnMap } = await import('./writes/columnMaps');
   const [fetched, queued, deleted] = ['mia-count', 'mia-trials', 'mia-rate'].map(window.id);
   await window.rows("INSERT INTO msemr_goal (id, msemr_name) VALUES (?, 'Mine')", queued ?? '');
   await window.databaseService.enqueueChange('msemr_goal', queued ?? '', 'update');

@@ -158,7 +158,7 @@ it('does not put back what the server took a change of after it was asked', asyn
 
 it('does not put back a note that was written on the server first and then here', async () => {
   const [edited, deleted] = [crypto.randomUUID(), crypto.randomUUID()];
-  const notes = await import('../../../queries/careTeamNotes');
+  const notes = await import('../../../queries/learners/careTeamNotes');
   const write = (id: string, noteText: string) =>
     notes.upsertLocalCareTeamNote({ id, patientId: 'mia', title: null, noteText, authorContactId: null });
   for (const id of [edited, deleted]) await write(id, 'Old');
@@ -278,8 +278,8 @@ describe('a connection that breaks', () => {
   });
 
   it('ends as cancelled, and without a word, when the account takes no more rows', async () => {
-    const { runRefusingDataWrites } = await import('../../platform/commandGate');
-    const { addLogSink } = await import('../../logger/logger');
+    const { runRefusingDataWrites } = await import('../../../ground/platform/commandGate');
+    const { addLogSink } = await import('../../../ground/logger/logger');
     const warnings: string[] = [];
     let reopen = () => {};
     const close = () => {
@@ -303,7 +303,7 @@ describe('a refused token', () => {
     expect(await pull({ tables: ['account'] })).toMatchObject({ allComplete: true });
 
     server.control.addRule({ match: PULL, do: { status: 401 } });
-    const { apiEvents } = await import('../../api/apiEvents');
+    const { apiEvents } = await import('../../http/apiEvents');
     const reauthRequired = vi.fn();
     apiEvents.on('reauthRequired', reauthRequired);
     server.control.clearRequests();

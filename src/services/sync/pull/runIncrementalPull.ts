@@ -1,12 +1,12 @@
 // One streamed pull: asks the server for the rows that changed since a time, writes them as they arrive, and says
 // table by table what became of it. It stores no watermark: callers decide that from the result.
 
-import { guardCurrentConnectionGeneration } from '../../../database/connectionGeneration';
+import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
+import { watchDeliveries } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
-import { watchDeliveries } from '../../../database/deliveryWatch';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { noteLandedPull } from '../cycle/pullCounters';
 import { throwIfSyncCancelled } from '../status/cancellation';
 import { awaitUnlessCut, markHeldLine, requireSomeCompleted } from '../status/pullCuts';
@@ -14,7 +14,7 @@ import { warnUnservedTables } from '../status/warnUnservedTables';
 import { PullIntake } from './PullIntake';
 import { type PrimedTables, primePull } from './primePull';
 import type { PullOptions, PullResult } from './pullTypes';
-import { requestPull, requirePullCredentials } from './requestPull';
+import { requestPull, requirePullCredentials } from './requests/requestPull';
 
 const log = logger.child('incrementalPull');
 

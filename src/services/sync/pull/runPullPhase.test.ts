@@ -13,7 +13,7 @@ let owedTables: () => string[];
 beforeEach(async () => {
   window = await openSyncWindow(server);
   const { runPullPhase } = await import('./runPullPhase');
-  const { owedRepulls } = await import('./owedRepulls');
+  const { owedRepulls } = await import('./owed/owedRepulls');
   ({ lastPullPhase } = await import('./lastPullPhase'));
   runPhase = (since = null) => runPullPhase(since, new AbortController().signal);
   owedTables = () => owedRepulls().map(({ table }) => table);
@@ -64,7 +64,7 @@ describe('a clock that runs ahead of the server’s', () => {
   });
 
   it('is made up for once it has left a watermark behind', async () => {
-    const { saveGlobalWatermark, readGlobalWatermark } = await import('./globalWatermark');
+    const { saveGlobalWatermark, readGlobalWatermark } = await import('./requests/globalWatermark');
     await saveGlobalWatermark(new Date(Date.now() + HOUR_MS).toISOString());
     const watermark = Date.parse((await runPhase(readGlobalWatermark())) ?? '');
     expect(watermark).toBeLessThan(Date.now());
@@ -136,8 +136,8 @@ it('says that nothing came, and throws what no repetition mends', async () => {
 
 describe('the sync schema version', () => {
   it('asks for everything again when it changed, and clears out deleted rows but none with a queued change', async () => {
-    const { purgeOnSyncSchemaChange } = await import('./purgeOnSyncSchemaChange');
-    const { readGlobalWatermark, saveGlobalWatermark } = await import('./globalWatermark');
+    const { purgeOnSyncSchemaChange } = await import('./owed/purgeOnSyncSchemaChange');
+    const { readGlobalWatermark, saveGlobalWatermark } = await import('./requests/globalWatermark');
     const insert = (id: string, deleted: number, state: string) =>
       window.rows('INSERT INTO contact (id, Deleted, statecode) VALUES (?, ?, ?)', id, deleted, state);
     await insert('deleted', 1, 'Active');

@@ -2,25 +2,25 @@
 // whether the watermark may move, and then fetches the rows that the pulled ones refer to.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { SYNCED_TABLES } from '../../../database/syncedTables';
-import { envKey } from '../../../shared/accountStorageNames';
-import { steadyNow } from '../../../shared/steadyClock';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { runChildSpan } from '../../logger/tracing';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { runChildSpan } from '../../../ground/reporting/tracing';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { steadyNow } from '../../../shared/time/steadyClock';
 import { throwIfSyncCancelled } from '../status/cancellation';
 import { isCutBySuspension } from '../status/pullCuts';
 import { reportPullFailures } from '../status/reportPullFailures';
-import { PULL_WATERMARK_FLOOR, resetGlobalWatermark } from './globalWatermark';
 import { lastPullPhase } from './lastPullPhase';
+import { oweUnservedTables } from './owed/repullJudgement';
+import { noteScopeRevisions } from './owed/scopeRevisions';
 import { PullPhase } from './PullPhase';
-import { oweAnnotationRepullIfDue } from './prune';
 import type { PullResult } from './pullTypes';
-import { oweUnservedTables } from './repullJudgement';
+import { PULL_WATERMARK_FLOOR, resetGlobalWatermark } from './requests/globalWatermark';
+import { isAheadOfServer } from './requests/serverClock';
 import { runReconcileSweep } from './runReconcileSweep';
-import { noteScopeRevisions } from './scopeRevisions';
-import { isAheadOfServer } from './serverClock';
+import { oweAnnotationRepullIfDue } from './writes/prune';
 
 const log = logger.child('Sync');
 

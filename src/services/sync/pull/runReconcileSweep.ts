@@ -1,21 +1,25 @@
 // After a pull, fetches the rows that local rows refer to and that this device lacks, so that no session stands
 // without its learner or service. A sweep that was cancelled goes on with the next pull.
 
+import { isGuid } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { recordFinishedChildSpan } from '../../../ground/reporting/tracing';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { chunked } from '../../../shared/chunked';
-import { isGuid } from '../../../shared/ids';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { httpStatusOf, rethrowIfCancelled } from '../../api/requestErrors';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { recordFinishedChildSpan } from '../../logger/tracing';
+import { httpStatusOf, rethrowIfCancelled } from '../../http/requestErrors';
 import { rethrowIfSyncEnded, throwIfSyncCancelled } from '../status/cancellation';
 import { failureKindOf } from '../status/failureKinds';
-import { getColumnMap } from './columnMaps';
-import { fetchReferencedRows } from './fetchReferencedRows';
-import { pullScopeHeaders } from './pullScope';
-import { queryWithin, TABLE_READ_TIMEOUT_MS } from './queryWithin';
-import { isReferenceMarked, markReferenceNotServed } from './referenceMarks';
-import { orphanReferenceQuery, REFERENCE_RECONCILE_TARGETS, type ReferenceTarget } from './referenceTargets';
+import { fetchReferencedRows } from './requests/fetchReferencedRows';
+import { pullScopeHeaders } from './requests/pullScope';
+import { getColumnMap } from './writes/columnMaps';
+import { queryWithin, TABLE_READ_TIMEOUT_MS } from './writes/queryWithin';
+import { isReferenceMarked, markReferenceNotServed } from './writes/referenceMarks';
+import {
+  orphanReferenceQuery,
+  REFERENCE_RECONCILE_TARGETS,
+  type ReferenceTarget,
+} from './writes/referenceTargets';
 
 const FETCH_BATCH = 5;
 const SLOW_TARGET_MS = 1000;

@@ -1,9 +1,9 @@
 // What the steps of one push share: how to stop it, and what it has found out about its rows.
 
-import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
-import type { PendingChange } from '../../../database/types';
+import { makeConnectionGenerationGuard } from '../../../database/base/connectionGeneration';
+import type { PendingChange } from '../../../database/base/types';
 import type { BeforeWriteCheck } from '../syncCallbacks';
-import type { PushHold } from './pushHolds';
+import type { PushHold } from './order/pushHolds';
 
 export interface PushContext {
   readonly signal: AbortSignal;

@@ -2,13 +2,13 @@
 // checked the slot says so for its signal, and its pushes don't ask again.
 
 import type { AccountKey } from '../../../config/environmentKeys';
-import { getAccountKey } from '../../../config/environments';
-import { rememberCycleSubject } from '../../auth/cycleSubject';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { reconcileStoredBearer } from '../../auth/reconcileStoredBearer';
-import { readSlotIdentity } from '../../auth/slotIdentity';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { reconcileStoredBearer } from '../../auth/credentials/reconcileStoredBearer';
+import { rememberCycleSubject } from '../../auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { readSlotIdentity } from '../../auth/identity/slotIdentity';
 import { throwIfSyncCancelled } from '../status/cancellation';
 
 const log = logger.child('Sync');

@@ -1,13 +1,13 @@
 // Other work that queued changes wait for: phase changes that travel by themselves, and signed notes that the server has
 // yet to keep. A push first tries to finish that work; a push of chosen rows only asks what it holds.
 
-import type { PendingChange } from '../../../database/types';
-import { cycleVerifiedSubject } from '../../auth/cycleSubject';
-import { featureFlagService } from '../../flags/featureFlagService';
+import type { PendingChange } from '../../../database/base/types';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { cycleVerifiedSubject } from '../../auth/identity/cycleSubject';
 import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
 import { checkPushIdentity } from './checkPushIdentity';
-import { sendOwedSessionNoteVersions } from './sendOwedSessionNoteVersions';
-import { sessionNoteVersionHeldWrites } from './sessionNoteVersionQueue';
+import { sendOwedSessionNoteVersions } from './signatures/sendOwedSessionNoteVersions';
+import { sessionNoteVersionHeldWrites } from './signatures/sessionNoteVersionQueue';
 
 export type HoldTest = (change: PendingChange) => boolean;
 

@@ -1,26 +1,26 @@
 // One push of the open account's queue: finish the work that holds changes back, choose and order the rows, send them,
 // and tell how it went.
 
-import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
+import { makeConnectionGenerationGuard } from '../../../database/base/connectionGeneration';
+import type { PendingChange } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { PendingChange } from '../../../database/types';
-import { sleep } from '../../../shared/waiting';
-import { supportSessionId } from '../../accounts/supportSession';
-import { dataTrace } from '../../logger/dataTrace';
-import { isLevelLogged, logger } from '../../logger/logger';
+import { dataTrace } from '../../../ground/logger/dataTrace';
+import { isLevelLogged, logger } from '../../../ground/logger/logger';
+import { sleep } from '../../../shared/time/waiting';
+import { supportSessionId } from '../../accounts/records/supportSession';
 import { repairBeforePush } from '../repair/repairBeforePush';
 import { prunePushRefusalReasons } from '../status/pushRefusalReasons';
-import { brevanPushAccessDeniedCount } from './brevanPushClient';
 import { checkPushIdentity } from './checkPushIdentity';
+import { type PushPlan, planPush } from './order/planPush';
+import { choosePushLanes, type PushLanes } from './order/pushLanes';
+import type { PushRun } from './order/pushRuns';
+import { isParked } from './order/pushTables';
+import { TierPush } from './order/TierPush';
 import { createPushContext, type PushContext } from './PushContext';
-import { type PushPlan, planPush } from './planPush';
+import { brevanPushAccessDeniedCount } from './platform/brevanPushClient';
 import { readPushHolds } from './pushHeldWork';
-import { choosePushLanes, type PushLanes } from './pushLanes';
-import type { PushRun } from './pushRuns';
-import { isParked } from './pushTables';
 import { type PushOutcome, rowKeyOf } from './pushTypes';
-import { forgetFailingRowReports, reportFailingRows, summarizeQueueRows } from './reportFailingRows';
-import { TierPush } from './TierPush';
+import { forgetFailingRowReports, reportFailingRows, summarizeQueueRows } from './refusals/reportFailingRows';
 
 const NOTHING: PushOutcome = { total: 0, pushed: 0, parked: 0 };
 const MAX_TRACED_GROUPS = 25;

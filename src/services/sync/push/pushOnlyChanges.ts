@@ -1,19 +1,19 @@
 // Pushes chosen changes, and the new records that they refer to, without the rest of the queue: what a session's submit
 // needs on the server first.
 
-import { makeConnectionGenerationGuard } from '../../../database/connectionGeneration';
+import { makeConnectionGenerationGuard } from '../../../database/base/connectionGeneration';
+import type { PendingChange } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { PendingChange } from '../../../database/types';
-import { supportSessionId } from '../../accounts/supportSession';
+import { supportSessionId } from '../../accounts/records/supportSession';
 import { stampBlankPerformer } from '../repair/stampBlankPerformer';
-import { type ChosenChanges, ChosenPush } from './ChosenPush';
 import { checkPushIdentity } from './checkPushIdentity';
-import { goalDeleteWaits } from './goalDeletes';
+import { type ChosenChanges, ChosenPush } from './order/ChosenPush';
+import { goalDeleteWaits } from './order/goalDeletes';
+import { waitForOwingPushes } from './order/pushRuns';
+import { splitPushableChanges } from './order/splitPushableChanges';
 import { createPushContext } from './PushContext';
 import { type HoldTest, readPushHolds } from './pushHeldWork';
-import { waitForOwingPushes } from './pushRuns';
 import { type QueuedRow, rowKeyOf } from './pushTypes';
-import { splitPushableChanges } from './splitPushableChanges';
 import { beginSyncActivity } from './syncActivity';
 
 export interface PushOnlyOptions {

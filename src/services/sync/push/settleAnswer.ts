@@ -1,22 +1,22 @@
 // What follows once the server took a row: it gets its new version and leaves the queue, unless the answer leaves open
 // whether the server really holds it.
 
+import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { SettleOptions } from '../../../database/settlePendingChange';
-import { SESSION_DATA_TABLES } from '../../../database/syncedTables';
-import type { SqlRow } from '../../../database/types';
+import type { SettleOptions } from '../../../database/queue/settlePendingChange';
+import { SESSION_DATA_TABLES } from '../../../database/tables/syncedTables';
+import { dataTrace } from '../../../ground/logger/dataTrace';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { updateRecordVersion } from '../../../queries/records';
-import { isUsableEtag } from '../../../shared/entityTags';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { dataTrace } from '../../logger/dataTrace';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { oweActivePrompt } from './activePrompt';
-import { assignedVersionOf } from './assignedVersionOf';
-import { signatureUploads } from './attestationOutcome';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { isUsableEtag } from '../../../shared/ids/entityTags';
 import type { PostPushCallback, RowPushResult } from './pushTypes';
-import type { RowAttempt } from './RowAttempt';
-import { rebaseFor } from './rebaseFor';
+import { oweActivePrompt } from './rows/activePrompt';
+import { assignedVersionOf } from './rows/assignedVersionOf';
+import type { RowAttempt } from './rows/RowAttempt';
+import { rebaseFor } from './rows/rebaseFor';
+import { signatureUploads } from './signatures/attestationOutcome';
 
 type Row = Record<string, unknown>;
 

@@ -224,14 +224,14 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
       'insert msemr_observation 1',
       'insert msemr_observationcomponent 0',
     ]);
-    const { getLastPushFailures } = await import('./pushFailures');
+    const { getLastPushFailures } = await import('./refusals/pushFailures');
     expect(getLastPushFailures()).toMatchObject([
       { tableName: 'msemr_observation', error: expect.stringContaining('Nonsense') },
     ]);
   });
 
   it('parks a change after ten failures, tries it once an hour and when the user asks', async () => {
-    const { retryHeldChangesNow } = await import('./pushLanes');
+    const { retryHeldChangesNow } = await import('./order/pushLanes');
     const { refreshAccessTokenOnce } = await import('../../api/refreshAccessTokenOnce');
     vi.useFakeTimers({ toFake: ['Date'] });
     const goal = window.id('mia-count');
@@ -302,7 +302,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
 
   it('leaves the queue alone while the credential slot holds somebody else', async () => {
     await window.databaseService.updateRecord('msemr_goal', window.id('mia-count'), { msemr_name: 'Mine' });
-    const { auth0Service } = await import('../../auth/auth0Service');
+    const { auth0Service } = await import('../../auth/provider/auth0Service');
     vi.mocked(auth0Service.getSessionCredentials).mockResolvedValue({
       accessToken: 'a token',
       email: 'supervisor@practice.example',

@@ -3,12 +3,12 @@
 
 import { SYNC_HARD_TIMEOUT_MS, WATCHDOG_LATE_GRACE_MS } from '../../../config/constants';
 import { databaseService } from '../../../database/databaseService';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { settleWithin } from '../../../shared/waiting';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { settleWithin } from '../../../shared/time/waiting';
+import { type PushRun, trackPushRun, wakePushWaiters } from './order/pushRuns';
 import { pushLocalChanges } from './pushLocalChanges';
-import { type PushRun, trackPushRun, wakePushWaiters } from './pushRuns';
 import type { PushOutcome } from './pushTypes';
 import { beginSyncActivity } from './syncActivity';
 

@@ -1,8 +1,8 @@
-import { dataTrace } from '../../logger/dataTrace';
-import { isLevelLogged, logger } from '../../logger/logger';
-import type { PushMethod } from './cleanRecordForPush';
-import type { RowAttempt } from './RowAttempt';
-import { dirtyColumnsOf } from './rowChanges';
+import { dataTrace } from '../../../ground/logger/dataTrace';
+import { isLevelLogged, logger } from '../../../ground/logger/logger';
+import type { PushMethod } from './rows/cleanRecordForPush';
+import type { RowAttempt } from './rows/RowAttempt';
+import { dirtyColumnsOf } from './rows/rowChanges';
 
 type Row = Record<string, unknown>;
 

@@ -2,15 +2,15 @@
 // before the account's first pull over the moved data.
 
 import { databaseService } from '../../../database/databaseService';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { authFailureLogTags } from '../../api/requestErrors';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { authFailureLogTags } from '../../http/requestErrors';
 import { emitSyncPhase } from '../cycle/syncPhases';
-import { resetPushFailures } from '../push/pushFailures';
 import type { PushOutcome } from '../push/pushTypes';
+import { resetPushFailures } from '../push/refusals/pushFailures';
 import { startPush } from '../push/startPush';
 import { movedCheckKey, owedPushKey } from './movedDatabaseMarks';
 

@@ -1,6 +1,6 @@
 // The marks that a database leaves when it is moved here from an older layout.
 
-import { dbFilenameForEnv } from '../../../shared/accountStorageNames';
+import { dbFilenameForEnv } from '../../../ground/environment/accountStorageNames';
 
 /** "true": the moved file may hold changes that were never sent. */
 export const movedCheckKey = (accountKey: string): string =>

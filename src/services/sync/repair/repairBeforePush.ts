@@ -1,20 +1,20 @@
 // Mends queued rows that the server would refuse for a fault of this device, right before they are pushed. Only a
 // cancellation ends the push.
 
-import { isConnectionGenerationStale } from '../../../database/connectionGeneration';
+import { isConnectionGenerationStale } from '../../../database/base/connectionGeneration';
+import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
+import type { SqlCommand } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import {
   OPTION_SET_MAPS,
   optionSetMapFor,
   TABLE_OPTION_SET_OVERRIDES,
-} from '../../../database/optionSetMaps';
-import { quoteIdentifier } from '../../../database/quoteIdentifier';
-import type { SqlCommand } from '../../../database/types';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { sqlQuote } from '../../../shared/sqlText';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { getColumnMap } from '../pull/columnMaps';
+} from '../../../database/tables/optionSetMaps';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { sqlQuote } from '../../../shared/text/sqlText';
+import { getColumnMap } from '../pull/writes/columnMaps';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import { stampBlankPerformer } from './stampBlankPerformer';
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { setUpClinicalDb } from '../../../../tests/support/clinicalDb';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
 import { registerSyncCallbacks } from '../syncCallbacks';
 import { repairBeforePush } from './repairBeforePush';
@@ -15,7 +15,7 @@ describe('before a push', () => {
     // An older schema kept numbers as they came.
     await clinical.rows('ALTER TABLE msemr_careplan RENAME TO old_careplan');
     await clinical.rows('CREATE TABLE msemr_careplan (id TEXT PRIMARY KEY, statecode, msemr_planintent)');
-    const { clearColumnMapCache } = await import('../pull/columnMaps');
+    const { clearColumnMapCache } = await import('../pull/writes/columnMaps');
     clearColumnMapCache();
     for (const [id, intent] of [
       ['known', 935000001],

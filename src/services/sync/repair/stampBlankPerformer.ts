@@ -2,7 +2,7 @@
 // practitioner.
 
 import { databaseService } from '../../../database/databaseService';
-import { logger } from '../../logger/logger';
+import { logger } from '../../../ground/logger/logger';
 import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
 
 /** A missing performer is not a blank one. */

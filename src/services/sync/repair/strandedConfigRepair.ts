@@ -1,13 +1,13 @@
 // Configuration of targets that was written on a device and never reached the server. A full re-pull shows which
 // rows the server holds without it; those that still have it here are queued for push again.
 
+import { IN_ID_LIST, idList } from '../../../database/base/idList';
+import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
+import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import { IN_ID_LIST, idList } from '../../../database/idList';
-import { quoteIdentifier } from '../../../database/quoteIdentifier';
-import type { SqlRow } from '../../../database/types';
-import { featureFlagService } from '../../flags/featureFlagService';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 
 export const STRANDED_CONFIG_COLUMNS: Readonly<Record<string, readonly string[]>> = {
   msemr_goal: [

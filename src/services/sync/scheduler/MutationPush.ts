@@ -3,11 +3,11 @@
 // rest. Nothing is sent while the server can't be reached: a request that gets no answer holds its row back for minutes,
 // and with it a submit that comes after the outage.
 
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
 import { pushForMutation } from '../cycle/pushForMutation';
-import { rowsHeldUntil } from '../push/sentRows';
+import { rowsHeldUntil } from '../push/rows/sentRows';
 import type { SchedulerState } from './SchedulerState';
 
 export const PUSH_RETRY_DELAYS_MS = [15_000, 30_000, 60_000] as const;

@@ -1,6 +1,6 @@
 // What the parts of the scheduler share.
 
-import { getDeadSessionMode } from '../../auth/deadSessionMode';
+import { getDeadSessionMode } from '../../auth/identity/deadSessionMode';
 import { SyncLock } from './SyncLock';
 import { SyncStatusFeed } from './SyncStatusFeed';
 

@@ -2,11 +2,11 @@
 
 import { SYNC_STALE_THRESHOLD_MS } from '../../../config/constants';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { sendOwedOldCopy } from '../../../database/oldCopySend';
-import { envKey } from '../../../shared/accountStorageNames';
-import { logger } from '../../logger/logger';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import type { SyncPhase } from '../cycle/syncPhases';
+import { sendOwedOldCopy } from '../push/oldCopy/oldCopySend';
 import { ListenerList } from './ListenerList';
 import type { SyncStatus, SyncStatusListener } from './SyncStatus';
 

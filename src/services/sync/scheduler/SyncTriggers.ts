@@ -5,7 +5,7 @@ import {
   SYNC_INTERVAL_MS,
   SYNC_STALE_CHECK_INTERVAL_MS,
 } from '../../../config/constants';
-import { logger } from '../../logger/logger';
+import { logger } from '../../../ground/logger/logger';
 import type { SyncStatusFeed } from './SyncStatusFeed';
 
 export interface TriggeredWork {

@@ -1,9 +1,9 @@
 // What hangs on every sync, however it went. Nobody waits for it, and no failure of it is the sync's.
 
-import { getAccountKey } from '../../../config/environments';
 import { databaseService } from '../../../database/databaseService';
-import { clearParkedPendingCount } from '../../accounts/parkedPendingCounts';
-import { SlotIdentityMismatchError } from '../../auth/identityErrors';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { clearParkedPendingCount } from '../../accounts/records/parkedPendingCounts';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { kickSyncConflictUploads } from '../conflict/syncConflictUploads';
 import { syncCallbacks } from '../syncCallbacks';
 import type { SchedulerState } from './SchedulerState';

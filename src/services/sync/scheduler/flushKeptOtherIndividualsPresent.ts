@@ -1,11 +1,11 @@
 // The names of others who were present at a session can't be written until their concept has been pulled. After a sync
 // the names kept meanwhile are written.
 
-import { getAccountKey } from '../../../config/environments';
 import { databaseService } from '../../../database/databaseService';
-import { logger } from '../../logger/logger';
-import { CommandAdmissionClosedError } from '../../platform/CommandAdmissionClosedError';
-import { isCommandAdmissionClosed, runEncounterServicesCommand } from '../../platform/commandGate';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { CommandAdmissionClosedError } from '../../../ground/platform/CommandAdmissionClosedError';
+import { isCommandAdmissionClosed, runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 
 const log = logger.child('SyncService');
 

@@ -1,15 +1,15 @@
 // The last push before an account closes. Fails while anything is left on the device, or when that can't be told.
 
 import { isE2eSyncDisabled } from '../../../config/e2eMode';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { settleWithin } from '../../../shared/waiting';
-import { authFailureLogTags } from '../../api/requestErrors';
-import { toError } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { toError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { settleWithin } from '../../../shared/time/waiting';
+import { authFailureLogTags } from '../../http/requestErrors';
 import { drainSyncConflictUploads } from '../conflict/syncConflictUploads';
 import { countUnsyncedWork } from '../countUnsyncedWork';
-import { retryHeldChangesNow } from '../push/pushLanes';
+import { retryHeldChangesNow } from '../push/order/pushLanes';
 import { startPush } from '../push/startPush';
 import { cancelInFlightSync } from '../status/cancellation';
 import { syncCallbacks } from '../syncCallbacks';

@@ -1,28 +1,28 @@
 // Runs the cycle for the scheduler: shows what became of it, and reports what went wrong. Never throws for a cycle that
 // failed.
 
-import { getAccountKey } from '../../../config/environments';
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { isAccountFrozen } from '../../accounts/frozenAccounts';
-import { apiEvents } from '../../api/apiEvents';
-import { isSignInNeededError, pullRefusalOf } from '../../api/requestErrors';
-import { auth0ErrorLogTags } from '../../auth/auth0ErrorLogTags';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorMessage, toError } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { type startTransaction, traceIdOf } from '../../../ground/reporting/tracing';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { isAccountFrozen } from '../../accounts/records/frozenAccounts';
 import {
   AccessTokenUnavailableError,
   Auth0ReauthRequiredError,
   Auth0TransientError,
   SlotIdentityMismatchError,
-} from '../../auth/identityErrors';
-import { analyticsService } from '../../logger/analyticsService';
-import { errorMessage, toError } from '../../logger/errorMessage';
-import { logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
-import { type startTransaction, traceIdOf } from '../../logger/tracing';
+} from '../../auth/identity/identityErrors';
+import { auth0ErrorLogTags } from '../../auth/provider/auth0ErrorLogTags';
+import { apiEvents } from '../../http/apiEvents';
+import { isSignInNeededError, pullRefusalOf } from '../../http/requestErrors';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
 import { lastPullRefusal } from '../cycle/pullRefusal';
 import { runSyncCycle } from '../cycle/runSyncCycle';
 import { lastPullPhase } from '../pull/lastPullPhase';
-import { getLastPushFailures } from '../push/pushFailures';
+import { getLastPushFailures } from '../push/refusals/pushFailures';
 import { syncCallbacks } from '../syncCallbacks';
 import { flushKeptOtherIndividualsPresent } from './flushKeptOtherIndividualsPresent';
 import type { SchedulerState } from './SchedulerState';

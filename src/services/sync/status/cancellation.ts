@@ -1,8 +1,8 @@
 // The one sync that can be cancelled from outside: the cycle or history pull that started last.
 
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { logger } from '../../logger/logger';
-import { CommandAdmissionClosedError } from '../../platform/CommandAdmissionClosedError';
+import { logger } from '../../../ground/logger/logger';
+import { CommandAdmissionClosedError } from '../../../ground/platform/CommandAdmissionClosedError';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 
 const log = logger.child('Sync');
 let activeController: AbortController | null = null;

@@ -1,11 +1,11 @@
 // Counts what the handling of conflicts does to clinical data: whose values were overwritten, which edits were dropped.
 // Only names of tables and columns leave the device. A count that fails never reaches the sync.
 
-import type { PendingOperation } from '../../../database/types';
-import { analyticsService } from '../../logger/analyticsService';
+import type { PendingOperation } from '../../../database/base/types';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { isComparableColumn, sameStoredValue, type ValueEquals } from '../conflict/compareValues';
 import type { PropertyConflict } from '../conflict/PropertyConflict';
-import { brevanPushOrgIdIfEnabled } from '../push/brevanPushRoute';
+import { brevanPushOrgIdIfEnabled } from '../push/platform/brevanPushRoute';
 import { ConflictOutcomeBucket, type DropCause } from './ConflictOutcomeBucket';
 
 type Row = Readonly<Record<string, unknown>>;

@@ -2,8 +2,8 @@
 // itself, a streak of them is worth a report.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { envKey } from '../../../shared/accountStorageNames';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 
 type Streaks = Record<string, number>;
 

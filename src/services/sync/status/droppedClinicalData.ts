@@ -1,8 +1,8 @@
 // Remembers for each account that session data of this device was not accepted, until the user dismisses the notice.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { envKey } from '../../../shared/accountStorageNames';
-import { preferencesStorage } from '../../storage/preferencesStorage';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 
 export const DROPPED_CLINICAL_DATA_MESSAGE =
   'Some session data from this device was not accepted because the session had already been submitted, for example ' +

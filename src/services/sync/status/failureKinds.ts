@@ -1,14 +1,14 @@
 // What a failed sync means for what comes next: a new sign-in, credentials to wait for, or no further try.
 
-import { SyncCancelledError } from '../../../shared/SyncCancelledError';
-import { isForbiddenStatus, isSignInNeededError, isUnauthorizedStatus } from '../../api/requestErrors';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { KeychainUnavailableError } from '../../../ground/storage/keystoreErrors';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import {
   AccessTokenUnavailableError,
   Auth0ReauthRequiredError,
   Auth0TransientError,
-} from '../../auth/identityErrors';
-import { errorMessage } from '../../logger/errorMessage';
-import { KeychainUnavailableError } from '../../storage/keystoreErrors';
+} from '../../auth/identity/identityErrors';
+import { isForbiddenStatus, isSignInNeededError, isUnauthorizedStatus } from '../../http/requestErrors';
 
 /** Token sources of every kind say in one of these ways that the session is over. */
 const SESSION_OVER = /refresh token|could not be refreshed|session has expired/i;

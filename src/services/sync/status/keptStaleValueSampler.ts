@@ -1,9 +1,9 @@
 // Measures how often a pull keeps a local value that the server has emptied: one sample of each table between two
 // flushes. A measurement that fails costs nothing else.
 
-import { quoteIdentifier } from '../../../database/quoteIdentifier';
-import type { SqlRunner } from '../../../database/types';
-import { analyticsService } from '../../logger/analyticsService';
+import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
+import type { SqlRunner } from '../../../database/base/types';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { joinWhatFits } from './columnClasses';
 
 const MAX_BOUND_VALUES = 900;

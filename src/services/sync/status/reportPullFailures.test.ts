@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import '../../../../tests/support/installedBrowserGlobals';
-import type { Logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY_KEY } from '../../logger/logRecord';
+import type { Logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY_KEY } from '../../../ground/logger/logRecord';
 
 const REFUSED = "Invalid object name 'msemr_goal'.";
 const FAULT = 'Connection Timeout Expired. The timeout period elapsed.';

@@ -1,10 +1,10 @@
 // Warns about the tables that a pull could not finish. What the server keeps saying, and what passes by itself, is not
 // reported again and again.
 
-import { isStorageFullError } from '../../../database/openFailures';
-import { claimFirstStorageWarning } from '../../../database/storageWarnings';
-import type { Logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY, type LogContext } from '../../logger/logRecord';
+import { isStorageFullError } from '../../../database/base/openFailures';
+import { claimFirstStorageWarning } from '../../../database/base/storageWarnings';
+import type { Logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY, type LogContext } from '../../../ground/logger/logRecord';
 import { countConnectionFaults, isConnectionFault, REPORTED_FAULT_STREAK } from './connectionFaultStreaks';
 
 /** Lines in which a server names the one request: they differ each time. */

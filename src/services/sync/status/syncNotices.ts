@@ -1,12 +1,12 @@
 // Short texts that tell the user what the server did not accept. They wait here until a screen listens: a push may run
 // before any is shown. Data views hear of a data point that went back to its server state.
 
+import { logger } from '../../../ground/logger/logger';
 import {
   alreadyCosignedMessage,
   alreadySignedMessage,
   type Cosigner,
-} from '../../../shared/signatureNotices';
-import { logger } from '../../logger/logger';
+} from '../../../shared/sessions/signatureNotices';
 
 type NoticeListener = (text: string) => void;
 type DataPointListener = (observationId: string) => void;

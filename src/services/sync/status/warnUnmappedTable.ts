@@ -1,8 +1,8 @@
 // The server sent rows of a table that this device has no columns for.
 
-import { SYNCED_TABLES } from '../../../database/syncedTables';
-import type { Logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
+import type { Logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 
 /** Tables that a server may still send and that are not kept any more. */
 const RETIRED_TABLES: ReadonlySet<string> = new Set(['msemr_timing']);

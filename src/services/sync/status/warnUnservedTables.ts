@@ -1,7 +1,7 @@
 // Tables that a pull asked for and the server never mentioned.
 
-import type { Logger } from '../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../logger/logRecord';
+import type { Logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 
 export function warnUnservedTables(log: Logger, tables: ReadonlySet<string>): void {
   if (tables.size === 0) return;

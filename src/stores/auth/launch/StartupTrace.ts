@@ -1,14 +1,14 @@
 // Measures a start of the app, and ends the loading screen after a few seconds even when the start isn't over.
 import type { Span } from '@sentry/browser';
-import { logger } from '../../../services/logger/logger';
-import { beginLongOperation } from '../../../services/logger/longOperations';
+import { logger } from '../../../ground/logger/logger';
+import { beginLongOperation } from '../../../ground/logger/longOperations';
 import {
   endSpanCapped,
   runChildSpan,
   setCurrentTransaction,
   startTransaction,
-} from '../../../services/logger/tracing';
-import { measureSecureStorageUsage } from '../../../services/storage/secureStorageUsage';
+} from '../../../ground/reporting/tracing';
+import { measureSecureStorageUsage } from '../../../ground/storage/secureStorageUsage';
 
 const SAFETY_TIMEOUT_MS = 5_000;
 const STATUS_ERROR = 2;

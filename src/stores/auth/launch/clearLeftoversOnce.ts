@@ -1,15 +1,15 @@
 // What an earlier installation left on the device may keep a sign-in from working. It is cleared once, when that can't touch
 // any account's data.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { clearLeftoverInstallData } from '../../../services/accounts/leftovers/clearLeftoverInstallData';
+import { accountKeyOfEntry } from '../../../services/accounts/records/accountLists';
 import { keptDatabaseOutcome } from '../../../services/accounts/signIn/initialSyncFailures';
 import {
   loadHiddenAccountsStrict,
   loadStoredAccountsStrict,
 } from '../../../services/accounts/signIn/storedAccounts';
-import { logger } from '../../../services/logger/logger';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 
 const { INITIAL_SYNC_LEFTOVER_CLEARED } = STORAGE_KEYS;

@@ -1,16 +1,17 @@
 // The last step of a start: the PIN entry when a PIN guards an account that this device knows, else the sign-in screen.
 // A prompt that nothing on the device could answer is never shown.
-import { getAccountKey } from '../../../config/environments';
+
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import { isPinGateEnabled, readPinFlag } from '../../../services/accounts/signIn/deviceGate';
 import { getPendingSplitConversion } from '../../../services/accounts/signIn/splitKeyConversion';
 import { loadStoredAccounts } from '../../../services/accounts/signIn/storedAccounts';
-import { keyByteLength } from '../../../services/auth/databaseKeyParts';
-import { devicePinService } from '../../../services/auth/devicePinService';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { keyByteLength } from '../../../services/auth/keys/databaseKeyParts';
+import { devicePinService } from '../../../services/auth/unlock/devicePinService';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 import type { AuthState } from '../AuthState';
 import type { Launch } from './Launch';

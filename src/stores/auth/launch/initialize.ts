@@ -1,17 +1,18 @@
 // Decides where the user lands when the app starts: the PIN, a restored session, the accounts, or the sign-in screen. It
 // settles what an earlier run owed and opens no database. Never rejects, and the loading screen always ends.
+
+import { installServerFeatureFlagRefresh } from '../../../ground/flags/serverFeatureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { finishOwedWipes } from '../../../services/accounts/deviceJobs/settleOwedWipe';
 import { clearLeftoverInstallDataOnFirstLaunch } from '../../../services/accounts/leftovers/clearLeftoverInstallData';
 import { readBiometricPreference } from '../../../services/accounts/signIn/deviceGate';
 import { keptDatabaseOutcome } from '../../../services/accounts/signIn/initialSyncFailures';
 import { isLockableSession } from '../../../services/accounts/signIn/statePatches';
 import { readWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
-import { finishOwedBiometricClear } from '../../../services/auth/biometricClearOwed';
-import { biometricService } from '../../../services/auth/biometricService';
-import { finishOwedWipes } from '../../../services/deviceJobs/settleOwedWipe';
-import { installServerFeatureFlagRefresh } from '../../../services/flags/serverFeatureFlagService';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { finishOwedBiometricClear } from '../../../services/auth/unlock/biometricClearOwed';
+import { biometricService } from '../../../services/auth/unlock/biometricService';
 import type { AuthStore } from '../AuthState';
 import { decideLanding } from './decideLanding';
 import { normaliseKeyLayout } from './normaliseKeyLayout';

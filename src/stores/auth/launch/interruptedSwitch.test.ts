@@ -13,11 +13,11 @@ const storedKey = (account = '') => window.secureStorage.get(`database_key${acco
 
 /** Switches to the person's second account; the app ends when that account is active and nothing else is its own yet. */
 async function endInSwitch(): Promise<{ first: string; second: string }> {
-  const { getAccountKey } = await import('../../../config/environments');
+  const { getAccountKey } = await import('../../../ground/environment/environments');
   const first = getAccountKey();
   const firstKey = (await storedKey(first)) ?? '';
   const { loadStoredAccounts } = await import('../../../services/accounts/signIn/storedAccounts');
-  const { accountKeyOfEntry } = await import('../../../services/accounts/accountLists');
+  const { accountKeyOfEntry } = await import('../../../services/accounts/records/accountLists');
   const second = (await loadStoredAccounts()).map(accountKeyOfEntry).find((key) => key !== first) ?? '';
   const firstEnvironment = (await window.preferencesStorage.earlyGetString('discovered_env')) ?? '';
   await state().switchDiscoveredEnv(second);
@@ -35,7 +35,7 @@ it('opens the account that a switch had chosen when the app ended, with its own 
   expect(state()).toMatchObject({ isAuthenticated: true, isLocked: false, needsInitialSync: false });
   expect(await window.count('contact')).toBeGreaterThan(0);
   expect(await storedKey()).toBe(await storedKey(second));
-  const { getConfig } = await import('../../../config/environments');
+  const { getConfig } = await import('../../../ground/environment/environments');
   expect(getConfig().apiBaseUrl).toContain('/record/south');
 });
 

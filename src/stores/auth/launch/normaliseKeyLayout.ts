@@ -2,8 +2,10 @@
 // whole; a part that nothing completes yet stays as it is for a later PIN entry.
 import type { AccountKey } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
+import { accountKeyOfEntry } from '../../../services/accounts/records/accountLists';
 import { readPinFlag } from '../../../services/accounts/signIn/deviceGate';
 import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
 import {
@@ -11,11 +13,9 @@ import {
   resolveWholeKeyFromStoredState,
 } from '../../../services/accounts/signIn/splitKeyConversion';
 import { loadHiddenAccounts, loadStoredAccounts } from '../../../services/accounts/signIn/storedAccounts';
-import { derivePinFromFullKey, keyByteLength } from '../../../services/auth/databaseKeyParts';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { devicePinService } from '../../../services/auth/devicePinService';
-import { logger } from '../../../services/logger/logger';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { derivePinFromFullKey, keyByteLength } from '../../../services/auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
+import { devicePinService } from '../../../services/auth/unlock/devicePinService';
 
 const { DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, PIN_VALUE } = STORAGE_KEYS;
 

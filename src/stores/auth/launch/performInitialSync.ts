@@ -1,27 +1,28 @@
 // Opens the open account's database behind the Loading route, or builds a new one from the server, and lets the user in.
 // When it can't, the store leads to the screen that can help.
-import { getAccountKey } from '../../../config/environments';
+
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
-import { isClientInitialSyncEnabled } from '../../../database/isClientInitialSyncEnabled';
+import { isClientInitialSyncEnabled } from '../../../database/files/isClientInitialSyncEnabled';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { flowTracker } from '../../../ground/reporting/flowTracker';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
+import { triggerDeviceJobsPoll } from '../../../services/accounts/deviceJobs/deviceJobsService';
 import {
   awaitActiveDbPrefetch,
   resolveActiveAccountMeta,
 } from '../../../services/accounts/leftovers/activeDbPrefetch';
 import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
-import { REMOVED_ACCESS } from '../../../services/accounts/removedAccess';
+import { REMOVED_ACCESS } from '../../../services/accounts/records/removedAccess';
 import { ensureAccountDbKey } from '../../../services/accounts/selection/ensureAccountDbKey';
 import { loadDbBackedProfile } from '../../../services/accounts/signIn/loadDbBackedProfile';
 import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
-import { SlotIdentityMismatchError } from '../../../services/auth/identityErrors';
-import { refreshDiscovery } from '../../../services/auth/refreshDiscovery';
-import { readSlotIdentity } from '../../../services/auth/slotIdentity';
-import { triggerDeviceJobsPoll } from '../../../services/deviceJobs/deviceJobsService';
-import { flowTracker } from '../../../services/logger/flowTracker';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { refreshDiscovery } from '../../../services/auth/discovery/refreshDiscovery';
+import { SlotIdentityMismatchError } from '../../../services/auth/identity/identityErrors';
+import { readSlotIdentity } from '../../../services/auth/identity/slotIdentity';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../../services/sync/initial/runClientInitialSync';
 import { type AuthStore, INITIAL_SYNC_RETRY_BASE_MS } from '../AuthState';

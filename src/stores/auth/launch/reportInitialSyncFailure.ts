@@ -1,11 +1,12 @@
 // What support gets to know of an initial sync that failed.
-import { getConfig, getEnvironmentName } from '../../../config/environments';
-import { isStorageFullError } from '../../../database/openFailures';
-import { warnDatabaseService } from '../../../database/storageWarnings';
+
+import { isStorageFullError } from '../../../database/base/openFailures';
+import { warnDatabaseService } from '../../../database/base/storageWarnings';
+import { getConfig, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { errorReporter } from '../../../ground/reporting/errorReporter';
 import type { InitialSyncFailure } from '../../../services/accounts/signIn/initialSyncFailures';
-import { errorReporter } from '../../../services/logger/errorReporter';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import {
   InitialSyncAuthError,
   InitialSyncOrchestrationError,

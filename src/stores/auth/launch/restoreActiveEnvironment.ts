@@ -6,14 +6,19 @@ import {
   type DiscoveredEnv,
   environmentKeyFor,
 } from '../../../config/environmentKeys';
+import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import {
   registerDiscoveredEnvironment,
   setActiveAccount,
   setEnvironment,
-} from '../../../config/environments';
-import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
-import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
-import { plainEnvironment } from '../../../services/accounts/plainEnvironment';
+} from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { errorReporter } from '../../../ground/reporting/errorReporter';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { accountKeyOfEntry } from '../../../services/accounts/records/accountLists';
+import { plainEnvironment } from '../../../services/accounts/records/plainEnvironment';
 import { recordLaunchActiveEnv } from '../../../services/accounts/signIn/launchEnvironment';
 import { loadStoredAccounts } from '../../../services/accounts/signIn/storedAccounts';
 import {
@@ -26,15 +31,10 @@ import {
   type SupportPriorState,
   settleSlotAfterLostSupportSession,
 } from '../../../services/accounts/support/supportSlotHandover';
-import { isFullLengthKey } from '../../../services/auth/databaseKeyParts';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { errorReporter } from '../../../services/logger/errorReporter';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { isFullLengthKey } from '../../../services/auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
-import { parseJson } from '../../../shared/parseJson';
+import { parseJson } from '../../../shared/text/parseJson';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT, USER_EMAIL } = STORAGE_KEYS;
 const { DATABASE_KEY, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_PRIOR_STATE, USER_ID } = STORAGE_KEYS;

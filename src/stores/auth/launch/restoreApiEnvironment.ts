@@ -1,9 +1,12 @@
-import { setBrevanApiEnvironment, setBrevanApiIdentity } from '../../../config/brevanApi';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { readDesktopApiChoice, saveDesktopApiChoice } from '../../../services/accounts/desktopApiChoice';
-import { logger } from '../../../services/logger/logger';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { setBrevanApiEnvironment, setBrevanApiIdentity } from '../../../ground/environment/brevanApi';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import {
+  readDesktopApiChoice,
+  saveDesktopApiChoice,
+} from '../../../services/accounts/records/desktopApiChoice';
 
 const log = logger.child('AuthStore');
 

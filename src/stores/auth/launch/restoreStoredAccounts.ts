@@ -1,11 +1,15 @@
-import { isClientInitialSyncEnabled } from '../../../database/isClientInitialSyncEnabled';
+import { isClientInitialSyncEnabled } from '../../../database/files/isClientInitialSyncEnabled';
+import { logger } from '../../../ground/logger/logger';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
-import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../../../services/accounts/accountMarks';
 import { reconcileLegacySessionAccounts } from '../../../services/accounts/leftovers/reconcileLegacySessionAccounts';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
+import {
+  currentWipeGeneration,
+  isAccountRemoved,
+  wipedSince,
+} from '../../../services/accounts/records/accountMarks';
 import { READY, startEnvInitialSync } from '../../../services/accounts/signIn/startEnvInitialSync';
 import { loadStoredAccounts, persistDiscoveredEnvs } from '../../../services/accounts/signIn/storedAccounts';
-import { logger } from '../../../services/logger/logger';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 import { useEnvPickerStore } from '../useEnvPickerStore';
 

@@ -1,6 +1,11 @@
 // What a start makes of a session that the identity provider's client still holds.
-import { getAccountKey } from '../../../config/environments';
+
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { isDesktopWindow } from '../../../ground/platform/isDesktopWindow';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
   PUT_AWAY_IDENTITY_MESSAGE,
   UNREADABLE_DEVICE_MESSAGE,
@@ -14,17 +19,13 @@ import {
 import { deviceIdentitiesStrict } from '../../../services/accounts/signIn/deviceIdentities';
 import { launchHadNoEnvironmentChosen } from '../../../services/accounts/signIn/launchEnvironment';
 import { verifyEmailMessage, verifyEmailTargetOf } from '../../../services/accounts/signIn/verifyEmail';
-import { auth0Service } from '../../../services/auth/auth0Service';
-import { SlotIdentityMismatchError } from '../../../services/auth/identityErrors';
-import { normalizeEmail } from '../../../services/auth/normalizeEmail';
-import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
-import { slotHeldByAnotherMessage } from '../../../services/auth/slotMessages';
-import { jwtIsReadable } from '../../../services/auth/tokenClaims';
-import { webColdStartAction } from '../../../services/auth/webColdStartAction';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { isDesktopWindow } from '../../../services/platform/isDesktopWindow';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { webColdStartAction } from '../../../services/accounts/signIn/webColdStartAction';
+import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
+import { SlotIdentityMismatchError } from '../../../services/auth/identity/identityErrors';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
+import { slotHeldByAnotherMessage } from '../../../services/auth/identity/slotMessages';
+import { jwtIsReadable } from '../../../services/auth/identity/tokenClaims';
+import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import { identityEmailOf } from '../providerSignIn/identityEmailOf';
 import { clearSlot } from '../providerSignIn/ProviderSignIn';
 import { readOwnerEmail } from '../readOwnerEmail';

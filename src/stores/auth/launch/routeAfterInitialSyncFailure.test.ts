@@ -23,9 +23,11 @@ const state = () => window.auth.getState();
 
 it('leads to the screen that can help', async () => {
   const { InitialSyncOfflineError } = await errors();
-  const { DatabaseKeyNotProvisionedError } = await import('../../../services/auth/fetchServerDatabaseKey');
-  const { SlotIdentityMismatchError } = await import('../../../services/auth/identityErrors');
-  const { UnsyncedWorkKeptError } = await import('../../../database/custodyErrors');
+  const { DatabaseKeyNotProvisionedError } = await import(
+    '../../../services/auth/keys/fetchServerDatabaseKey'
+  );
+  const { SlotIdentityMismatchError } = await import('../../../services/auth/identity/identityErrors');
+  const { UnsyncedWorkKeptError } = await import('../../../database/custody/custodyErrors');
   const kept = "Couldn't open your local data. Please try again — nothing has been deleted.";
   const cases: [error: Error, landing: object][] = [
     [
@@ -75,7 +77,7 @@ it('offers a way out of a damaged database once a security recovery has not help
 
 it('says so, instead of waiting for ever, when the account was taken away before its database was built', async () => {
   const { markAccountRemoved } = await import('../../../services/accounts/markAccountRemoved');
-  const { getAccountKey } = await import('../../../config/environments');
+  const { getAccountKey } = await import('../../../ground/environment/environments');
   await markAccountRemoved(getAccountKey());
   await state().performInitialSync();
   expect(state()).toMatchObject({
@@ -86,7 +88,7 @@ it('says so, instead of waiting for ever, when the account was taken away before
 });
 
 it('waits longer after each token failure, up to half a minute', async () => {
-  const { Auth0TransientError } = await import('../../../services/auth/identityErrors');
+  const { Auth0TransientError } = await import('../../../services/auth/identity/identityErrors');
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
   const delays: number[] = [];
   for (let attempt = 0; attempt < 5; attempt += 1) {

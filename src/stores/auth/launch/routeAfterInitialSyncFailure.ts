@@ -2,9 +2,14 @@
 // slow open never lead to a repair of the key; whatever else goes wrong here ends on the sign-in screen with a message.
 import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custodyMessages';
-import { DEVICE_FULL_MESSAGE, holdDeviceFullRetry } from '../../../database/deviceFullNotice';
-import { DATABASE_STORAGE, DATABASE_TIMEOUT, isStorageFullError } from '../../../database/openFailures';
+import { DATABASE_STORAGE, DATABASE_TIMEOUT, isStorageFullError } from '../../../database/base/openFailures';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
+import { DEVICE_FULL_MESSAGE, holdDeviceFullRetry } from '../../../database/custody/deviceFullNotice';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { flowTracker } from '../../../ground/reporting/flowTracker';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { openFailureOf } from '../../../services/accounts/opening/openFailureOf';
 import { isPinGateEnabled, readBiometricPreference } from '../../../services/accounts/signIn/deviceGate';
 import {
@@ -19,13 +24,8 @@ import {
   Auth0RefreshRejectedError,
   Auth0TransientError,
   SlotIdentityMismatchError,
-} from '../../../services/auth/identityErrors';
-import { slotHeldByAnotherMessage } from '../../../services/auth/slotMessages';
-import { analyticsService } from '../../../services/logger/analyticsService';
-import { flowTracker } from '../../../services/logger/flowTracker';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { secureStorage } from '../../../services/storage/secureStorage';
+} from '../../../services/auth/identity/identityErrors';
+import { slotHeldByAnotherMessage } from '../../../services/auth/identity/slotMessages';
 import {
   InitialSyncAuthError,
   InitialSyncOfflineError,

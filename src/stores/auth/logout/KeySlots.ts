@@ -1,9 +1,9 @@
 // The open account's key as it was before the sign-out of the identity service removed it. It goes back when the
 // database that it opens stays on the device.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { logger } from '../../../services/logger/logger';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { logger } from '../../../ground/logger/logger';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 
 const { DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, HAS_COMPLETED_INITIAL_SYNC } = STORAGE_KEYS;
 const SLOTS = [DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE];

@@ -1,23 +1,23 @@
 // After the databases are gone, or are kept on purpose: removes what the device still knows of the person signed in, and
 // puts the store in the signed-out state. A step that fails doesn't stop the others.
 import type { AccountKey } from '../../../config/environmentKeys';
-import { getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { sessionService } from '../../../services/accounts/sessionServices';
 import { SIGNED_OUT_FIELDS } from '../../../services/accounts/signOut/signedOutFields';
 import type { SignOutScope } from '../../../services/accounts/signOut/signOutScope';
 import { clearEnvLessIdentities } from '../../../services/accounts/support/supportOnlyIdentities';
-import { removeAccountCredentials } from '../../../services/auth/accountCredentials';
-import { clearProvenIdentities } from '../../../services/auth/provenIdentities';
-import { clearWebAuthSession } from '../../../services/auth/webAuthSession';
-import { analyticsService } from '../../../services/logger/analyticsService';
-import { logger } from '../../../services/logger/logger';
-import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
-import { secureStorage } from '../../../services/storage/secureStorage';
-import { envKey } from '../../../shared/accountStorageNames';
-import { clearNavCallbacks } from '../../../shared/navCallbacks';
+import { removeAccountCredentials } from '../../../services/auth/credentials/accountCredentials';
+import { clearProvenIdentities } from '../../../services/auth/identity/provenIdentities';
+import { clearWebAuthSession } from '../../../services/auth/provider/webAuthSession';
 import { followSystemAppearance } from '../../AppearanceSync';
+import { clearNavCallbacks } from '../../navCallbacks';
 import type { AuthStore } from '../AuthState';
 import type { KeySlots } from './KeySlots';
 import type { FilesTeardown } from './tearDownFiles';

@@ -2,22 +2,17 @@
 // is lost, sends support a copy where a database must go without proof that it is clean, and keeps the rest with its key.
 
 import { environmentKeyFor } from '../../../config/environmentKeys';
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { withLazyBusyHold } from '../../../database/busyHolds';
+import { withLazyBusyHold } from '../../../database/base/busyHolds';
 import { databaseService } from '../../../database/databaseService';
-import { recordOldCopyOwed, sendOldCopyAtSignOut } from '../../../database/oldCopySend';
-import {
-  currentAccountMayHoldUnsyncedWork,
-  type FirstCopyState,
-  isFirstCopyStillCurrent,
-  sendFirstCopy,
-  summarizeQueuedOperations,
-} from '../../../database/sendFirstCopy';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import { accountKeyOfEntry } from '../../../services/accounts/accountLists';
 import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../../../services/accounts/opening/accountMessages';
-import type { ParkedCount } from '../../../services/accounts/parkedPendingCounts';
+import { accountKeyOfEntry } from '../../../services/accounts/records/accountLists';
+import type { ParkedCount } from '../../../services/accounts/records/parkedPendingCounts';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../../services/accounts/signIn/statePatches';
 import {
   keysOutsideTeardownProof,
@@ -32,16 +27,21 @@ import {
   type SignOutScope,
   type StoredListReading,
 } from '../../../services/accounts/signOut/signOutScope';
+import {
+  currentAccountMayHoldUnsyncedWork,
+  type FirstCopyState,
+  isFirstCopyStillCurrent,
+  sendFirstCopy,
+  summarizeQueuedOperations,
+} from '../../../services/accounts/supportCopies/sendFirstCopy';
 import { authService } from '../../../services/auth/authService';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
 import {
   finishOwedBiometricClear,
   markBiometricClearOwed,
   settleBiometricClearOwed,
-} from '../../../services/auth/biometricClearOwed';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
+} from '../../../services/auth/unlock/biometricClearOwed';
+import { recordOldCopyOwed, sendOldCopyAtSignOut } from '../../../services/sync/push/oldCopy/oldCopySend';
 import type { AuthStore, LogoutOptions } from '../AuthState';
 import { forgetSignedInPerson } from './forgetSignedInPerson';
 import { KeySlots } from './KeySlots';

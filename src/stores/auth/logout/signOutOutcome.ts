@@ -6,7 +6,7 @@ import {
   SIGNED_OUT_OLD_COPY_UNCONFIRMED_MESSAGE,
   SIGNED_OUT_REMOVAL_INCOMPLETE_MESSAGE,
   SIGNED_OUT_UNSYNCED_KEPT_MESSAGE,
-} from '../../../database/custodyMessages';
+} from '../../../database/custody/custodyMessages';
 import type { FilesTeardown } from './tearDownFiles';
 
 interface SignOutResult {

@@ -1,12 +1,13 @@
 // Deletes the databases at a sign-out of the whole device. What isn't proved free of unsynced work stays, with its key.
-import { getAccountKey, getEnvironmentName } from '../../../config/environments';
-import { isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
+
+import { isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import { databaseService } from '../../../database/databaseService';
-import { markLegacyCopiesSignedOut } from '../../../database/legacyDatabaseDir';
+import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
+import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
 import { resetEnvsUnderProof } from '../../../services/accounts/signOut/resetEnvsUnderProof';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 
 export interface FilesTeardown {

@@ -1,14 +1,23 @@
 // One attempt to sign in with the PIN: what it has found out so far, and the ways in which it can end without a sign-in.
 // Whatever ends here leaves the database on the device, and says so.
 import { Alert } from 'react-native';
-import { DB_UNOPENABLE_KEPT_MESSAGE, RESET_INCOMPLETE_MESSAGE } from '../../../database/custodyMessages';
-import { bumpDbOpenTimeoutStreak, DB_OPEN_TIMEOUT_STREAK_LIMIT } from '../../../database/dbOpenTimeoutStreak';
+import {
+  bumpDbOpenTimeoutStreak,
+  DB_OPEN_TIMEOUT_STREAK_LIMIT,
+} from '../../../database/base/dbOpenTimeoutStreak';
+import { getDatabaseServiceWarnCount } from '../../../database/base/storageWarnings';
+import {
+  DB_UNOPENABLE_KEPT_MESSAGE,
+  RESET_INCOMPLETE_MESSAGE,
+} from '../../../database/custody/custodyMessages';
 import {
   clearHeldDeviceFullRetry,
   DEVICE_FULL_MESSAGE,
   holdDeviceFullRetry,
-} from '../../../database/deviceFullNotice';
-import { getDatabaseServiceWarnCount } from '../../../database/storageWarnings';
+} from '../../../database/custody/deviceFullNotice';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { flowTracker } from '../../../ground/reporting/flowTracker';
 import {
   DB_OPEN_TIMEOUTS_SIGN_IN_MESSAGE,
   DB_PIN_OPEN_TIMEOUT_MESSAGE,
@@ -25,9 +34,6 @@ import {
   resetWrongPinCount,
   wrongPinMessage,
 } from '../../../services/accounts/signIn/wrongPins';
-import { flowTracker } from '../../../services/logger/flowTracker';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
 import type { AuthState, AuthStore } from '../AuthState';
 import { leaveLockWithoutPin } from '../leaveLock';
 import { useEnvPickerStore } from '../useEnvPickerStore';

@@ -1,17 +1,18 @@
 // Signs the user back in to the account that the device had open last, with the PIN. Never rejects: every outcome stands
 // in the store. Only a PIN that was proved wrong counts; what can't be read never does.
+
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { flowTracker } from '../../../ground/reporting/flowTracker';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
+import { settleOwedWipeLocked } from '../../../services/accounts/deviceJobs/settleOwedWipe';
 import { finalizeLoginSuccess } from '../../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../../services/accounts/opening/tryOpenDb';
 import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { clearDeadSessionSignInSource } from '../../../services/auth/deadSessionSignIn';
-import { renewAgingSessionWhenOnline } from '../../../services/auth/renewAgingSessionWhenOnline';
-import { settleOwedWipeLocked } from '../../../services/deviceJobs/settleOwedWipe';
-import { analyticsService } from '../../../services/logger/analyticsService';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { flowTracker } from '../../../services/logger/flowTracker';
-import { logger } from '../../../services/logger/logger';
+import { renewAgingSessionWhenOnline } from '../../../services/accounts/signIn/renewAgingSessionWhenOnline';
+import { clearDeadSessionSignInSource } from '../../../services/auth/identity/deadSessionSignIn';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 import type { AuthStore } from '../AuthState';
 import { openForPin } from './openForPin';

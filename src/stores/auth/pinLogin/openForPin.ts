@@ -1,8 +1,8 @@
 // Opens the account's database after the PIN was accepted, and tells the user why it didn't open.
-import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custodyMessages';
+import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { openActiveDbForPinUnlock } from '../../../services/accounts/opening/openActiveDbForPinUnlock';
-import { readSlotIdentity } from '../../../services/auth/slotIdentity';
-import { slotHeldByAnotherMessage } from '../../../services/auth/slotMessages';
+import { readSlotIdentity } from '../../../services/auth/identity/slotIdentity';
+import { slotHeldByAnotherMessage } from '../../../services/auth/identity/slotMessages';
 import { readOwnerEmail } from '../readOwnerEmail';
 import type { PinLogin } from './PinLogin';
 

@@ -1,8 +1,12 @@
 // Proves the PIN on a device that holds only part of the database key: the database opens with the key that the PIN
 // completes, or it doesn't.
-import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custodyMessages';
+
+import { isDatabaseFailureCode } from '../../../database/base/openFailures';
+import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
-import { isDatabaseFailureCode } from '../../../database/openFailures';
+import { errorText } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { markPinMode } from '../../../services/accounts/opening/accountKeys';
 import {
   DB_PIN_NEEDS_ONLINE_MESSAGE,
@@ -10,12 +14,9 @@ import {
 } from '../../../services/accounts/opening/accountMessages';
 import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
 import { forgetTriedKey, openWithTriedKey } from '../../../services/accounts/signIn/splitKeyConversion';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { devicePinService } from '../../../services/auth/devicePinService';
-import { errorText } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { probeReachable } from '../../../services/sync/probeReachable';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
+import { devicePinService } from '../../../services/auth/unlock/devicePinService';
+import { probeReachable } from '../../../services/http/probeReachable';
 import type { PinLogin } from './PinLogin';
 
 export type SplitOpenOutcome =

@@ -1,17 +1,21 @@
 // Finds out whether the PIN is right: by the device's own hash, or, where earlier versions stored only part of the
 // database key, by opening the database with the key that the PIN completes.
-import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custodyMessages';
+
+import {
+  DB_OPEN_TIMEOUT_STREAK_LIMIT,
+  getDbOpenTimeoutStreak,
+} from '../../../database/base/dbOpenTimeoutStreak';
+import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
-import { DB_OPEN_TIMEOUT_STREAK_LIMIT, getDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
+import { logger } from '../../../ground/logger/logger';
 import {
   completeSplitConversionWithPin,
   getPendingSplitConversion,
   type PendingSplitConversion,
 } from '../../../services/accounts/signIn/splitKeyConversion';
 import { checkDevicePin } from '../../../services/accounts/signIn/wrongPins';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { devicePinService } from '../../../services/auth/devicePinService';
-import { logger } from '../../../services/logger/logger';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
+import { devicePinService } from '../../../services/auth/unlock/devicePinService';
 import {
   applySplitOpenOutcome,
   judgeUnprovenOpen,

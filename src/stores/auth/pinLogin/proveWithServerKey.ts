@@ -1,9 +1,12 @@
 // Proves the PIN by the key that the server keeps for the account: its last four digits are the PIN. Until then nothing
 // on the device is reset or replaced.
-import { getConfig } from '../../../config/environments';
+
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { isUnsyncedWorkKeptError } from '../../../database/custodyErrors';
-import { getDbOpenTimeoutStreak } from '../../../database/dbOpenTimeoutStreak';
+import { getDbOpenTimeoutStreak } from '../../../database/base/dbOpenTimeoutStreak';
+import { isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
+import { getConfig } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { markPinMode } from '../../../services/accounts/opening/accountKeys';
 import {
   DB_PIN_CHECK_UNAVAILABLE_MESSAGE,
@@ -13,15 +16,13 @@ import {
 import { openWithFetchedKeyBeforePersist } from '../../../services/accounts/signIn/openWithFetchedKeyBeforePersist';
 import { isAuthFailure } from '../../../services/accounts/signIn/signInFailures';
 import { storeProvenKey } from '../../../services/accounts/signIn/splitKeyConversion';
-import { derivePinFromFullKey, isFullLengthKey } from '../../../services/auth/databaseKeyParts';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { fetchServerDatabaseKey } from '../../../services/auth/fetchServerDatabaseKey';
-import { Auth0ReauthRequiredError } from '../../../services/auth/identityErrors';
-import { applyServerDatabaseKey } from '../../../services/auth/webSessionDatabaseKey';
-import { logger } from '../../../services/logger/logger';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { Auth0ReauthRequiredError } from '../../../services/auth/identity/identityErrors';
+import { derivePinFromFullKey, isFullLengthKey } from '../../../services/auth/keys/databaseKeyParts';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
+import { fetchServerDatabaseKey } from '../../../services/auth/keys/fetchServerDatabaseKey';
+import { applyServerDatabaseKey } from '../../../services/auth/keys/webSessionDatabaseKey';
+import { probeReachable } from '../../../services/http/probeReachable';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
-import { probeReachable } from '../../../services/sync/probeReachable';
 import type { PinLogin } from './PinLogin';
 import type { PinIdentity } from './restoreIdentity';
 

@@ -1,19 +1,20 @@
 // Who signs in with the PIN: checked against the credential slot, with a fresh bearer when the server answers and with
 // what the device remembers when it doesn't.
-import { getEnvironmentName } from '../../../config/environments';
+
 import { STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
+import { getEnvironmentName } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { SIGN_IN_EXPIRED_NOTHING_DELETED_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../../services/accounts/signIn/statePatches';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { reconcileStoredBearer } from '../../../services/auth/reconcileStoredBearer';
-import { repointSlotToOpenAccount } from '../../../services/auth/repointSlotToOpenAccount';
-import { readSlotIdentity } from '../../../services/auth/slotIdentity';
-import { slotHeldByAnotherMessage } from '../../../services/auth/slotMessages';
-import { emailClaimOf } from '../../../services/auth/tokenClaims';
-import { refreshWebBearer } from '../../../services/auth/webAuthSession';
-import { logger } from '../../../services/logger/logger';
-import { secureStorage } from '../../../services/storage/secureStorage';
-import { probeReachable } from '../../../services/sync/probeReachable';
+import { reconcileStoredBearer } from '../../../services/auth/credentials/reconcileStoredBearer';
+import { repointSlotToOpenAccount } from '../../../services/auth/identity/repointSlotToOpenAccount';
+import { readSlotIdentity } from '../../../services/auth/identity/slotIdentity';
+import { slotHeldByAnotherMessage } from '../../../services/auth/identity/slotMessages';
+import { emailClaimOf } from '../../../services/auth/identity/tokenClaims';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
+import { refreshWebBearer } from '../../../services/auth/provider/webAuthSession';
+import { probeReachable } from '../../../services/http/probeReachable';
 import { readOwnerEmail } from '../readOwnerEmail';
 import type { PinLogin } from './PinLogin';
 

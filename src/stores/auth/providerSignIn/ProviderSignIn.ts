@@ -1,7 +1,8 @@
 // What the steps of a sign-in with the identity provider share: who signed in, and how the sign-in is refused.
-import { auth0Service } from '../../../services/auth/auth0Service';
-import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
-import { logger } from '../../../services/logger/logger';
+
+import { logger } from '../../../ground/logger/logger';
+import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
+import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import type { AuthState, AuthStore } from '../AuthState';
 
 export interface ProviderSignIn {

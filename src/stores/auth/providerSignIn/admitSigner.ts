@@ -2,8 +2,11 @@
 // anybody else takes the device over: the other accounts are put away, never deleted.
 import { accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/accountLists';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
+import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
 import { ask } from '../../../services/accounts/signIn/ask';
 import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';
 import { signInFailureMessage } from '../../../services/accounts/signIn/signInFailures';
@@ -17,13 +20,10 @@ import {
   verifyEmailMessage,
   verifyEmailTargetOf,
 } from '../../../services/accounts/signIn/verifyEmail';
-import { findAccountOwnedByOther } from '../../../services/auth/accountOwners';
-import { clearBiometricCredential } from '../../../services/auth/biometricService';
-import { envDiscoveryService } from '../../../services/auth/envDiscoveryService';
-import { normalizeEmail } from '../../../services/auth/normalizeEmail';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { envDiscoveryService } from '../../../services/auth/discovery/envDiscoveryService';
+import { findAccountOwnedByOther } from '../../../services/auth/identity/accountOwners';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
+import { clearBiometricCredential } from '../../../services/auth/unlock/biometricService';
 import type { AuthState } from '../AuthState';
 import { deviceSwitch, forgetSecurityMethod } from './deviceSwitch';
 import { identityEmailOf } from './identityEmailOf';

@@ -1,14 +1,23 @@
 // Hands the device to another person. The accounts on it are put away: their databases, keys and credentials stay, and
 // come back when their owner signs in here again.
 
-import { clearActiveAccount, getAccountKey, isAccountKeyResolved } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import {
+  clearActiveAccount,
+  getAccountKey,
+  isAccountKeyResolved,
+} from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import {
   parkPendingChangeCount,
   readParkedPendingCount,
-} from '../../../services/accounts/parkedPendingCounts';
+} from '../../../services/accounts/records/parkedPendingCounts';
 import { sessionService } from '../../../services/accounts/sessionServices';
 import {
   persistDiscoveredEnvs,
@@ -16,15 +25,10 @@ import {
 } from '../../../services/accounts/signIn/storedAccounts';
 import { hasLocalDataToLose } from '../../../services/accounts/signOut/hasLocalDataToLose';
 import { authService } from '../../../services/auth/authService';
-import { databaseKeyService } from '../../../services/auth/databaseKeyService';
-import { devicePinService } from '../../../services/auth/devicePinService';
-import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
-import { clearWebSessionDatabaseKey } from '../../../services/auth/webSessionDatabaseKey';
-import { analyticsService } from '../../../services/logger/analyticsService';
-import { logger } from '../../../services/logger/logger';
-import { resetAllStores } from '../../../services/platform/StoreResetRegistry';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
+import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
+import { clearWebSessionDatabaseKey } from '../../../services/auth/keys/webSessionDatabaseKey';
+import { devicePinService } from '../../../services/auth/unlock/devicePinService';
 import { syncService } from '../../../services/sync/syncService';
 import { useEnvPickerStore } from '../useEnvPickerStore';
 import { readActiveAccountKey } from './summarizeOutgoingPending';

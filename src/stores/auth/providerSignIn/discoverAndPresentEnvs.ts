@@ -3,20 +3,23 @@
 
 import { type AccountKey, accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { isClientInitialSyncEnabled } from '../../../database/isClientInitialSyncEnabled';
+import { isClientInitialSyncEnabled } from '../../../database/files/isClientInitialSyncEnabled';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import {
-  accountKeyOfEntry,
-  type DiscoveredAccount,
-  entryOwnerEmail,
-} from '../../../services/accounts/accountLists';
-import { currentWipeGeneration, wipedSince } from '../../../services/accounts/accountMarks';
 import { reconcileLegacySessionAccounts } from '../../../services/accounts/leftovers/reconcileLegacySessionAccounts';
 import {
   UNREADABLE_DEVICE_MESSAGE,
   UNVERIFIABLE_IDENTITY_MESSAGE,
 } from '../../../services/accounts/opening/accountMessages';
 import { readmitAccounts } from '../../../services/accounts/readmitAccounts';
+import {
+  accountKeyOfEntry,
+  type DiscoveredAccount,
+  entryOwnerEmail,
+} from '../../../services/accounts/records/accountLists';
+import { currentWipeGeneration, wipedSince } from '../../../services/accounts/records/accountMarks';
 import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';
 import { deviceHasAnyRecordedName } from '../../../services/accounts/signIn/deviceIdentities';
 import { startEnvInitialSync } from '../../../services/accounts/signIn/startEnvInitialSync';
@@ -34,15 +37,12 @@ import {
   VerifyEmailError,
   verifyEmailTargetOf,
 } from '../../../services/accounts/signIn/verifyEmail';
-import { stashAccountCredentials } from '../../../services/auth/accountCredentials';
-import { findAccountOwnedByOther } from '../../../services/auth/accountOwners';
-import { resumeCredentialStashSync } from '../../../services/auth/credentialStashSync';
-import { envDiscoveryService } from '../../../services/auth/envDiscoveryService';
-import { normalizeEmail } from '../../../services/auth/normalizeEmail';
-import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { stashAccountCredentials } from '../../../services/auth/credentials/accountCredentials';
+import { resumeCredentialStashSync } from '../../../services/auth/credentials/credentialStashSync';
+import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
+import { envDiscoveryService } from '../../../services/auth/discovery/envDiscoveryService';
+import { findAccountOwnedByOther } from '../../../services/auth/identity/accountOwners';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 import type { AuthStore, PresentEnvsOptions } from '../AuthState';
 import { useEnvPickerStore } from '../useEnvPickerStore';

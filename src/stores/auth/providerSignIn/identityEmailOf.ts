@@ -1,5 +1,5 @@
-import type { SessionCredentials } from '../../../services/auth/SessionCredentials';
-import { emailClaimOf } from '../../../services/auth/tokenClaims';
+import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
+import { emailClaimOf } from '../../../services/auth/identity/tokenClaims';
 
 /** Who signed in, as the provider writes the address; empty when it names nobody. */
 export function identityEmailOf(accessToken: string, credentials?: SessionCredentials | null): string {

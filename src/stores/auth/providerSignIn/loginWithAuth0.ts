@@ -2,12 +2,16 @@
 // environments. Never rejects. The provider's window is open outside the account lifecycle; all that follows is one step.
 import type { DiscoveredEnv } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import { currentWipeGeneration } from '../../../services/accounts/accountMarks';
 import {
   UNVERIFIABLE_IDENTITY_MESSAGE,
   WIPED_DURING_SIGN_IN_MESSAGE,
 } from '../../../services/accounts/opening/accountMessages';
+import { currentWipeGeneration } from '../../../services/accounts/records/accountMarks';
 import { deviceGateWipeSettled } from '../../../services/accounts/signIn/deviceGate';
 import {
   deviceHasAnyRecordedName,
@@ -21,14 +25,10 @@ import {
   verifyEmailTargetOf,
 } from '../../../services/accounts/signIn/verifyEmail';
 import { resetWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
-import { auth0Service } from '../../../services/auth/auth0Service';
-import { trackSignInAfterDeadSession } from '../../../services/auth/deadSessionSignIn';
-import { markIdentityProven } from '../../../services/auth/provenIdentities';
-import { jwtIsReadable } from '../../../services/auth/tokenClaims';
-import { errorMessage } from '../../../services/logger/errorMessage';
-import { logger } from '../../../services/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../services/logger/logRecord';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { trackSignInAfterDeadSession } from '../../../services/auth/identity/deadSessionSignIn';
+import { markIdentityProven } from '../../../services/auth/identity/provenIdentities';
+import { jwtIsReadable } from '../../../services/auth/identity/tokenClaims';
+import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import type { AuthStore, ProviderSignInOptions } from '../AuthState';
 import { admitSigner } from './admitSigner';
 import { discoverAndPresentEnvs } from './discoverAndPresentEnvs';

@@ -1,10 +1,13 @@
 // The sign-in that follows a forgotten PIN. Somebody new to the device who takes it over hides the other accounts; when
 // that sign-in leads nowhere, they come back.
-import { getAccountKey, isAccountKeyResolved } from '../../../config/environments';
+
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/accountLists';
+import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
+import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
-import { parkPendingChangeCount } from '../../../services/accounts/parkedPendingCounts';
+import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
+import { parkPendingChangeCount } from '../../../services/accounts/records/parkedPendingCounts';
 import {
   loadHiddenAccountsStrict,
   loadStoredAccountsStrict,
@@ -12,9 +15,7 @@ import {
   persistHiddenAccounts,
 } from '../../../services/accounts/signIn/storedAccounts';
 import { confirmSignInAsDifferentUser } from '../../../services/accounts/signIn/teardownDialogs';
-import { normalizeEmail } from '../../../services/auth/normalizeEmail';
-import { logger } from '../../../services/logger/logger';
-import { secureStorage } from '../../../services/storage/secureStorage';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import { useEnvPickerStore } from '../useEnvPickerStore';
 import { identityEmailOf } from './identityEmailOf';

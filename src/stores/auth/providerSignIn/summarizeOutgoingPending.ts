@@ -1,10 +1,13 @@
 // Whether accounts that are about to be put away hold unsynced changes.
 import type { AccountKey } from '../../../config/environmentKeys';
-import { getAccountKey, isAccountKeyResolved } from '../../../config/environments';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/accountLists';
-import { type ParkedCount, readParkedPendingCount } from '../../../services/accounts/parkedPendingCounts';
-import { preferencesStorage } from '../../../services/storage/preferencesStorage';
+import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
+import {
+  type ParkedCount,
+  readParkedPendingCount,
+} from '../../../services/accounts/records/parkedPendingCounts';
 import { syncService } from '../../../services/sync/syncService';
 
 export type OutgoingWork = 'some' | 'unknown' | 'none';

@@ -1,8 +1,8 @@
 // What the steps of one pass over an old copy share.
 
-import { isConnectionGenerationStale } from '../../../../database/connectionGeneration';
-import type { OldCopyHandle } from '../../../../database/oldCopySession';
-import type { PendingChange } from '../../../../database/types';
+import { isConnectionGenerationStale } from '../../../../database/base/connectionGeneration';
+import type { PendingChange } from '../../../../database/base/types';
+import type { OldCopyHandle } from '../../../../database/custody/oldCopySession';
 import type { OldCopyHoldReason, OldCopyRecord } from './oldCopyRecords';
 
 export interface OldCopyTally {

@@ -1,14 +1,14 @@
 // The queued changes of an old copy, and which of them may be sent at all: only what provably is still the user's intent.
 
-import { parseDirtyFields } from '../../../../database/mergePendingChange';
-import type { OldCopyHandle } from '../../../../database/oldCopySession';
-import { quoteIdentifier } from '../../../../database/quoteIdentifier';
-import { PUSH_TABLE_PRIORITY } from '../../../../database/syncedTables';
-import type { PendingChange, SqlRow } from '../../../../database/types';
-import { isUsableEtag, normalizeEtag } from '../../../../shared/entityTags';
+import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
+import type { PendingChange, SqlRow } from '../../../../database/base/types';
+import type { OldCopyHandle } from '../../../../database/custody/oldCopySession';
+import { parseDirtyFields } from '../../../../database/queue/mergePendingChange';
+import { PUSH_TABLE_PRIORITY } from '../../../../database/tables/syncedTables';
+import { isUsableEtag, normalizeEtag } from '../../../../shared/ids/entityTags';
 import { columnClassOf } from '../../status/columnClasses';
-import { brevanPushOrgId, rowVersionFromEtag } from '../brevanPushRoute';
-import { SESSION_OBSERVATION_TABLES, SESSION_SHELL_TABLES } from '../pushTables';
+import { SESSION_OBSERVATION_TABLES, SESSION_SHELL_TABLES } from '../order/pushTables';
+import { brevanPushOrgId, rowVersionFromEtag } from '../platform/brevanPushRoute';
 import type { OldCopyHoldReason } from './oldCopyRecords';
 
 /** A queued change with its row in the copy; older copies lack the later columns of the queue. */

@@ -1,8 +1,8 @@
 // What an old copy itself remembers of its push: which changes are being sent, were sent, or are held for support. A
 // later pass, also after a restart or in another window, goes on from there.
 
-import type { OldCopyHandle } from '../../../../database/oldCopySession';
-import type { SqlCommand } from '../../../../database/types';
+import type { SqlCommand } from '../../../../database/base/types';
+import type { OldCopyHandle } from '../../../../database/custody/oldCopySession';
 
 export type OldCopyHoldReason =
   /** A phase change of the record waits in the copy. */

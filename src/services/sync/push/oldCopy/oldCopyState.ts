@@ -1,7 +1,7 @@
 // Whether an old copy has anything left to try, kept per account. Each run of the application looks into it once anyway.
 
-import { getAccountKey } from '../../../../config/environments';
-import { preferencesStorage } from '../../../storage/preferencesStorage';
+import { getAccountKey } from '../../../../ground/environment/environments';
+import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 
 export interface OldCopyState {
   /** The last pass left nothing to try. */

@@ -1,9 +1,9 @@
 // Sends the queued changes of an old copy one by one. What hangs off a change that is held or unsent stays with it.
 
-import type { SqlCommand } from '../../../../database/types';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { SESSION_OBSERVATION_TABLES, tablePriority } from '../pushTables';
-import { sessionStatusLabel } from '../sessionStatus';
+import type { SqlCommand } from '../../../../database/base/types';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { SESSION_OBSERVATION_TABLES, tablePriority } from '../order/pushTables';
+import { sessionStatusLabel } from '../refusals/sessionStatus';
 import type { OldCopyPass } from './OldCopyPass';
 import { classifyOldCopyChange, type OldCopyChange, readOldCopyChanges } from './oldCopyChanges';
 import { type OldCopyHoldReason, oldCopyTableExists, writeOldCopyRecord } from './oldCopyRecords';

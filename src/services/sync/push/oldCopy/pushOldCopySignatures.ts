@@ -1,13 +1,13 @@
 // Uploads the signature drawings that wait in an old copy.
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
+import { syncCallbacks } from '../../syncCallbacks';
 import {
   hasSignatureUploadStatus,
   isPermanentSignatureUploadError,
   signatureUploadRetryAfterMs,
-} from '../../../session/signatures/SignatureUploadError';
-import { SIGNATURE_UPLOAD_RETRY_DELAYS_MS } from '../../../session/signatures/signatureUploadDelays';
-import { syncCallbacks } from '../../syncCallbacks';
+} from '../signatures/SignatureUploadError';
+import { SIGNATURE_UPLOAD_RETRY_DELAYS_MS } from '../signatures/signatureUploadDelays';
 import type { OldCopyPass } from './OldCopyPass';
 import { type OldCopyRecord, oldCopyTableExists, writeOldCopyRecord } from './oldCopyRecords';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { databaseImage } from '../../../../../tests/support/databaseImages';
+import { databaseImage } from '../../../../../tests/support/database/databaseImages';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../../tests/support/serveTests';
 
@@ -55,9 +55,9 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
           attempts INTEGER NOT NULL DEFAULT 0, at TEXT NOT NULL);
         ${rows.join('\n')} ${states.join('\n')}`,
     });
-    const { deriveSessionSealKey, sealImage } = await import('../../../../database/sealedPayload');
-    const { slotStore } = await import('../../../../database/slotStore');
-    const { PLAIN_DB_KEY } = await import('../../../../database/slotKeys');
+    const { deriveSessionSealKey, sealImage } = await import('../../../../database/files/sealedPayload');
+    const { slotStore } = await import('../../../../database/files/slotStore');
+    const { PLAIN_DB_KEY } = await import('../../../../database/files/slotKeys');
     await slotStore.write(PLAIN_DB_KEY, await sealImage(image, await deriveSessionSealKey(KEY)));
   }
 

@@ -1,15 +1,15 @@
 // Before accounts had databases of their own, the browser kept one. What it still holds of unsent work goes to the server
 // at the start of a cycle, as far as it provably still fits; the rest stays in the copy for support.
 
+import type { OldCopyHandle } from '../../../../database/custody/oldCopySession';
 import { databaseService } from '../../../../database/databaseService';
-import type { OldCopyHandle } from '../../../../database/oldCopySession';
-import { PLAIN_DB_KEY } from '../../../../database/slotKeys';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { settleWithin } from '../../../../shared/waiting';
-import { supportSessionId } from '../../../accounts/supportSession';
-import { SlotIdentityMismatchError } from '../../../auth/identityErrors';
-import { logger } from '../../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { PLAIN_DB_KEY } from '../../../../database/files/slotKeys';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { settleWithin } from '../../../../shared/time/waiting';
+import { supportSessionId } from '../../../accounts/records/supportSession';
+import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
 import { OldCopyPass } from './OldCopyPass';
 import { readOldCopyRecords } from './oldCopyRecords';
 import {

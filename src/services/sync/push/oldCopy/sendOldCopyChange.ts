@@ -1,31 +1,31 @@
 // Sends one change of an old copy. That a send begins is written into the copy first, so that a pass that is cut off
 // leaves no doubt about which changes may have reached the server.
 
-import type { SqlRow } from '../../../../database/types';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
+import type { SqlRow } from '../../../../database/base/types';
+import { featureFlagService } from '../../../../ground/flags/featureFlagService';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { apiClient } from '../../../api/apiClient';
+import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
+import { isBrevanPushAccessDenied } from '../../../http/brevanPushErrors';
+import type { PushChange } from '../../../http/pushLines';
 import {
   httpStatusOf,
   isNoResponseError,
   isTransientSyncError,
   rethrowIfCancelled,
-} from '../../../api/requestErrors';
-import { cycleVerifiedSubject } from '../../../auth/cycleSubject';
-import { SlotIdentityMismatchError } from '../../../auth/identityErrors';
-import { featureFlagService } from '../../../flags/featureFlagService';
-import { logger } from '../../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
-import { assignedVersionOf } from '../assignedVersionOf';
-import { enqueueBrevanPushChange } from '../brevanPushBatches';
-import { isBrevanPushAccessDenied } from '../brevanPushErrors';
-import { brevanPushOrgId, rowVersionFromEtag } from '../brevanPushRoute';
-import { cleanRecordForPush } from '../cleanRecordForPush';
-import { dropUnheldLookups } from '../dropUnheldLookups';
-import { LookupCheckUnavailable } from '../LookupCheckUnavailable';
-import { pushAttestationRecord } from '../pushAttestationRecord';
-import { acquirePushHold, markPushHoldSent, type PushHold, releasePushHold } from '../pushHolds';
-import type { PushChange } from '../pushTypes';
-import { dirtyColumnsOf } from '../rowChanges';
+} from '../../../http/requestErrors';
+import { acquirePushHold, markPushHoldSent, type PushHold, releasePushHold } from '../order/pushHolds';
+import { enqueueBrevanPushChange } from '../platform/brevanPushBatches';
+import { brevanPushOrgId, rowVersionFromEtag } from '../platform/brevanPushRoute';
+import { assignedVersionOf } from '../rows/assignedVersionOf';
+import { cleanRecordForPush } from '../rows/cleanRecordForPush';
+import { dropUnheldLookups } from '../rows/dropUnheldLookups';
+import { LookupCheckUnavailable } from '../rows/LookupCheckUnavailable';
+import { dirtyColumnsOf } from '../rows/rowChanges';
+import { pushAttestationRecord } from '../signatures/pushAttestationRecord';
 import type { OldCopyPass } from './OldCopyPass';
 import { type OldCopyChange, versionOf } from './oldCopyChanges';
 import { type OldCopyHoldReason, OldCopyWriteFailed, writeOldCopyRecord } from './oldCopyRecords';

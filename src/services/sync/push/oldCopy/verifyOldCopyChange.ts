@@ -1,12 +1,12 @@
 // Asks the server whether a change of an old copy still fits, and whether an earlier send of it has landed.
 
-import type { ServerRecord } from '../../../../database/serverRowWriter';
-import { isGuid } from '../../../../shared/ids';
+import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
+import { isGuid } from '../../../../ground/ids/ids';
 import { localFormEquals } from '../../conflict/localFormEquals';
 import { fieldValue } from '../../conflict/rowFields';
-import { isDeletedRow } from '../../pull/fetchReferencedRows';
+import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
 import { columnClassOf } from '../../status/columnClasses';
-import { readServerRow } from '../serverRows';
+import { readServerRow } from '../rows/serverRows';
 import { baseVersionOf, type OldCopyChange, versionOf } from './oldCopyChanges';
 import type { OldCopyHoldReason } from './oldCopyRecords';
 

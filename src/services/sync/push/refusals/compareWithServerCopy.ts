@@ -1,24 +1,27 @@
 // Holds what a refused change of clinical data sent against the server's copy: the server may have it already, or lack
 // nothing but an exclusion from analysis.
 
-import type { ServerRecord } from '../../../../database/serverRowWriter';
-import type { SqlRow } from '../../../../database/types';
-import { exclusionTransitionBetween, type ObservationState } from '../../../../queries/exclusionStatus';
-import { parseExclusionEvents } from '../../../../shared/observationNotes';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { httpStatusOf, rethrowIfCancelled } from '../../../api/requestErrors';
-import { SlotIdentityMismatchError } from '../../../auth/identityErrors';
-import { logger } from '../../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import type { SqlRow } from '../../../../database/base/types';
+import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import {
+  exclusionTransitionBetween,
+  type ObservationState,
+} from '../../../../queries/observations/exclusionStatus';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
+import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
+import { httpStatusOf, rethrowIfCancelled } from '../../../http/requestErrors';
 import { normalizeForCompare } from '../../conflict/compareValues';
 import { localFormEquals } from '../../conflict/localFormEquals';
 import { fieldValue, keyOf } from '../../conflict/rowFields';
-import { getColumnMap, getColumnTypes } from '../../pull/columnMaps';
-import { isDeletedRow } from '../../pull/fetchReferencedRows';
-import { cleanRecordForPush, type PushMethod } from '../cleanRecordForPush';
+import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
+import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
+import { CLINICAL_DROP_TABLES } from '../order/pushTables';
 import type { RowPush } from '../PushContext';
-import { CLINICAL_DROP_TABLES } from '../pushTables';
-import { dirtyColumnsOf } from '../rowChanges';
+import { cleanRecordForPush, type PushMethod } from '../rows/cleanRecordForPush';
+import { dirtyColumnsOf } from '../rows/rowChanges';
 import { NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, rowOf } from './serverCopies';
 
 export interface CopyComparison {

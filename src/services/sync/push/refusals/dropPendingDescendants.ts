@@ -1,10 +1,10 @@
 // A new record that the server refuses for good takes the queued records under it along: they can't stand alone.
 
-import { databaseCollaborator } from '../../../../database/databaseCollaborators';
+import { databaseCollaborator } from '../../../../database/base/databaseCollaborators';
 import { databaseService } from '../../../../database/databaseService';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { logger } from '../../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import type { PushContext } from '../PushContext';
 import { type DroppedChange, type DropReason, reportDroppedChange } from './reportDroppedChange';
 

@@ -1,11 +1,11 @@
 // Settles a change of a row that the server has locked: a submitted one stays with the server's values, an inactive one
 // goes.
 
+import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
 import { databaseService } from '../../../../database/databaseService';
-import { quoteIdentifier } from '../../../../database/quoteIdentifier';
+import { logger } from '../../../../ground/logger/logger';
 import { updateRecordVersion } from '../../../../queries/records';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { logger } from '../../../logger/logger';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import type { RowPush } from '../PushContext';
 import type { RefusedCopy } from './serverCopies';
 import { takeServerCopy } from './takeServerCopy';

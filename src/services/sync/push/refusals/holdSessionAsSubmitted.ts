@@ -1,15 +1,15 @@
 // The server refused data because their session is submitted: the device shows it so until the next pull brings the row.
 
 import { SESSION_STATUS_CODES } from '../../../../config/optionSets';
-import { databaseCollaborator } from '../../../../database/databaseCollaborators';
+import { databaseCollaborator } from '../../../../database/base/databaseCollaborators';
+import type { PendingChange } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import { NOT_PENDING_GUARD_SQL } from '../../../../database/serverRowWriter';
-import type { PendingChange } from '../../../../database/types';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { sqlLowerNotIn, withOptionSetCodes } from '../../../../shared/sqlText';
-import { errorMessage } from '../../../logger/errorMessage';
-import { logger } from '../../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { NOT_PENDING_GUARD_SQL } from '../../../../database/tables/serverRowWriter';
+import { errorMessage } from '../../../../ground/logger/errorMessage';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { sqlLowerNotIn, withOptionSetCodes } from '../../../../shared/text/sqlText';
 import type { PushContext } from '../PushContext';
 
 const ASSIGNMENT = 'kvt_encounterassignment';

@@ -1,4 +1,4 @@
-import type { ExclusionEvent } from '../../../../shared/observationNotes';
+import type { ExclusionEvent } from '../../../../shared/observations/observationNotes';
 
 /** The events of this device that the server's trail lacks. */
 export const missingExclusionEvents = (

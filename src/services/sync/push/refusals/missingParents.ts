@@ -1,16 +1,16 @@
 // The server says that a row which a change refers to doesn't exist. Either this device still has to create it, or it
 // never will exist, and then neither can what hangs off it.
 
+import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
+import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import { quoteIdentifier } from '../../../../database/quoteIdentifier';
-import { PUSH_TABLE_PRIORITY } from '../../../../database/syncedTables';
-import type { PendingChange, SqlRow } from '../../../../database/types';
-import { isUsableEtag } from '../../../../shared/entityTags';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import type { MissingRecord } from '../../../api/requestErrors';
-import { dataTrace } from '../../../logger/dataTrace';
-import { logger } from '../../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+import { PUSH_TABLE_PRIORITY } from '../../../../database/tables/syncedTables';
+import { dataTrace } from '../../../../ground/logger/dataTrace';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { isUsableEtag } from '../../../../shared/ids/entityTags';
+import type { MissingRecord } from '../../../http/requestErrors';
 import type { PushContext, RowPush } from '../PushContext';
 import { type RowPushResult, rowKeyOf } from '../pushTypes';
 import { dropPendingDescendants } from './dropPendingDescendants';

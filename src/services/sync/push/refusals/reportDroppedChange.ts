@@ -1,13 +1,13 @@
 // Tells of a local change that the server will never take. Lost clinical data is an error, and the user hears of it.
 
+import type { PendingChange } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import type { PendingChange } from '../../../../database/types';
-import { dataTrace } from '../../../logger/dataTrace';
-import { logger } from '../../../logger/logger';
-import { groupByOrganization } from '../../../logger/reportRouting';
+import { dataTrace } from '../../../../ground/logger/dataTrace';
+import { logger } from '../../../../ground/logger/logger';
+import { groupByOrganization } from '../../../../ground/reporting/reportRouting';
 import { markDroppedClinicalData } from '../../status/droppedClinicalData';
-import { CLINICAL_DROP_TABLES } from '../pushTables';
-import { dirtyColumnsOf } from '../rowChanges';
+import { CLINICAL_DROP_TABLES } from '../order/pushTables';
+import { dirtyColumnsOf } from '../rows/rowChanges';
 
 export type DropReason = 'submitted_session' | 'refused_parent' | 'parent_not_on_server';
 

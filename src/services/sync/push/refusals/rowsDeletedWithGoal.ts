@@ -1,13 +1,13 @@
 // Finds the queued deletes that went with the delete of a goal, by what the server still holds under it.
 
+import type { PendingChange } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import type { ServerRecord } from '../../../../database/serverRowWriter';
-import type { PendingChange } from '../../../../database/types';
+import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { chunked } from '../../../../shared/chunked';
 import { fieldValue } from '../../conflict/rowFields';
-import { goalDeleteBurst } from '../goalDeletes';
-import { GOAL_DELETE_CASCADE } from '../pushTables';
-import { readServerCopy } from '../serverRows';
+import { goalDeleteBurst } from '../order/goalDeletes';
+import { GOAL_DELETE_CASCADE } from '../order/pushTables';
+import { readServerCopy } from '../rows/serverRows';
 
 export interface RefusedRow {
   change: PendingChange;

@@ -1,17 +1,17 @@
 // The server's copy of a row whose local change it refused, and how it replaces the local row.
 
-import type { ColumnTypes } from '../../../../database/columnCoercers';
-import { quoteIdentifier } from '../../../../database/quoteIdentifier';
+import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
+import type { SqlRunner } from '../../../../database/base/types';
+import type { ColumnTypes } from '../../../../database/tables/columnCoercers';
 import {
   buildServerRowUpsert,
   type ColumnMap,
   NOT_PENDING_GUARD_SQL,
   type ServerRecord,
-} from '../../../../database/serverRowWriter';
-import type { SqlRunner } from '../../../../database/types';
-import { findValueTextKey } from '../../../../queries/observationText';
-import { brevanPushOrgIdIfEnabled } from '../brevanPushRoute';
-import { readServerCopy } from '../serverRows';
+} from '../../../../database/tables/serverRowWriter';
+import { findValueTextKey } from '../../../../queries/observations/observationText';
+import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
+import { readServerCopy } from '../rows/serverRows';
 
 /** The copy is known to be absent or could not be read: it isn't asked for again. */
 export const NO_SERVER_COPY = Symbol('no server copy');

@@ -1,26 +1,26 @@
 // A change of the care plan that this user may not make is given up, and what was deleted together with a goal comes
 // back with it: the device shows the server's copies again.
 
-import type { ColumnTypes } from '../../../../database/columnCoercers';
+import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
+import type { PendingChange, SqlTransaction } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import { quoteIdentifier } from '../../../../database/quoteIdentifier';
+import type { ColumnTypes } from '../../../../database/tables/columnCoercers';
 import {
   type ColumnMap,
   NOT_PENDING_GUARD_SQL,
   type ServerRecord,
-} from '../../../../database/serverRowWriter';
-import type { PendingChange, SqlTransaction } from '../../../../database/types';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { rethrowIfCancelled } from '../../../api/requestErrors';
-import { SlotIdentityMismatchError } from '../../../auth/identityErrors';
-import { dataTrace } from '../../../logger/dataTrace';
-import { logger } from '../../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
-import { getColumnMap, getColumnTypes } from '../../pull/columnMaps';
+} from '../../../../database/tables/serverRowWriter';
+import { dataTrace } from '../../../../ground/logger/dataTrace';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
+import { rethrowIfCancelled } from '../../../http/requestErrors';
+import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
 import { noticeCarePlanPermissionOnce } from '../../status/syncNotices';
 import type { PushContext, RowPush } from '../PushContext';
 import type { RowPushResult } from '../pushTypes';
-import { readServerCopy } from '../serverRows';
+import { readServerCopy } from '../rows/serverRows';
 import { type RefusedRow, rowsDeletedWithGoal } from './rowsDeletedWithGoal';
 import { writeServerCopy } from './serverCopies';
 

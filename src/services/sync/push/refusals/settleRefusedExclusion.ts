@@ -1,13 +1,13 @@
 // An exclusion of a data point, or its restore, that this user may not make goes back to what the server holds.
 
+import type { SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import type { SqlRow } from '../../../../database/types';
-import { parseExclusionEvents } from '../../../../shared/observationNotes';
-import { dataTrace } from '../../../logger/dataTrace';
+import { dataTrace } from '../../../../ground/logger/dataTrace';
+import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
 import { fieldValue } from '../../conflict/rowFields';
 import { markDroppedClinicalData } from '../../status/droppedClinicalData';
 import type { RowPushResult } from '../pushTypes';
-import type { RowAttempt } from '../RowAttempt';
+import type { RowAttempt } from '../rows/RowAttempt';
 import { compareWithServerCopy, undoneExclusion } from './compareWithServerCopy';
 import { missingExclusionEvents } from './missingExclusionEvents';
 import { rowOf } from './serverCopies';

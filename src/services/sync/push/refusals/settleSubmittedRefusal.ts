@@ -1,25 +1,25 @@
 // What becomes of a change that the server refused because its session is submitted, for instance from another device.
 
-import { recordCommentDeviceReceipts } from '../../../../database/commentDeviceReceipts';
-import type { ServerRecord } from '../../../../database/serverRowWriter';
-import type { SqlRow } from '../../../../database/types';
-import { findValueTextKey } from '../../../../queries/observationText';
+import type { SqlRow } from '../../../../database/base/types';
+import { recordCommentDeviceReceipts } from '../../../../database/queue/commentDeviceReceipts';
+import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
+import { dataTrace } from '../../../../ground/logger/dataTrace';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { findValueTextKey } from '../../../../queries/observations/observationText';
 import {
   parseSeenByMarkers,
   type SeenByMarkers,
   withSeenByMarkers,
-} from '../../../../shared/observationNotes';
-import { dataTrace } from '../../../logger/dataTrace';
-import { logger } from '../../../logger/logger';
-import { BREADCRUMB_ONLY } from '../../../logger/logRecord';
+} from '../../../../shared/observations/observationNotes';
 import { replaceValueText } from '../../conflict/replaceValueText';
 import { fieldValue } from '../../conflict/rowFields';
 import { conflictOutcomeTelemetry } from '../../status/conflictOutcomeTelemetry';
 import type { VersionConflictError } from '../../status/VersionConflictError';
-import type { PushMethod } from '../cleanRecordForPush';
+import { CLINICAL_DROP_TABLES } from '../order/pushTables';
 import type { RowPush } from '../PushContext';
-import { CLINICAL_DROP_TABLES } from '../pushTables';
-import { changedColumnsOf } from '../rowChanges';
+import type { PushMethod } from '../rows/cleanRecordForPush';
+import { changedColumnsOf } from '../rows/rowChanges';
 import { type CopyComparison, compareWithServerCopy, undoneExclusion } from './compareWithServerCopy';
 import { handleServerLockedRecord } from './handleServerLockedRecord';
 import { holdSessionAsSubmitted } from './holdSessionAsSubmitted';

@@ -1,19 +1,19 @@
 // Replaces the local row of a refused change with the server's copy. When that undoes an exclusion from analysis or a
 // restore, the user is told which data point went back.
 
+import type { SqlRunner } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import type { SqlRunner } from '../../../../database/types';
+import { logger } from '../../../../ground/logger/logger';
 import {
   exclusionTransitionBetween,
   isExcludedStatus,
   type ObservationState,
-} from '../../../../queries/exclusionStatus';
-import { findValueTextKey } from '../../../../queries/observationText';
-import { parseExclusionEvents } from '../../../../shared/observationNotes';
-import { SyncCancelledError } from '../../../../shared/SyncCancelledError';
-import { rethrowIfCancelled } from '../../../api/requestErrors';
-import { logger } from '../../../logger/logger';
-import { getColumnMap, getColumnTypes } from '../../pull/columnMaps';
+} from '../../../../queries/observations/exclusionStatus';
+import { findValueTextKey } from '../../../../queries/observations/observationText';
+import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
+import { rethrowIfCancelled } from '../../../http/requestErrors';
+import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
 import { markDroppedClinicalData } from '../../status/droppedClinicalData';
 import { notifyDataPointChangeRefused, notifyDataPointReverted } from '../../status/syncNotices';
 import type { RowPush } from '../PushContext';

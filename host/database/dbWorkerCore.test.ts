@@ -1,0 +1,266 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import Database from 'better-sqlite3-multiple-ciphers';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { DbRow, DbValue, DbWorkerOp, DbWorkerOperations, DbWorkerRequest } from '../contract';
+import { createDbWorkerCore, type DbWorkerCore, type DbWorkerCoreOptions } from './dbWorkerCore';
+
+const KEY = "o'key";
+let dbDir: string;
+let core: DbWorkerCore;
+let pauses: number[];
+
+function startCore(overrides: Partial<DbWorkerCoreOptions> = {}): DbWorkerCore {
+  pauses = [];
+  return createDbWorkerCore({
+    driver: Database,
+    fs,
+    path,
+    dbDir,
+    sleep: (ms) => void pauses.push(ms),
+    ...overrides,
+  });
+}
+
+beforeEach(() => {
+  dbDir = path.join(fs.mkdtempSync(path.join(os.tmpdir(), 'db-core-')), 'files');
+  core = startCore();
+});
+afterEach(() => fs.rmSync(path.dirname(dbDir), { recursive: true, force: true }));
+
+function answer<Op extends DbWorkerOp>(op: Op, args: DbWorkerOperations[Op]['args']) {
+  return core.handleRequest({ id: 7, op, ...args } as DbWorkerRequest);
+}
+
+function run<Op extends DbWorkerOp>(
+  op: Op,
+  args: DbWorkerOperations[Op]['args'],
+): DbWorkerOperations[Op]['result'] {
+  const given = answer(op, args);
+  if (!given.ok) throw Object.assign(new Error(given.error.message), given.error);
+  return given.result as DbWorkerOperations[Op]['result'];
+}
+
+const open = (name = 'a.db', key = KEY) => run('open', { name, key }).handle;
+const exec = (handle: number, sql: string, params?: DbValue[]) => run('exec', { handle, sql, params });
+const rows = (handle: number, sql: string): DbRow[] => exec(handle, sql).rows;
+
+/**
+ * Opens for reading only, as SQLite does for a process that may not write a part of the file set. The
+ * tests may run as the superuser, whom no permission stops.
+ */
+function driverObeyingPermissions(opened: string[]): DbWorkerCoreOptions['driver'] {
+  return function open(file: string) {
+    const parts = [file, `${file}-wal`, `${file}-shm`].filter((part) => fs.existsSync(part));
+    const readonly = parts.some((part) => (fs.statSync(part).mode & 0o200) === 0);
+    opened.push(readonly ? 'read-only' : 'writable');
+    return new Database(file, { readonly });
+  } as unknown as DbWorkerCoreOptions['driver'];
+}
+
+describe('opening', () => {
+  it.each(['   ', '', null])('refuses the key %j and creates nothing', (key) => {
+    expect(() => open('a.db', key as string)).toThrow(
+      'DB_WORKER_KEY_REQUIRED: refusing to open a clinical database unencrypted',
+    );
+    expect(fs.existsSync(dbDir)).toBe(false);
+  });
+
+  it('keeps every name inside the directory', () => {
+    open('../../elsewhere/b.db');
+    expect(fs.readdirSync(dbDir)).toContain('b.db');
+    for (const name of ['..', '', 'x/..', 'a\0b']) {
+      expect(answer('delete', { name, includeParked: true })).toMatchObject({ ok: false });
+      expect(answer('open', { name, key: KEY })).toMatchObject({ ok: false });
+    }
+  });
+
+  it('writes nothing readable to disk, and reports a wrong key with the first statement', () => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE learner (name TEXT)');
+    exec(handle, 'INSERT INTO learner VALUES (?)', ['Ada Example']);
+    run('close', { handle });
+    const bytes = fs.readFileSync(path.join(dbDir, 'a.db')).toString('latin1');
+    expect(bytes).not.toMatch(/SQLite format|learner|Ada Example/);
+
+    const wrong = open('a.db', 'other');
+    expect(answer('exec', { handle: wrong, sql: 'SELECT * FROM learner' })).toMatchObject({
+      id: 7,
+      ok: false,
+      error: { code: 'SQLITE_NOTADB' },
+    });
+    expect(rows(open(), 'SELECT name FROM learner')).toEqual([{ name: 'Ada Example' }]);
+  });
+
+  it('names no path when the directory cannot be created', () => {
+    fs.writeFileSync(dbDir, '');
+    const given = answer('open', { name: 'a.db', key: KEY });
+    expect(given).toMatchObject({ ok: false, error: { code: 'EEXIST' } });
+    expect(JSON.stringify(given)).not.toContain(path.dirname(dbDir));
+  });
+});
+
+describe('statements', () => {
+  it.each<[DbValue, unknown, unknown]>([
+    [119650000, '119650000', 119650000],
+    [true, '1', 1],
+    [undefined, null, null],
+    [3.5, '3.5', 3.5],
+    [2 ** 53, '9007199254740992.0', 2 ** 53],
+    ['x', 'x', 'x'],
+    [new Uint8Array([1, 2]), Buffer.from([1, 2]), Buffer.from([1, 2])],
+  ])('stores %o as the server sent it', (value, asText, untyped) => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (a TEXT, b)');
+    exec(handle, 'INSERT INTO t VALUES (?, ?)', [value, value]);
+    run('writeColumnarRows', { handle, table: 't', columns: ['a', 'b'], rows: [[value, value]] });
+    expect(rows(handle, 'SELECT a, b FROM t')).toEqual([
+      { a: asText, b: untyped },
+      { a: asText, b: untyped },
+    ]);
+  });
+
+  it('answers rows, changes and the last row id as the kind of statement asks', () => {
+    const handle = open();
+    expect(exec(handle, 'CREATE TABLE t (a); INSERT INTO t VALUES (1); INSERT INTO t VALUES (2)')).toEqual({
+      rows: [],
+      rowsAffected: 0,
+    });
+    expect(exec(handle, 'UPDATE t SET a = a + 1')).toEqual({ rows: [], rowsAffected: 2, insertId: 2 });
+    expect(exec(handle, 'INSERT INTO t VALUES (?) RETURNING a', [9])).toEqual({
+      rows: [{ a: 9 }],
+      rowsAffected: 0,
+    });
+    expect(exec(handle, ' begin', [1])).toEqual({ rows: [], rowsAffected: 0 });
+    exec(handle, 'DELETE FROM t');
+    exec(handle, 'rollback');
+    expect(rows(handle, 'SELECT count(*) AS n FROM t')).toEqual([{ n: 3 }]);
+    expect(() => exec(handle, 'SELECT 1; SELECT 2', [1])).toThrow('more than one statement');
+  });
+
+  it('sees a column that a migration added to a table whose query is cached', () => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (a); INSERT INTO t VALUES (1)');
+    expect(rows(handle, 'SELECT * FROM t')).toEqual([{ a: 1 }]);
+    exec(handle, 'ALTER TABLE t ADD COLUMN b DEFAULT 2');
+    expect(rows(handle, 'SELECT * FROM t')).toEqual([{ a: 1, b: 2 }]);
+  });
+
+  it('leaves nothing of a batch or a columnar write that fails half-way', () => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (a NOT NULL)');
+    const commands = [
+      'INSERT INTO t VALUES (1)',
+      ['INSERT INTO t VALUES (?)', [2]],
+      ['INSERT INTO t VALUES (?)', null],
+    ];
+    expect(answer('batch', { handle, commands: commands as never })).toMatchObject({ ok: false });
+    expect(
+      answer('writeColumnarRows', { handle, table: 't', columns: ['a'], rows: [[1], [null]] }),
+    ).toMatchObject({ ok: false, error: { code: 'SQLITE_CONSTRAINT_NOTNULL' } });
+    expect(rows(handle, 'SELECT * FROM t')).toEqual([]);
+    expect(run('batch', { handle, commands: commands.slice(0, 2) as never })).toEqual({ count: 2 });
+  });
+
+  it('answers every malformed or stale request', () => {
+    const handle = open();
+    expect(run('writeColumnarRows', { handle, table: 't', columns: ['a'], rows: [] })).toEqual({ count: 0 });
+    expect(run('close', { handle })).toEqual({});
+    expect(run('close', { handle })).toEqual({});
+    expect(open()).toBe(handle + 1);
+    expect(() => run('writeColumnarRows', { handle, table: 't', columns: ['a'], rows: [] })).toThrow(
+      `DB_WORKER_NO_HANDLE: ${handle}`,
+    );
+    for (const op of ['toString', undefined]) {
+      expect(core.handleRequest({ id: 3, op } as never)).toEqual({
+        id: 3,
+        ok: false,
+        error: { message: `DB_WORKER_BAD_OP: ${op}` },
+      });
+    }
+    expect(core.handleRequest(null as never)).toMatchObject({ ok: false });
+  });
+});
+
+describe('a database that opens read-only', () => {
+  it('gets the write permission of a sidecar back and opens writable', () => {
+    const holder = open();
+    exec(holder, 'CREATE TABLE t (a)');
+    fs.chmodSync(path.join(dbDir, 'a.db-shm'), 0o444);
+
+    const opened: string[] = [];
+    core = startCore({ driver: driverObeyingPermissions(opened) });
+    exec(open(), 'INSERT INTO t VALUES (1)');
+    expect(opened).toEqual(['read-only', 'writable']);
+    expect(pauses).toEqual([250]);
+  });
+
+  it('gives up after three opens when the permission cannot be restored', () => {
+    run('close', { handle: open() });
+    fs.chmodSync(path.join(dbDir, 'a.db'), 0o444);
+    const opened: string[] = [];
+    const chmodSync = () => {
+      throw new Error('not the owner');
+    };
+    core = startCore({ driver: driverObeyingPermissions(opened), fs: { ...fs, chmodSync } });
+    expect(answer('open', { name: 'a.db', key: KEY })).toEqual({
+      id: 7,
+      ok: false,
+      error: {
+        message: 'DB_WORKER_READONLY: the database opened read-only and could not be made writable',
+        code: 'SQLITE_READONLY',
+      },
+    });
+    expect(opened).toHaveLength(3);
+    expect(pauses).toEqual([250, 250]);
+  });
+
+  it('reopens a connection that turned read-only and repeats the whole write once', () => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (a)');
+    exec(handle, 'PRAGMA query_only = 1');
+    expect(
+      run('batch', { handle, commands: ['INSERT INTO t VALUES (1)', 'INSERT INTO t VALUES (2)'] }),
+    ).toEqual({
+      count: 2,
+    });
+    expect(rows(handle, 'SELECT count(*) AS n FROM t')).toEqual([{ n: 2 }]);
+  });
+
+  it("never reopens inside the client's own transaction", () => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (a)');
+    exec(handle, 'BEGIN');
+    exec(handle, 'INSERT INTO t VALUES (1)');
+    exec(handle, 'PRAGMA query_only = 1');
+    expect(() => exec(handle, 'INSERT INTO t VALUES (2)')).toThrow(/^attempt to write a readonly database$/);
+    exec(handle, 'COMMIT');
+    expect(rows(handle, 'SELECT a FROM t')).toEqual([{ a: 1 }]);
+  });
+
+  it('fails later writes at once when the reopen did not help, still reads, and tries again at a new open', () => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (a)');
+    let broken = false;
+    let opens = 0;
+    const driver = function openMaybeBroken(file: string) {
+      opens += 1;
+      return new Database(file, { readonly: broken });
+    } as unknown as DbWorkerCoreOptions['driver'];
+    core = startCore({ driver });
+    const stuck = open();
+    exec(stuck, 'PRAGMA query_only = 1');
+    broken = true;
+    const failure =
+      'DB_WORKER_READONLY: attempt to write a readonly database, and reopening it read-write failed';
+    opens = 0;
+    expect(() => exec(stuck, 'INSERT INTO t VALUES (1)')).toThrow(failure);
+    expect(opens).toBe(3);
+    expect(() => exec(stuck, 'INSERT INTO t VALUES (1)')).toThrow(failure);
+    expect(opens).toBe(3);
+    expect(rows(stuck, 'SELECT * FROM t')).toEqual([]);
+    broken = false;
+    expect(exec(open(), 'INSERT INTO t VALUES (1)').rowsAffected).toBe(1);
+  });
+});

@@ -1,0 +1,25 @@
+// Hands an address to the operating system's default browser.
+
+import { spawn } from 'node:child_process';
+import type { Shell } from '../types';
+
+/** The address is always one argument of its own and never passes through a command interpreter. */
+const OPENERS: Partial<Record<NodeJS.Platform, [command: string, ...args: string[]]>> = {
+  darwin: ['open'],
+  win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+};
+
+export const shell: Shell = {
+  async openExternal(url) {
+    const address = new URL(url).href;
+    const [command, ...args] = OPENERS[process.platform] ?? ['xdg-open'];
+    await new Promise<void>((resolve, reject) => {
+      const opener = spawn(command, [...args, address], { stdio: 'ignore', detached: true });
+      opener.once('error', reject);
+      opener.once('spawn', () => {
+        opener.unref();
+        resolve();
+      });
+    });
+  },
+};

@@ -1,0 +1,259 @@
+// The application's windows: those that the host opens, the ones that their pages open, and hidden ones
+// that only render. A closing window asks its listeners first; a destroyed one asks nobody.
+
+import { EventEmitter } from 'node:events';
+import { CancelableEvent } from '../CancelableEvent';
+import type { ProcessEnd } from '../describeEnd';
+import { engine, hiddenEngine, originServer, session } from '../desktop';
+import { toEngineAddress } from '../engine/addresses';
+import {
+  type BrowserEngine,
+  ignoreGonePage,
+  type PageOwner,
+  type PageSession,
+} from '../engine/BrowserEngine';
+import { START_ORIGIN, START_PATH } from '../machine/hostPaths';
+import type {
+  BrowserWindowEvents,
+  BrowserWindowOptions,
+  BrowserWindow as BrowserWindowType,
+  WebContents,
+} from '../types';
+import { PageContents } from './PageContents';
+
+const DEFAULT_SIZE = { width: 800, height: 600 };
+const DEVELOPER_TOOLS = 'devtools://';
+
+/** Notifications about all windows together; the application listens. */
+export const windowEvents = new EventEmitter<{
+  created: [window: BrowserWindow];
+  'all-closed': [];
+  crashed: [contents: PageContents, reason: string, exitCode: number | undefined];
+  'engine-gone': [fault: ProcessEnd];
+}>();
+
+const openWindows = new Set<BrowserWindow>();
+const startingWindows = new Map<string, BrowserWindow>();
+
+export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements BrowserWindowType {
+  readonly id: number;
+  readonly webContents: PageContents;
+  readonly engine: BrowserEngine;
+  private destroyed = false;
+  private loadFirst: (url: string) => void = () => {};
+  private loadedFirst = false;
+
+  constructor(
+    private readonly options: BrowserWindowOptions = {},
+    openedPage?: PageSession,
+  ) {
+    super();
+    const { webPreferences = {} } = options;
+    this.engine = options.show === false ? hiddenEngine : engine;
+    const pageSession = webPreferences.partition
+      ? session.fromPartition(webPreferences.partition)
+      : session.defaultSession;
+    this.webContents = new PageContents(pageSession, webPreferences, originServer);
+    this.webContents.window = this;
+    this.webContents.onCloseRequest = () => this.mayClose();
+    this.webContents.onResized = (width, height) => this.keepMinimumSize(width, height);
+    this.webContents.once('destroyed', () => this.forget());
+    this.id = this.webContents.id;
+    openWindows.add(this);
+    if (openedPage) this.adopt(openedPage);
+    else if (options.show === false) this.createHidden();
+    else this.open();
+    windowEvents.emit('created', this);
+  }
+
+  static getAllWindows(): BrowserWindow[] {
+    return [...openWindows];
+  }
+
+  static fromWebContents(webContents: WebContents): BrowserWindow | null {
+    return (webContents as PageContents).window as BrowserWindow | null;
+  }
+
+  async loadURL(url: string): Promise<void> {
+    if (this.loadedFirst || this.options.show === false) return this.webContents.loadURL(url);
+    this.loadedFirst = true;
+    this.loadFirst(url);
+    await this.webContents.expectFirstLoad(url);
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  isVisible(): boolean {
+    return !this.destroyed && this.options.show !== false && this.webContents.visible;
+  }
+
+  isMinimized(): boolean {
+    return !this.destroyed && this.options.show !== false && !this.webContents.visible;
+  }
+
+  /** A window that is only covered keeps its size, also when it is maximized. */
+  restore(): void {
+    this.changeBounds(({ windowState }) => (windowState === 'minimized' ? { windowState: 'normal' } : null));
+  }
+
+  minimize(): void {
+    this.changeBounds(() => ({ windowState: 'minimized' }));
+  }
+
+  show(): void {
+    this.focus();
+  }
+
+  focus(): void {
+    const { targetId } = this.webContents;
+    if (targetId) engine.send('Target.activateTarget', { targetId }).catch(ignoreGonePage);
+  }
+
+  close(): void {
+    if (!this.destroyed && this.mayClose()) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.destroyed) return;
+    const { targetId } = this.webContents;
+    if (targetId) this.engine.send('Target.closeTarget', { targetId }).catch(ignoreGonePage);
+    this.webContents.markGone();
+  }
+
+  private mayClose(): boolean {
+    const event = new CancelableEvent();
+    this.emit('close', event);
+    return !event.defaultPrevented;
+  }
+
+  private open(): void {
+    const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = this.options;
+    const target = new Promise<string>((resolve) => {
+      this.loadFirst = resolve;
+    });
+    startingWindows.set(String(this.id), this);
+    // The page that the window starts on leads on to the target once everything is prepared.
+    const prepareTarget = async () => {
+      const url = await target;
+      const engineUrl = toEngineAddress(url);
+      const { session: pageSession } = this.webContents;
+      await Promise.all([
+        engine.admitOrigin(engineUrl),
+        pageSession.settlePermissions(this.webContents, url),
+        this.webContents.whenAttached(),
+      ]);
+      return engineUrl;
+    };
+    const prepared = prepareTarget();
+    engine.openWindow(originServer.startPath(String(this.id), prepared), { width, height });
+  }
+
+  /** Takes the page that the engine has made for this window. */
+  adopt(page: PageSession): void {
+    this.loadedFirst = true;
+    this.webContents.attach(page, this.options.backgroundColor).catch(ignoreGonePage);
+    // The page obeys in order: it is prepared when it runs. One without an opener has no process to answer
+    // from until then.
+    page.resume();
+  }
+
+  private createHidden(): void {
+    this.webContents.session
+      .contextId(hiddenEngine)
+      .then((contextId) => hiddenEngine.createHiddenPage(contextId))
+      .then((page) => this.adopt(page))
+      .catch(() => this.webContents.markGone());
+  }
+
+  /** The engine's windows have no minimum of their own: a smaller one grows back. */
+  private keepMinimumSize(width: number, height: number): void {
+    const { minWidth = 0, minHeight = 0 } = this.options;
+    if (width >= minWidth && height >= minHeight) return;
+    this.changeBounds(({ windowState }) =>
+      windowState === 'normal'
+        ? { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
+        : null,
+    );
+  }
+
+  private changeBounds(decide: (bounds: { windowState: string }) => object | null): void {
+    const { targetId } = this.webContents;
+    if (!targetId) return;
+    const apply = async () => {
+      const { windowId, bounds } = await engine.send('Browser.getWindowForTarget', { targetId });
+      const change = decide(bounds);
+      if (change) await engine.send('Browser.setWindowBounds', { windowId, bounds: change });
+    };
+    apply().catch(ignoreGonePage);
+  }
+
+  private forget(): void {
+    this.destroyed = true;
+    openWindows.delete(this);
+    this.emit('closed');
+    const isLastHidden = ![...openWindows].some((window) => window.engine === hiddenEngine);
+    if (this.engine === hiddenEngine && isLastHidden) hiddenEngine.close().catch(ignoreGonePage);
+    if (openWindows.size === 0) windowEvents.emit('all-closed');
+  }
+}
+
+const owner: PageOwner = {
+  onPage(page) {
+    const startAddress = START_ORIGIN + START_PATH;
+    const startId = page.url.startsWith(startAddress) ? page.url.slice(startAddress.length) : '';
+    const starting = startingWindows.get(startId);
+    if (starting) {
+      startingWindows.delete(startId);
+      starting.adopt(page);
+      return;
+    }
+    const opener = PageContents.fromTarget(page.openerId);
+    if (opener) openChildWindow(opener, page);
+    else if (page.url.startsWith(DEVELOPER_TOOLS)) page.resume();
+    else closeUnasked(page);
+  },
+  onPageCrashed(targetId, reason, exitCode) {
+    const contents = PageContents.fromTarget(targetId);
+    if (!contents) return;
+    contents.markCrashed(reason, exitCode);
+    windowEvents.emit('crashed', contents, reason, exitCode);
+  },
+  onPageGone(targetId) {
+    PageContents.fromTarget(targetId)?.markGone();
+  },
+  onEngineGone(goneEngine, fault) {
+    if (fault) windowEvents.emit('engine-gone', fault);
+    for (const window of BrowserWindow.getAllWindows()) {
+      if (window.engine === goneEngine) window.webContents.markGone();
+    }
+    session.forgetContexts(goneEngine);
+  },
+};
+engine.owner = owner;
+hiddenEngine.owner = owner;
+
+function openChildWindow(opener: PageContents, page: PageSession): void {
+  const { url, decision } = opener.windowOpens.takeOpened();
+  if (decision.action === 'deny') {
+    closeUnasked(page);
+    return;
+  }
+  const child = new BrowserWindow(decision.overrideBrowserWindowOptions, page);
+  // Left open, it would keep the application running without a window to work in.
+  const closeWithOpener = () => child.destroy();
+  opener.once('destroyed', closeWithOpener);
+  child.once('closed', () => opener.off('destroyed', closeWithOpener));
+  opener.emit('did-create-window', child, { url });
+}
+
+/**
+ * The engine's own windows, which its shortcuts open, would show any address and the settings of the
+ * profile, with a way to clear the application's data.
+ */
+function closeUnasked(page: PageSession): void {
+  // An opener stands still until the new page runs, so it has to run before it can go.
+  page.resume();
+  engine.send('Target.closeTarget', { targetId: page.targetId }).catch(ignoreGonePage);
+}

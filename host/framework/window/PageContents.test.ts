@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+import { originServer, session } from '../desktop';
+import type { PageSession } from '../engine/BrowserEngine';
+import { ipcMain } from '../ipcMain';
+import { PageContents } from './PageContents';
+import { PAGE_WORLD, type PageMessage } from './pageMessages';
+
+/** A page whose documents come and go as the test says. */
+async function openPage(prepare: (contents: PageContents) => void = () => {}) {
+  const contents = new PageContents(
+    session.defaultSession,
+    { preload: 'bridge', javascript: false },
+    originServer,
+  );
+  prepare(contents);
+  let raise: (method: string, params: object) => void = () => {};
+  const received: string[] = [];
+  const page: PageSession = {
+    targetId: 'page',
+    url: '',
+    openerId: undefined,
+    async send(method, params) {
+      if (method === 'Runtime.evaluate') received.push((params as { expression: string }).expression);
+      return {};
+    },
+    onEvent(listener) {
+      raise = listener;
+    },
+    resume() {},
+  };
+  await contents.attach(page);
+  return {
+    received,
+    showDocument(id: number) {
+      raise('Runtime.executionContextsCleared', {});
+      const context = { id, uniqueId: `document-${id}`, name: PAGE_WORLD, auxData: { frameId: 'page' } };
+      raise('Runtime.executionContextCreated', { context });
+    },
+    post: (executionContextId: number, message: PageMessage) =>
+      raise('Runtime.bindingCalled', { executionContextId, payload: JSON.stringify(message) }),
+  };
+}
+
+test('what is sent before the page is there reaches its first document', async () => {
+  const { received, showDocument } = await openPage((contents) => contents.send('news', 'first'));
+  showDocument(1);
+  await vi.waitFor(() => expect(received.join()).toContain('first'));
+});
+
+test('an answer that comes after its document has gone reaches no later one', async () => {
+  const { received, showDocument, post } = await openPage();
+  const answers: ((value: string) => void)[] = [];
+  ipcMain.handle('slow', () => new Promise((resolve) => answers.push(resolve)));
+  const call: PageMessage = { type: 'invoke', id: 1, channel: 'slow', value: '=[]', blocks: [] };
+  showDocument(1);
+  post(1, call);
+  showDocument(2);
+  post(2, call);
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[0]?.('of the first document');
+  answers[1]?.('of the second document');
+  await vi.waitFor(() => expect(received.join()).toContain('of the second document'));
+  expect(received.join()).not.toContain('of the first document');
+});

@@ -1,0 +1,70 @@
+// Opens one application window with everything in place before its page runs: the close guard, the
+// context menu, the popup's policy and the navigation guard.
+
+import { fileURLToPath } from 'node:url';
+import type {
+  BrowserWindow,
+  BrowserWindowConstructor,
+  BrowserWindowOptions,
+  MenuConstructor,
+} from '../framework/types';
+import type { HostEnvironment } from '../hostEnvironment';
+import { probePopup } from '../network/probePopup';
+import type { QuitFlushCoordinator } from '../quitFlush';
+import { installContextMenu } from './contextMenu';
+import { makeNavigationGuard, makeWindowOpenHandler } from './windowSecurity';
+
+export interface WindowOptions {
+  BrowserWindow: BrowserWindowConstructor;
+  Menu: MenuConstructor;
+  environment: HostEnvironment;
+  isPackaged: boolean;
+  quitFlush: Pick<QuitFlushCoordinator, 'guardWindow'>;
+  isOwnOrigin(url: string): boolean;
+  openExternal(url: string): void;
+}
+
+export function windowOptions(environment: HostEnvironment, isPackaged: boolean): BrowserWindowOptions {
+  return {
+    width: 1280,
+    height: 820,
+    minWidth: 480,
+    minHeight: 500,
+    backgroundColor: '#F2F2F7',
+    title: 'Vima ABA 3.0',
+    webPreferences: {
+      preload: fileURLToPath(new URL('./bridgeScript.js', import.meta.url)),
+      contextIsolation: true,
+      nodeIntegration: false,
+      sandbox: true,
+      webSecurity: true,
+      devTools: !isPackaged,
+      additionalArguments: environment.windowArguments,
+    },
+  };
+}
+
+export function createWindow(options: WindowOptions): BrowserWindow {
+  const { environment, openExternal } = options;
+  const window = new options.BrowserWindow(windowOptions(environment, options.isPackaged));
+  const { webContents } = window;
+  options.quitFlush.guardWindow(window);
+  installContextMenu(webContents, options);
+  webContents.on('did-create-window', (child) => installContextMenu(child.webContents, options));
+
+  // Without the bridge objects the page shows an unrelated sign-in failure; this line is the only trace.
+  webContents.on('preload-error', (_event, script, error) =>
+    console.error(`[preload-error] ${script}: ${error?.message ?? error}`),
+  );
+  if (environment.logRequests) {
+    webContents.on('console-message', ({ level, message }) => console.log(`[renderer:${level}] ${message}`));
+  }
+
+  window.loadURL(environment.pageUrl).catch((error) => console.error('[window]', error.message));
+  webContents.setWindowOpenHandler(
+    makeWindowOpenHandler({ auth0Domain: environment.AUTH0_DOMAIN, openExternal }),
+  );
+  webContents.on('did-create-window', (child, { url }) => probePopup(child, url));
+  webContents.on('will-navigate', makeNavigationGuard({ isOwnOrigin: options.isOwnOrigin, openExternal }));
+  return window;
+}

@@ -1,0 +1,16 @@
+import type { StyleProp, TextStyle } from 'react-native';
+import { Text } from 'react-native';
+import { typography } from '../../ground/theme/themeTokens';
+import { usePalette } from '../hooks/usePalette';
+
+export interface CharacterCounterProps {
+  readonly length: number;
+  readonly maxLength: number;
+  readonly style?: StyleProp<TextStyle>;
+}
+
+export function CharacterCounter({ length, maxLength, style }: CharacterCounterProps) {
+  const { errorTextStrong, textTertiaryStronger } = usePalette();
+  const color = length >= maxLength ? errorTextStrong : textTertiaryStronger;
+  return <Text style={[typography.caption1, { color }, style]}>{`${length}/${maxLength}`}</Text>;
+}

@@ -1,0 +1,28 @@
+// The window's size and font scale as an external store: hooks subscribe here and read a snapshot, so a
+// component re-renders only when the value it reads changes.
+import { Dimensions } from 'react-native';
+import { HEADER_MAX_FONT_SCALE } from '../../ground/theme/layoutConstants';
+
+const DEFAULT_FONT_SCALE_LIMIT = 1.04;
+
+export function subscribeWindowSize(listener: () => void): () => void {
+  const subscription = Dimensions.addEventListener('change', listener);
+  return () => subscription.remove();
+}
+
+export function windowWidth(): number {
+  return Dimensions.get('window').width;
+}
+
+export function windowFontScale(): number {
+  return Dimensions.get('window').fontScale;
+}
+
+/** Compact layouts are switched off once the user has enlarged the text. */
+export function isDefaultFontScale(): boolean {
+  return windowFontScale() <= DEFAULT_FONT_SCALE_LIMIT;
+}
+
+export function isLargeFontScale(): boolean {
+  return windowFontScale() > HEADER_MAX_FONT_SCALE;
+}

@@ -1,0 +1,57 @@
+// The count of a rate; its period is fixed and only shown.
+import { StyleSheet, View } from 'react-native';
+import { spacing } from '../../ground/theme/themeTokens';
+import type { RatePeriod } from '../../shared/targets/rates';
+import { useEventCallback } from '../hooks/useEventCallback';
+import { usePalette } from '../hooks/usePalette';
+import { LockIcon } from '../icons/LockIcon';
+import { countOptions } from './countOptions';
+import { DrumPicker, type PickerOption } from './DrumPicker';
+
+export interface RateCountPickerProps {
+  readonly id: string;
+  /** Null while none is chosen: then 0 can be chosen, too. */
+  readonly count: number | null;
+  readonly ratePeriod: RatePeriod;
+  readonly onSelect: (id: string, count: number) => void;
+}
+
+const COUNT_OPTIONS = countOptions(101);
+const PERIOD_OPTIONS: readonly PickerOption<RatePeriod>[] = [
+  { label: 'Per Minute', value: 'perMinute' },
+  { label: 'Per Hour', value: 'perHour' },
+];
+const ignoreChange = () => {};
+
+export function RateCountPicker({ id, count, ratePeriod, onSelect }: RateCountPickerProps) {
+  const palette = usePalette();
+  const select = useEventCallback((next: number) => onSelect(id, next));
+  return (
+    <View style={styles.row}>
+      <DrumPicker
+        options={COUNT_OPTIONS}
+        selectedValue={count}
+        onValueChange={select}
+        theme={palette}
+        width={100}
+        accessibilityLabel="Count"
+      />
+      <View testID="rate-period-wheel-clip" inert style={styles.locked}>
+        <DrumPicker
+          options={PERIOD_OPTIONS}
+          selectedValue={ratePeriod}
+          onValueChange={ignoreChange}
+          theme={palette}
+          width={160}
+          accessibilityLabel="Period (locked)"
+        />
+      </View>
+      <LockIcon size={14} testID="rate-period-lock-slot" />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  locked: { opacity: 0.6, pointerEvents: 'none' },
+});

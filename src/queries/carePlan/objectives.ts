@@ -1,0 +1,85 @@
+// The objectives of a learner's behaviours as their screens show them: those of one behaviour, and one with its place in the
+// care plan.
+import { databaseService } from '../../database/databaseService';
+import type { GoalStatus } from '../../shared/targets/goalStatus';
+import {
+  BEHAVIOR_CONFIG_SQL,
+  behaviorFomCodesSql,
+  LATEST_ACHIEVEMENT_STATUS_COLUMN,
+  LATEST_LIFECYCLE_JOIN_SQL,
+  LATEST_LIFECYCLE_STATUS_SQL,
+  type SqlFragment,
+  TARGET_ACHIEVEMENT_STATUS_SQL,
+  TARGET_LIFECYCLE_STATUS_SQL,
+  targetDetailByConceptSql,
+} from '../clinicalSql';
+import {
+  type BehaviorConfigColumns,
+  behaviorTargetStatus,
+  type LifecycleColumns,
+} from '../targets/targetStatus';
+
+export interface BehaviorObjectiveRow {
+  id: string;
+  name: string;
+  displayStatus: GoalStatus | (string & {});
+}
+
+export interface ObjectiveRecord {
+  id: string;
+  name: string;
+  behaviorName: string;
+  categoryName: string;
+  patientName: string;
+  /** A form-of-measure code in lower case; empty when the objective has none. */
+  formOfMeasure: string;
+  lifecycleStatus: string;
+  achievementStatusId: string | null;
+}
+
+type ObjectiveColumns = LifecycleColumns &
+  BehaviorConfigColumns & { goalId: string | null; goalName: string | null };
+
+/** By name. */
+export async function listBehaviorObjectives(behaviorId: string): Promise<BehaviorObjectiveRow[]> {
+  const rows = await databaseService.executeSql<ObjectiveColumns>(
+    `SELECT g.id AS goalId, g.msemr_name AS goalName, ${LATEST_LIFECYCLE_STATUS_SQL} AS effectiveStatus,
+       ${LATEST_ACHIEVEMENT_STATUS_COLUMN} AS achievementStatusId, ${BEHAVIOR_CONFIG_SQL.fields}
+     FROM msemr_careplangoal cpg JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
+     ${LATEST_LIFECYCLE_JOIN_SQL} ${BEHAVIOR_CONFIG_SQL.joins}
+     WHERE cpg.msemr_careplan_id = ? ORDER BY g.msemr_name, g.id`,
+    [behaviorId],
+  );
+  return rows.map((row) => ({
+    id: row.goalId ?? '',
+    name: row.goalName ?? '',
+    displayStatus: behaviorTargetStatus(row),
+  }));
+}
+
+/** Where the objective `g` stands in the care plan, and its newest phase. */
+export const OBJECTIVE_PLACE_SQL: SqlFragment = {
+  joins: `LEFT JOIN msemr_careplan cp ON cp.id = (
+       SELECT cpg.msemr_careplan_id FROM msemr_careplangoal cpg WHERE cpg.kvtemr_goal_id = g.id ORDER BY cpg.id LIMIT 1)
+     LEFT JOIN msemr_episodeofcare episode ON episode.id = cp.msemr_EpisodeOfCare_id
+     LEFT JOIN contact learner ON learner.id = episode.msemr_patient_id`,
+  fields: `COALESCE(learner.fullname, '') AS patientName, COALESCE(cp.msemr_title, '') AS behaviorName,
+       COALESCE((SELECT concept.msemr_text FROM msemr_careplancategory category
+         JOIN msemr_codeableconcept concept ON concept.id = category.msemr_plancategoryidentifier_id
+         WHERE category.msemr_careplan_id = cp.id ORDER BY category.CreatedAt, category.id LIMIT 1), '') AS categoryName,
+       ${TARGET_LIFECYCLE_STATUS_SQL} AS lifecycleStatus, ${TARGET_ACHIEVEMENT_STATUS_SQL} AS achievementStatusId`,
+};
+
+/** The code of the objective's form of measure in lower case. */
+export const objectiveFomCodeSql = (): string =>
+  targetDetailByConceptSql('lower(measure.msemr_code)', behaviorFomCodesSql('measure.msemr_code'));
+
+export async function loadObjective(objectiveId: string): Promise<ObjectiveRecord | null> {
+  const [objective] = await databaseService.executeSql<ObjectiveRecord>(
+    `SELECT g.id, COALESCE(g.msemr_name, '') AS name, ${OBJECTIVE_PLACE_SQL.fields},
+       COALESCE(${objectiveFomCodeSql()}, '') AS formOfMeasure
+     FROM msemr_goal g ${OBJECTIVE_PLACE_SQL.joins} WHERE g.id = ?`,
+    [objectiveId],
+  );
+  return objective ?? null;
+}

@@ -1,0 +1,118 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { databaseService } from '../../database/databaseService';
+import { todayDateRange } from '../clinicalSql';
+import { listPeoplePresentOptions, listRelatedPersons } from './relatedPersons';
+
+const clinical = setUpClinicalDb();
+afterEach(() => vi.restoreAllMocks());
+
+const firstNames = (learners: { firstName: string | null }[]) => learners.map(({ firstName }) => firstName);
+
+describe('the learner list', () => {
+  it('holds the learners whose care team the practitioner belongs to today', async () => {
+    const clinician = clinical.id('clinician').toUpperCase();
+    expect(firstNames(await databaseService.getStudentsForList(clinician))).toEqual(['Zoe', 'Leo', 'Mia']);
+
+    const participation = clinical.id('leo-team-clinician');
+    const end = (moment: string | null) =>
+      clinical.rows(
+        'UPDATE msemr_careteamparticipant SET msemr_periodend = ? WHERE id = ?',
+        moment,
+        participation,
+      );
+    await end('2020-01-01 00:00:00');
+    expect(firstNames(await databaseService.getStudentsForList(clinician))).toEqual(['Zoe', 'Mia']);
+    expect(firstNames(await databaseService.getStudentsForList())).toEqual(['Zoe', 'Leo', 'Mia']);
+    await end(null);
+    expect(await databaseService.getStudentsForList('nobody')).toEqual([]);
+  });
+
+  it('finds a practitioner who is named through a role only, and lists a learner of two episodes once', async () => {
+    await clinical.rows(
+      'UPDATE msemr_careteamparticipant SET msemr_memberpractioner_id = NULL WHERE id = ?',
+      clinical.id('mia-team-supervisor'),
+    );
+    await clinical.put('msemr_episodeofcare', { id: 'second', msemr_patient_id: clinical.id('mia') });
+    await clinical.put('msemr_careteam', { id: 'second team', msemr_episodeofcare_id: 'second' });
+    await clinical.put('msemr_careteamparticipant', {
+      id: 'second member',
+      msemr_careteam_id: 'second team',
+      msemr_memberpractioner_id: clinical.id('supervisor'),
+    });
+    expect(firstNames(await databaseService.getStudentsForList(clinical.id('supervisor')))).toEqual([
+      'Zoe',
+      'Leo',
+      'Mia',
+    ]);
+  });
+
+  it('searches the names as typed', async () => {
+    const search = async (text: string) =>
+      firstNames(await databaseService.searchStudentsByName(text, clinical.id('clinician')));
+    expect(await search('STO')).toEqual(['Mia']);
+    expect(await search('o ')).toEqual(['Leo']);
+    expect(await search("' OR 1=1 --")).toEqual([]);
+  });
+
+  it('shows nobody when the care teams cannot be read, and says so', async () => {
+    vi.spyOn(databaseService, 'executeSql').mockRejectedValueOnce(new Error('no such table: msemr_careteam'));
+    await expect(databaseService.getStudentsForList(clinical.id('clinician'))).rejects.toThrow(
+      'msemr_careteam',
+    );
+  });
+
+  it('reads the care teams through their indexes', async () => {
+    const run = vi.spyOn(databaseService, 'executeSql');
+    await databaseService.getStudentsForList(clinical.id('clinician'));
+    const [sql = '', params = []] = run.mock.calls[0] ?? [];
+    const steps = await clinical.plan(sql, ...params);
+    expect(steps.filter((step) => step.startsWith('SCAN'))).toEqual(['SCAN eoc']);
+  });
+});
+
+it('offers for a day the learners who have a planned service then', async () => {
+  const clinician = clinical.id('clinician');
+  const today = todayDateRange().start;
+  expect((await databaseService.getLearnersByDate(today, clinician)).map(({ name }) => name)).toEqual([
+    'Zoe Hart',
+    'Leo Park',
+    'Mia Stone',
+  ]);
+  expect(await databaseService.getLearnersByDate('2001-01-01', clinician)).toEqual([]);
+});
+
+it('gives one learner with the contact data, and null for an unknown one', async () => {
+  expect(await databaseService.getStudentById(clinical.id('mia'))).toMatchObject({
+    firstName: 'Mia',
+    gender: 'Female',
+    school: 'Hill School',
+    phone: '+1 555 0100',
+  });
+  expect(await databaseService.getStudentById('nobody')).toBeNull();
+});
+
+it('offers as present the caregivers of the session, each once with all roles', async () => {
+  await clinical.reset();
+  const relation = { msemr_patient_id: clinical.id('mia'), statecode: 'Active' };
+  const parent = clinical.id('mia-parent');
+  await clinical.put('msemr_codeableconcept', { id: 'guardian', msemr_text: 'legal guardian' });
+  await clinical.put('msemr_codeableconcept', { id: 'mother again', msemr_text: 'MOTHER' });
+  for (const [id, person, role] of [
+    ['r1', parent, 'guardian'],
+    ['r2', parent, 'mother again'],
+    ['r3', clinical.id('mia'), 'guardian'],
+    ['r4', clinical.id('clinician'), 'guardian'],
+  ] as const) {
+    await clinical.put('msemr_relatedperson', {
+      id,
+      msemr_relatedperson_id: person,
+      msemr_relationship_id: role,
+      ...relation,
+    });
+  }
+  const options = await listPeoplePresentOptions(clinical.id('session-ready'));
+  expect(options).toMatchObject([{ id: parent, name: 'Rita Stone' }]);
+  expect(options[0]?.role?.toLowerCase().split(', ').sort()).toEqual(['legal guardian', 'mother']);
+  expect((await listRelatedPersons(clinical.id('mia'))).map(({ role }) => role)).toContain('Legal guardian');
+});

@@ -1,0 +1,149 @@
+// The learners of a practitioner: those whose care team the practitioner belongs to.
+import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
+import type { SqlValue } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
+import { localDayRangeUtc } from '../../shared/time/dates';
+import {
+  CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
+  coversDaysSql,
+  PARTICIPANT_PRACTITIONER_SQL,
+  PARTICIPANT_ROLE_JOIN_SQL,
+  todayDateRange,
+} from '../clinicalSql';
+
+export interface StudentListItem {
+  id: string;
+  /** With the middle name. */
+  firstName: string | null;
+  lastName: string | null;
+  fullName: string | null;
+  nickname: string | null;
+  phone: string | null;
+  episodeOfCareId?: string | null;
+}
+
+export interface StudentRecord extends StudentListItem {
+  email: string | null;
+  birthdate: string | null;
+  gender: string | null;
+  school: string | null;
+  address: string | null;
+  episodeOfCareId: string | null;
+}
+
+export interface ScheduledLearner {
+  id: string;
+  name: string | null;
+  firstName: string | null;
+  lastName: string | null;
+  episodeOfCareId: string;
+}
+
+const log = logger.child('learners');
+
+const STUDENT_FIELDS = `c.id, NULLIF(trim(COALESCE(c.firstname, '') || ' ' || COALESCE(c.middlename, '')), '') AS firstName,
+  c.lastname AS lastName, c.fullname AS fullName, c.nickname,
+  COALESCE(NULLIF(c.mobilephone, ''), c.telephone2) AS phone`;
+
+const BY_NAME = 'ORDER BY c.lastname COLLATE NOCASE, c.firstname COLLATE NOCASE, c.id';
+
+// Most care teams belong to targets: the joins begin with the few episodes, and CROSS keeps them in that order.
+export const CARE_TEAM_LEARNERS_FROM = `FROM msemr_episodeofcare eoc
+  CROSS JOIN msemr_careteam ct ON ct.msemr_episodeofcare_id = eoc.id
+  CROSS JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = ct.id
+  ${PARTICIPANT_ROLE_JOIN_SQL}
+  JOIN contact c ON c.id = eoc.msemr_patient_id AND c.id <> '${NON_BILLABLE_CONTACT_ID}'`;
+
+/** Takes the practitioner's id. */
+export const IS_PRACTITIONER = `lower(${PARTICIPANT_PRACTITIONER_SQL}) = lower(?)`;
+
+/** Every practitioner's learners when none is named. */
+export function getStudentsForList(practitionerId?: string | null): Promise<StudentListItem[]> {
+  return listStudents(practitionerId);
+}
+
+/** The text counts as typed, blanks included. */
+export function searchStudentsByName(
+  text: string,
+  practitionerId?: string | null,
+): Promise<StudentListItem[]> {
+  const pattern = `%${text}%`;
+  return listStudents(practitionerId, {
+    sql: 'AND (c.firstname LIKE ? OR c.lastname LIKE ? OR c.fullname LIKE ?)',
+    params: [pattern, pattern, pattern],
+  });
+}
+
+export async function getStudentById(learnerId: string): Promise<StudentRecord | null> {
+  try {
+    const [student] = await databaseService.executeSql<StudentRecord>(
+      `SELECT ${STUDENT_FIELDS}, c.emailaddress1 AS email, c.birthdate, c.gendercode AS gender,
+         c.kvt_schoolname AS school, c.address1_composite AS address,
+         (SELECT eoc.id FROM msemr_episodeofcare eoc WHERE eoc.msemr_patient_id = c.id LIMIT 1) AS episodeOfCareId
+       FROM contact c WHERE c.id = ?`,
+      [learnerId],
+    );
+    return student ?? null;
+  } catch (error) {
+    log.warn('getStudentById failed', error);
+    return null;
+  }
+}
+
+/** The learners whom the practitioner may be scheduled with on a day, once for each episode of care. */
+export async function getLearnersByDate(day: string, practitionerId: string): Promise<ScheduledLearner[]> {
+  try {
+    return await databaseService.executeSql<ScheduledLearner>(
+      `SELECT c.id, c.fullname AS name, c.firstname AS firstName, c.lastname AS lastName, eoc.id AS episodeOfCareId
+       ${CARE_TEAM_LEARNERS_FROM}
+       WHERE ${IS_PRACTITIONER} AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND EXISTS (
+         SELECT 1 FROM msemr_careplan cp JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
+         WHERE cp.msemr_EpisodeOfCare_id = eoc.id
+           AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')})
+       GROUP BY eoc.id ${BY_NAME}, eoc.id`,
+      [practitionerId, ...todayBounds(), day, day],
+    );
+  } catch (error) {
+    if (isTableMissing(error)) return [];
+    throw error;
+  }
+}
+
+/** Tells an empty learner list apart: no care team at all, or care teams that lead to no episode. */
+export async function countPractitionerLearnerChain(
+  practitionerId: string,
+): Promise<{ participations: number; reachable: number }> {
+  const [counts] = await databaseService.executeSql<{ participations: number; reachable: number }>(
+    `SELECT count(*) AS participations, count(DISTINCT eoc.id) AS reachable
+     FROM msemr_careteamparticipant ctp ${PARTICIPANT_ROLE_JOIN_SQL}
+     LEFT JOIN msemr_careteam ct ON ct.id = ctp.msemr_careteam_id
+     LEFT JOIN msemr_episodeofcare eoc ON eoc.id = ct.msemr_episodeofcare_id
+     WHERE ${IS_PRACTITIONER}`,
+    [practitionerId],
+  );
+  return counts ?? { participations: 0, reachable: 0 };
+}
+
+/** A read that fails is the caller's to tell: any wider list would show people who are not the practitioner's. */
+function listStudents(
+  practitionerId: string | null | undefined,
+  filter: { sql: string; params: SqlValue[] } = { sql: '', params: [] },
+): Promise<StudentListItem[]> {
+  return databaseService.executeSql<StudentListItem>(
+    `SELECT ${STUDENT_FIELDS}, MIN(eoc.id) AS episodeOfCareId ${CARE_TEAM_LEARNERS_FROM}
+     WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''} ${filter.sql}
+     GROUP BY c.id ${BY_NAME}`,
+    [...todayBounds(), ...(practitionerId ? [practitionerId] : []), ...filter.params],
+  );
+}
+
+/** For `CARE_TEAM_PARTICIPANT_ACTIVE_SQL`. */
+export function todayBounds(): [end: string, start: string] {
+  const today = todayDateRange();
+  const { startUtc, endUtc } = localDayRangeUtc(today.start, today.end);
+  return [endUtc, startUtc];
+}
+
+export const isTableMissing = (error: unknown): boolean => /no such table/i.test(errorMessage(error));

@@ -1,0 +1,264 @@
+// What a learner's activity report tells of a range of days: sessions held, targets with their data and phases, and data
+// points per session. Each is one statement over the learner's care plan.
+import {
+  CONDITION_CHANGE_CODE_ID,
+  RAW_LIFECYCLE_STATUS,
+  TARGET_DATA_POINT_CODE_IDS,
+} from '../../config/clinicalIds';
+import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
+import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
+import { SERVICE_TYPE_CODES } from '../../config/optionSets';
+import { encounterNotCancelledSql } from '../../config/sessionCodes';
+import { ENCOUNTER_FROM, HS_SVC_JOIN } from '../../database/base/sessionSqlFragments';
+import type { SqlValue } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
+import { LIFECYCLE_STATUS_OPTIONS } from '../../database/tables/optionSetMaps';
+import { logger } from '../../ground/logger/logger';
+import { sqlCaseMap, sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
+import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../../shared/time/dates';
+import {
+  carePlanScopeParams,
+  carePlanScopeSql,
+  codeSystemUrlSql,
+  hasObservationStatusSql,
+  isCollectablePhaseSql,
+  PLAN_TARGETS_FROM_SQL,
+  targetDetailSql,
+} from '../clinicalSql';
+import { resolveSubDomainUrl } from '../learners/authorizations';
+import { ratePeriodCode } from '../sessions/sessionTargets';
+import { notExcludedSql } from './exclusionStatus';
+import { recordedAtUtcSql } from './recordedAtSql';
+
+export interface ActivityReportStats {
+  readonly totalSessions: number;
+  /** To one decimal. */
+  readonly totalHours: number;
+  readonly completedSessions: number;
+  readonly canceledSessions: number;
+}
+
+export interface ActivityReportTarget {
+  readonly targetId: string;
+  readonly targetName: string;
+  /** A code; empty when the target has none. */
+  readonly formOfMeasure: string;
+  /** Of a rate: 1 is per hour. */
+  readonly ratePeriod: number | null;
+  /** Of a duration: 1 is total. */
+  readonly durationType: number | null;
+  readonly observationCount: number;
+  /** Data points and changes of condition. */
+  readonly graphObservationCount: number;
+  readonly averageScore: number | null;
+  /** A raw lifecycle status. */
+  readonly lifecycleStatus: string;
+  readonly achievementStatusId: string | null;
+  readonly statusDate: string | null;
+}
+
+export interface ActivityReportGoal {
+  /** The care plan's id. */
+  readonly goalId: string;
+  readonly goalName: string;
+  readonly domainName: string;
+  readonly subDomainName: string;
+  readonly targets: readonly ActivityReportTarget[];
+}
+
+/** Days or stored moments; a bound that is null limits nothing. */
+export interface ActivityReportScope {
+  readonly learnerId: string;
+  readonly startDate: string | null;
+  readonly endDate: string | null;
+  /** Only what this person did. */
+  readonly providerId?: string | null;
+  readonly subDomainUrl?: string;
+  readonly episodeOfCareId?: string | null;
+}
+
+type GoalFields = Omit<ActivityReportGoal, 'targets'>;
+
+const REPORT_SERVICES = ['DirectTreatment', 'DirectTreatmentbyBCBA', 'GroupBehaviorTreatment'];
+const NO_SESSIONS: ActivityReportStats = {
+  totalSessions: 0,
+  totalHours: 0,
+  completedSessions: 0,
+  canceledSessions: 0,
+};
+
+const DATA_POINT_CODES_SQL = sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS);
+const GRAPHABLE_CODES_SQL = sqlLowerIn('o.msemr_code_id', [
+  ...TARGET_DATA_POINT_CODE_IDS,
+  CONDITION_CHANGE_CODE_ID,
+]);
+const IS_FINAL_SQL = hasObservationStatusSql('o', 'final');
+const LIVE_SESSION_OBSERVATION_SQL = `EXISTS (SELECT 1 FROM kvt_encounterassignment ea
+  WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')})`;
+const PERFORMER_EXISTS_SQL =
+  'EXISTS (SELECT 1 FROM contact performer WHERE performer.id = o.kvt_performer_id)';
+
+const log = logger.child('sessionReportQueries');
+
+/** A session belongs to the day on which it starts. Zeros when the sessions can't be read. */
+export async function fetchActivityReportStats(scope: ActivityReportScope): Promise<ActivityReportStats> {
+  const { learnerId, providerId } = scope;
+  const { startUtc, endUtc } = localDayRangeUtc(scope.startDate, scope.endDate);
+  const [start, end] = [sqlUtcDateTimeExpr('ea.kvt_periodstart'), sqlUtcDateTimeExpr('ea.kvt_periodend')];
+  const services = withOptionSetCodes(SERVICE_TYPE_CODES, REPORT_SERVICES);
+  try {
+    const [stats] = await databaseService.executeSql<ActivityReportStats>(
+      `SELECT COALESCE(SUM(NOT isCanceled), 0) AS totalSessions,
+         COALESCE(SUM(CASE WHEN isCanceled THEN 0 ELSE hours END), 0) AS totalHours,
+         COALESCE(SUM(isCompleted), 0) AS completedSessions, COALESCE(SUM(isCanceled), 0) AS canceledSessions
+       FROM (
+         SELECT NOT ${encounterNotCancelledSql('ea')} AS isCanceled,
+           COALESCE(CAST(ea.statuscode AS TEXT), '') IN ('Submitted', '862590008') AS isCompleted,
+           (julianday(${end}) - julianday(${start})) * 24 AS hours
+         ${ENCOUNTER_FROM}
+         JOIN msemr_careplanactivity cpa ON cpa.id = ea.kvt_careplanactivity_id
+         JOIN msemr_careplan cp ON cp.id = cpa.msemr_careplan_id
+         ${HS_SVC_JOIN}
+         WHERE cp.msemr_patientidentifier_id = ? AND ${start} >= ? AND ${start} < ?
+           AND COALESCE(ea.kvt_periodend, '') <> ''
+           AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', services)}
+           AND COALESCE(CAST(ea.statuscode AS TEXT), '') NOT IN ('Draft', '862590011')
+           ${providerId ? 'AND lower(ea.kvt_encounterpractitioner_id) = lower(?)' : ''}
+         GROUP BY ea.id)`,
+      [learnerId, startUtc, endUtc, ...(providerId ? [providerId] : [])],
+    );
+    return stats ? { ...stats, totalHours: Math.round(stats.totalHours * 10) / 10 } : NO_SESSIONS;
+  } catch (error) {
+    log.warn('fetchActivityReportStats', error);
+    return NO_SESSIONS;
+  }
+}
+
+/** The treatment targets that were worked on or taught in the range; without a range all of the plan. */
+export async function fetchActivityReportGoals(scope: ActivityReportScope): Promise<ActivityReportGoal[]> {
+  const { startDate, endDate, providerId } = scope;
+  const { startUtc, endUtc } = localDayRangeUtc(startDate, endDate);
+  const plan = await planTargetsSql(scope);
+  const changedOn = sqlUtcDateTimeExpr('gla.kvt_changedon');
+  const isAnyTime = startDate === null && endDate === null;
+  // A change of the steps taught is no change of phase.
+  const isPhaseChange = 'gla.kvt_goal_id = plan.targetId AND gla.kvt_stepstaught IS NULL';
+  const isInRange = `(plan.formOfMeasure <> '' AND (COALESCE(data.isActive, 0)
+      OR EXISTS (SELECT 1 FROM kvt_goallifecycleactivity gla
+        WHERE ${isPhaseChange} AND ${changedOn} >= ? AND ${changedOn} < ?)
+      OR ${isCollectablePhaseSql('phase.kvt_lifecyclestatus', 'phase.kvt_achievementstatus_id')}))`;
+  const rows = await databaseService.executeSql<GoalFields & ActivityReportTarget>(
+    `WITH plan AS MATERIALIZED (${plan.sql}), data AS MATERIALIZED (${observedDataSql(providerId)})
+     SELECT plan.*, COALESCE(data.observationCount, 0) AS observationCount,
+       COALESCE(data.graphObservationCount, 0) AS graphObservationCount, data.averageScore,
+       COALESCE(NULLIF(${sqlCaseMap('phase.kvt_lifecyclestatus', LIFECYCLE_STATUS_OPTIONS)}, ''),
+         '${RAW_LIFECYCLE_STATUS.Proposed}') AS lifecycleStatus,
+       NULLIF(phase.kvt_achievementstatus_id, '') AS achievementStatusId,
+       NULLIF(phase.kvt_changedon, '') AS statusDate
+     FROM plan LEFT JOIN data ON data.targetId = plan.targetId
+     LEFT JOIN kvt_goallifecycleactivity phase ON phase.id = (
+       SELECT gla.id FROM kvt_goallifecycleactivity gla WHERE ${isPhaseChange} AND ${changedOn} < ?
+       ORDER BY ${changedOn} DESC, gla.id DESC LIMIT 1)
+     WHERE ${isAnyTime ? '1' : isInRange} ${providerId ? 'AND data.isActive' : ''}
+     ORDER BY plan.domainName, plan.goalName, plan.goalId, plan.targetName, plan.targetId`,
+    [
+      ...plan.params,
+      startUtc,
+      endUtc,
+      ...(providerId ? [providerId] : []),
+      endUtc,
+      ...(isAnyTime ? [] : [startUtc, endUtc]),
+    ],
+  );
+  return groupByGoal(rows);
+}
+
+/** Rounded; 0 without sessions, or when they can't be read. */
+export async function fetchAverageDataPointsPerSession(scope: ActivityReportScope): Promise<number> {
+  const { startUtc, endUtc } = localDayRangeUtc(scope.startDate, scope.endDate);
+  const { providerId } = scope;
+  try {
+    const plan = await planTargetsSql(scope);
+    const [counts] = await databaseService.executeSql<{ dataPoints: number; sessions: number }>(
+      `WITH plan AS MATERIALIZED (${plan.sql})
+       SELECT count(*) AS dataPoints, count(DISTINCT o.kvt_encounterservice_id) AS sessions
+       ${observationsFrom(providerId)}
+         AND ${IS_FINAL_SQL} AND ${DATA_POINT_CODES_SQL} AND ${LIVE_SESSION_OBSERVATION_SQL}
+         AND ${PERFORMER_EXISTS_SQL}`,
+      [...plan.params, startUtc, endUtc, ...(providerId ? [providerId] : [])],
+    );
+    return counts?.sessions ? Math.round(counts.dataPoints / counts.sessions) : 0;
+  } catch (error) {
+    log.warn('fetchAverageDataPointsPerSession', error);
+    return 0;
+  }
+}
+
+// --- Plan -----------------------------------------------------------------------------------------
+
+/** The learner's treatment targets: those of goals that belong to a sub-domain, which behaviours don't. */
+async function planTargetsSql(scope: ActivityReportScope): Promise<{ sql: string; params: SqlValue[] }> {
+  const { learnerId, episodeOfCareId } = scope;
+  const url = scope.subDomainUrl ?? (await resolveSubDomainUrl(learnerId, null, episodeOfCareId));
+  const conceptName = (alias: string) =>
+    `COALESCE(MAX(COALESCE(NULLIF(${alias}.kvtemr_display, ''), ${alias}.kvtemr_name)), '')`;
+  // A target has many settings, each with a measure of its own: only a form of measure tells how it is scored.
+  const formOfMeasure = `COALESCE((SELECT MAX(measure.msemr_code) FROM kvtemr_goaltarget detail
+    JOIN msemr_codeableconcept measure ON measure.id = detail.kvtemr_measure_id
+    JOIN kvtemr_codesystemconcept form ON form.kvt_codeableconcept_id = measure.id
+    JOIN kvtemr_codesystem forms ON forms.id = form.kvtemr_codesystem_id
+    WHERE detail.kvtemr_goalid_id = g.id AND ${codeSystemUrlSql('forms', CODE_SYSTEM_URLS.ABA_FORMS_OF_MEASURE)}
+  ), '')`;
+  return {
+    sql: `SELECT cp.id AS goalId, COALESCE(cp.msemr_title, '') AS goalName, g.id AS targetId,
+        COALESCE(g.msemr_name, '') AS targetName, ${conceptName('category')} AS subDomainName,
+        ${conceptName('domain')} AS domainName, ${formOfMeasure} AS formOfMeasure,
+        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_RATE_PERIOD)} AS ratePeriod,
+        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_DURATION_TYPE)} AS durationType
+      ${PLAN_TARGETS_FROM_SQL}
+      LEFT JOIN kvtemr_codesystemconcept domain ON domain.id = category.kvtemr_parentcodesystemconcept_id
+      WHERE ${carePlanScopeSql(episodeOfCareId)} AND ${codeSystemUrlSql('cs', url)}
+      GROUP BY cp.id, g.id`,
+    params: carePlanScopeParams(learnerId, episodeOfCareId),
+  };
+}
+
+function groupByGoal(rows: readonly (GoalFields & ActivityReportTarget)[]): ActivityReportGoal[] {
+  const goals = new Map<string, GoalFields & { targets: ActivityReportTarget[] }>();
+  for (const { goalId, goalName, domainName, subDomainName, ...target } of rows) {
+    const goal = goals.get(goalId) ?? { goalId, goalName, domainName, subDomainName, targets: [] };
+    goals.set(goalId, goal);
+    goal.targets.push({ ...target, ratePeriod: ratePeriodCode(target.ratePeriod) });
+  }
+  return [...goals.values()];
+}
+
+// --- Data -----------------------------------------------------------------------------------------
+
+/** Takes the start and the end of the range, then the provider when there is one. */
+function observationsFrom(providerId: string | null | undefined): string {
+  const moment = recordedAtUtcSql('o');
+  return `FROM (SELECT DISTINCT targetId, formOfMeasure FROM plan) plan
+    CROSS JOIN msemr_observation o ON o.kvt_target_id = plan.targetId
+    WHERE ${moment} >= ? AND ${moment} < ? ${providerId ? 'AND lower(o.kvt_performer_id) = lower(?)' : ''}`;
+}
+
+function observedDataSql(providerId: string | null | undefined): string {
+  const counted = `(${IS_FINAL_SQL} AND ${PERFORMER_EXISTS_SQL})`;
+  const form = 'lower(plan.formOfMeasure)';
+  const quantity = 'o.msemr_valuetypequantityvalue';
+  const [numerator, denominator] = ['o.msemr_valuerationumeratorvalue', 'o.msemr_valueratiodenominatorvalue'];
+  // Rates of different periods have no common average.
+  const score = `CASE WHEN NOT (${counted} AND ${DATA_POINT_CODES_SQL}) THEN NULL
+    WHEN ${form} LIKE '%duration%' THEN COALESCE(${quantity}, 0)
+    WHEN ${form} LIKE '%rate%' THEN NULL
+    WHEN ${form} LIKE '%count%' THEN COALESCE(${quantity}, ${numerator}, 0)
+    WHEN ${denominator} > 0 THEN COALESCE(${numerator}, 0) * 100.0 / ${denominator}
+    ELSE COALESCE(${quantity}, 0) END`;
+  return `SELECT plan.targetId, SUM(${counted} AND ${DATA_POINT_CODES_SQL}) AS observationCount,
+      SUM(${counted} AND ${GRAPHABLE_CODES_SQL}) AS graphObservationCount, AVG(${score}) AS averageScore,
+      MAX(${LIVE_SESSION_OBSERVATION_SQL} AND ${notExcludedSql('o')}) AS isActive
+    ${observationsFrom(providerId)}
+      AND (lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' OR ${LIVE_SESSION_OBSERVATION_SQL})
+    GROUP BY plan.targetId`;
+}

@@ -1,0 +1,112 @@
+// Takes a data point out of analysis and brings it back. Each time the note text records who did it, when, and what
+// the data point scored; the data point itself stays.
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import type { SqlRow, SqlTransaction } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
+import { combineGuids } from '../../ground/ids/ids';
+import {
+  appendExclusionEvent,
+  EXCLUDED_OBSERVATION_STATUS,
+  type ExclusionEvent,
+  RESTORED_OBSERVATION_STATUS,
+  VALUE_TEXT_COLUMN,
+} from '../../shared/observations/observationNotes';
+import { idsEqual } from '../../shared/targets/measures';
+import { changeObservation } from '../changeObservation';
+import { queryCallbacks } from '../queryCallbacks';
+import { requireLoggedInUserId } from '../signedInUser';
+
+export async function excludeObservation({
+  observationId,
+  reason,
+}: {
+  observationId: string;
+  reason: string;
+}): Promise<void> {
+  if (reason.trim() === '') throw new Error('A reason for exclusion is required.');
+  await recordEvent('excludeObservation', observationId, async (stored, tx) => ({
+    event: { kind: 'excluded', reason, ratio: await ratioText(stored, tx) },
+    status: EXCLUDED_OBSERVATION_STATUS,
+  }));
+  queryCallbacks.notifyDataPointChanged(observationId);
+}
+
+export async function restoreObservation(observationId: string): Promise<void> {
+  const rescore = await findRescoring(observationId);
+  await recordEvent('restoreObservation', observationId, async () => ({
+    event: { kind: 'restored', reason: '' },
+    // Whether enough trials make it final is for the new score to tell.
+    status: rescore ? 'preliminary' : RESTORED_OBSERVATION_STATUS,
+  }));
+  await rescore?.();
+  queryCallbacks.notifyDataPointChanged(observationId);
+}
+
+async function recordEvent(
+  operation: string,
+  observationId: string,
+  describe: (
+    stored: SqlRow,
+    tx: SqlTransaction,
+  ) => Promise<{ event: Pick<ExclusionEvent, 'kind' | 'reason' | 'ratio'>; status: string }>,
+): Promise<void> {
+  const userId = requireLoggedInUserId('exclusion');
+  const isRecorded = await changeObservation(observationId, async (stored, tx) => {
+    const { event, status } = await describe(stored, tx);
+    const [actor] = await tx.executeSql<{ name: string | null }>(
+      'SELECT fullname AS name FROM contact WHERE id = ?',
+      [userId],
+    );
+    return {
+      msemr_status: status,
+      [VALUE_TEXT_COLUMN]: appendExclusionEvent(stored[VALUE_TEXT_COLUMN], {
+        ...event,
+        actorName: actor?.name ?? '',
+        occurredAt: new Date().toISOString(),
+      }),
+    };
+  });
+  if (!isRecorded) throw new Error(`${operation}: no observation ${observationId}`);
+}
+
+/** "3/4 x4": the score, and the trials of the target in its session. */
+async function ratioText(stored: SqlRow, tx: SqlTransaction): Promise<string | undefined> {
+  const { msemr_valuerationumeratorvalue: numerator, msemr_valueratiodenominatorvalue: denominator } = stored;
+  if (numerator === null || denominator === null) return undefined;
+  const [count] = await tx.executeSql<{ trials: number }>(
+    `SELECT count(*) AS trials FROM msemr_observation o
+     JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     WHERE o.id = ? OR (o.kvt_encounterservice_id = ? AND o.kvt_target_id = ?)`,
+    [String(stored.id), stored.kvt_encounterservice_id ?? null, stored.kvt_target_id ?? null],
+  );
+  // What another client scored without listing its trials has as many as it scored.
+  return `${numerator}/${denominator} x${count?.trials || denominator}`;
+}
+
+/** Null for a data point whose score doesn't follow from trials of its own: scoring those anew would empty it. */
+async function findRescoring(observationId: string): Promise<(() => Promise<void>) | null> {
+  const [observation] = await databaseService.executeSql<{
+    codeId: string | null;
+    sessionId: string | null;
+    targetId: string | null;
+    minimumTrials: number | null;
+  }>(
+    `SELECT o.msemr_code_id AS codeId, o.kvt_encounterservice_id AS sessionId, g.id AS targetId,
+       g.kvt_minimumtrials AS minimumTrials
+     FROM msemr_observation o JOIN msemr_goal g ON g.id = o.kvt_target_id
+     WHERE o.id = ? AND EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`,
+    [observationId],
+  );
+  if (!observation?.sessionId || !observation.targetId) return null;
+  const { codeId, sessionId, targetId, minimumTrials } = observation;
+  const operation = RESCORED_KINDS.find(([code]) => idsEqual(code, codeId))?.[1];
+  const isSummary = idsEqual(observationId, combineGuids(targetId, sessionId));
+  if (!operation || !isSummary) return null;
+  return () => queryCallbacks[operation](sessionId, [{ targetId, minimumTrials: minimumTrials ?? 0 }]);
+}
+
+const RESCORED_KINDS = [
+  [OBSERVATION_CODE_IDS.DTTGoal, 'updateDttObservationDetails'],
+  [OBSERVATION_CODE_IDS.Prompt, 'updatePromptObservationDetails'],
+  [OBSERVATION_CODE_IDS.TaskAnalysis, 'updateTaskAnalysisObservationDetails'],
+] as const;

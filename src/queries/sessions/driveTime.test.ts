@@ -1,0 +1,74 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { databaseService } from '../../database/databaseService';
+import { fetchDriveTimeLocations, fetchDriveTimeRoute } from './driveTime';
+
+const clinical = setUpClinicalDb();
+beforeEach(() => clinical.reset());
+
+const groups = async () =>
+  (await fetchDriveTimeLocations()).map(({ name, groupLabel }) => `${groupLabel}: ${name}`);
+
+describe('the places of a drive', () => {
+  it('lists offices, then homes by learner, and leaves out telecare and the nameless', async () => {
+    const place = (id: string, description: string | null, type: string, owner: string | null) =>
+      clinical.put('msemr_location', {
+        id,
+        msemr_description: description,
+        kvt_locationtype: type,
+        kvt_patient_id: owner,
+      });
+    await place('annex', 'Annex', '862590002', '');
+    await place('unnamed', null, '862590003', clinical.id('mia'));
+    await place('screen', 'Video call', '862590004', null);
+    await place('screen-by-name', 'Video call', 'Telecare', null);
+    await clinical.put('contact', { id: 'nameless', fullname: ' ' });
+    await place('orphan', 'Somewhere', '862590000', 'nameless');
+    await place('gone', 'Nowhere', '862590000', 'not-on-this-device');
+
+    expect(await groups()).toEqual([
+      'Offices and clinics: Annex',
+      'Offices and clinics: North Clinic',
+      "Leo Park: Leo's home",
+      "Mia Stone: Mia's home",
+      'Mia Stone: Other',
+      "Zoe Hart: Zoe's home",
+    ]);
+  });
+});
+
+describe('the drive of a session', () => {
+  it('reads what is stored, with the place of the encounter where the session has none', async () => {
+    const id = clinical.id('session-ready');
+    const clinic = clinical.id('clinic');
+    expect(await fetchDriveTimeRoute(id)).toEqual({
+      isDriveTime: false,
+      startLocationId: clinical.id('mia-home'),
+      lineStartLocationId: null,
+      startLocationName: "Mia's home",
+      endLocationId: null,
+      endLocationName: null,
+      mileage: null,
+      mileageSource: null,
+      hasQueuedChange: false,
+    });
+    await databaseService.updateEncounterAssignment(id, {
+      kvt_authorizationservice_id: clinical.id('mia-authorized-drive'),
+      kvt_location_id: clinic,
+      kvt_endlocation_id: 'not-on-this-device',
+      kvt_mileage: 12.25,
+      kvt_mileagesource: 862590001,
+    });
+    expect(await fetchDriveTimeRoute(id)).toEqual({
+      isDriveTime: true,
+      startLocationId: clinic,
+      lineStartLocationId: clinic,
+      startLocationName: 'North Clinic',
+      endLocationId: 'not-on-this-device',
+      endLocationName: null,
+      mileage: 12.25,
+      mileageSource: 862590001,
+      hasQueuedChange: true,
+    });
+  });
+});

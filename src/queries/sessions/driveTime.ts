@@ -1,0 +1,120 @@
+// The drives between places that some sessions record: where a drive can lead, and what a session holds of its own.
+import { LOCATION_TYPE_CODES } from '../../config/optionSets';
+import { isDatabaseClosedError } from '../../database/base/openFailures';
+import { hasColumns } from '../../database/base/schemaProbes';
+import { databaseService } from '../../database/databaseService';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import {
+  DRIVE_TIME_SERVICE_SQL,
+  type MileageSource,
+  parseMileageSource,
+} from '../../shared/sessions/driveTime';
+import { isTrueLike } from '../../shared/text/lenientBoolean';
+import { sqlCaseMap } from '../../shared/text/sqlText';
+import { locationDescriptionSql, type SessionLocation } from '../learners/locations';
+
+/** The drive as the session is stored. */
+export interface StoredDriveTimeRoute {
+  isDriveTime: boolean;
+  /** The session's own place, else that of its encounter. */
+  startLocationId: string | null;
+  lineStartLocationId: string | null;
+  startLocationName: string | null;
+  endLocationId: string | null;
+  endLocationName: string | null;
+  mileage: number | null;
+  mileageSource: MileageSource | null;
+  /** A change of the session still waits to be sent. */
+  hasQueuedChange: boolean;
+}
+
+export interface DriveTimeLocation extends SessionLocation {
+  /** Whose place it is: the organisation's, or the learner of this name. */
+  groupLabel: string;
+}
+
+const SHARED_LOCATIONS_LABEL = 'Offices and clinics';
+
+const log = logger.child('driveTimeQueries');
+
+/** Offices first, then the places of each learner. Rejects when the read fails. */
+export async function fetchDriveTimeLocations(): Promise<DriveTimeLocation[]> {
+  const connection = await databaseService.getDatabase();
+  const hasSecondLine = await hasColumns(connection, 'msemr_location', ['msemr_addressline2']);
+  const rows = await databaseService.executeSql<
+    SessionLocation & { isShared: number; learnerName: string | null }
+  >(
+    `SELECT l.id, ${locationDescriptionSql('l')} AS name, l.msemr_addressline1 AS addressLine1,
+       ${hasSecondLine ? 'l.msemr_addressline2' : 'NULL'} AS addressLine2, l.msemr_addresscity AS city,
+       l.msemr_addressstate AS state, l.msemr_addresspostalcode AS postalCode,
+       COALESCE(l.kvt_patient_id, '') = '' AS isShared, c.fullname AS learnerName
+     FROM msemr_location l LEFT JOIN contact c ON c.id = NULLIF(l.kvt_patient_id, '')
+     WHERE COALESCE(${sqlCaseMap('l.kvt_locationtype', LOCATION_TYPE_CODES)}, '') <> 'Telecare'
+       AND (COALESCE(l.kvt_patient_id, '') = '' OR trim(COALESCE(c.fullname, '')) <> '')
+     ORDER BY isShared DESC, c.fullname COLLATE NOCASE, c.id, COALESCE(name, '') = '', name COLLATE NOCASE, l.id`,
+  );
+  return rows.map(({ isShared, learnerName, ...location }) => ({
+    ...location,
+    groupLabel: isShared ? SHARED_LOCATIONS_LABEL : String(learnerName),
+  }));
+}
+
+/** Null when the session isn't there or can't be read. */
+export async function fetchDriveTimeRoute(sessionId: string): Promise<StoredDriveTimeRoute | null> {
+  try {
+    const [row] = await databaseService.executeSql<
+      Omit<StoredDriveTimeRoute, 'isDriveTime' | 'mileage' | 'mileageSource' | 'hasQueuedChange'> & {
+        driveTime: unknown;
+        miles: unknown;
+        source: unknown;
+      }
+    >(
+      `SELECT ${DRIVE_TIME_SERVICE_SQL} AS driveTime,
+         COALESCE(NULLIF(ea.kvt_location_id, ''), NULLIF(e.kvt_location_id, '')) AS startLocationId,
+         NULLIF(ea.kvt_location_id, '') AS lineStartLocationId, ${locationDescriptionSql('l_start')} AS startLocationName,
+         NULLIF(ea.kvt_endlocation_id, '') AS endLocationId, ${locationDescriptionSql('l_end')} AS endLocationName,
+         ea.kvt_mileage AS miles, ea.kvt_mileagesource AS source
+       FROM kvt_encounterassignment ea
+       LEFT JOIN msemr_careplanactivity cpa ON cpa.id = ea.kvt_careplanactivity_id
+       LEFT JOIN msemr_encounter e ON e.id = ea.kvt_encounter_id
+       LEFT JOIN msemr_location l_start
+         ON l_start.id = COALESCE(NULLIF(ea.kvt_location_id, ''), NULLIF(e.kvt_location_id, ''))
+       LEFT JOIN msemr_location l_end ON l_end.id = NULLIF(ea.kvt_endlocation_id, '')
+       WHERE ea.id = ? LIMIT 1`,
+      [sessionId],
+    );
+    if (!row) return null;
+    const { driveTime, miles, source, ...route } = row;
+    return {
+      ...route,
+      isDriveTime: isTrueLike(driveTime),
+      mileage: readMiles(miles),
+      mileageSource: parseMileageSource(source),
+      hasQueuedChange: await hasQueuedAssignmentChange(sessionId),
+    };
+  } catch (error) {
+    log.warn('fetchDriveTimeRoute failed', error, isDatabaseClosedError(error) ? BREADCRUMB_ONLY : {});
+    return null;
+  }
+}
+
+/** False also when the queue can't be read. */
+export async function hasQueuedAssignmentChange(sessionId: string): Promise<boolean> {
+  try {
+    const rows = await databaseService.executeSql(
+      `SELECT 1 FROM __pending_changes
+       WHERE tableName = 'kvt_encounterassignment' AND lower(recordId) = lower(?) LIMIT 1`,
+      [sessionId],
+    );
+    return rows.length > 0;
+  } catch (error) {
+    log.debug('hasQueuedAssignmentChange failed', error);
+    return false;
+  }
+}
+
+function readMiles(value: unknown): number | null {
+  const miles = value === null || value === '' ? Number.NaN : Number(value);
+  return Number.isFinite(miles) ? miles : null;
+}

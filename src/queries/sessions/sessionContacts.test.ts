@@ -1,0 +1,49 @@
+import { describe, expect, it } from 'vitest';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
+import { listSessionContacts } from './sessionContacts';
+
+const clinical = setUpClinicalDb();
+
+const peopleOf = async (session: string) =>
+  (await listSessionContacts(clinical.id(session))).map(
+    ({ kind, name, code }) => `${kind}: ${name} (${code})`,
+  );
+const setPeriodEnd = (participant: string, end: string | null) =>
+  clinical.rows(
+    'UPDATE msemr_careteamparticipant SET msemr_periodend = ? WHERE id = ?',
+    end,
+    clinical.id(participant),
+  );
+
+describe('the people of a session', () => {
+  it('lists the learner, the provider, the rest of the care team and the caregivers, each once', async () => {
+    const people = await peopleOf('session-ready');
+    expect(people.slice(0, 3)).toEqual([
+      'learner: Mia Stone (Learner)',
+      expect.stringMatching(/^renderingProvider: .+ \(RBT\)$/),
+      expect.stringMatching(/^careTeam: .+ \(BCBA\)$/),
+    ]);
+    expect(people.at(-1)).toBe('caregiver: Rita Stone (Mother)');
+    expect(new Set(people.map((person) => person.replace(/^\w+: /, ''))).size).toBe(people.length);
+  });
+
+  it('leaves out who had left the care team, and still tells the role of the provider', async () => {
+    await setPeriodEnd('mia-team-supervisor', '2020-01-01 00:00:00');
+    await setPeriodEnd('mia-team-clinician', '2020-01-01 00:00:00');
+    const people = await peopleOf('session-ready');
+    expect(people.join()).not.toContain('(BCBA)');
+    expect(people[1]).toMatch(/^renderingProvider: .+ \(RBT\)$/);
+    await clinical.reset();
+  });
+
+  it('names only the provider of a session without a learner, and nobody of an unknown session', async () => {
+    await clinical.rows(
+      'UPDATE msemr_episodeofcare SET msemr_patient_id = ? WHERE id = ?',
+      NON_BILLABLE_CONTACT_ID,
+      clinical.id('leo-episode'),
+    );
+    expect(await peopleOf('session-tomorrow')).toEqual([expect.stringMatching(/^renderingProvider: /)]);
+    expect(await listSessionContacts('unknown')).toEqual([]);
+  });
+});

@@ -1,0 +1,76 @@
+// The submits that the server has yet to confirm. The ledger belongs to this device: nothing of it is queued.
+
+import type { SqlRunner } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
+import { logger } from '../../ground/logger/logger';
+
+export interface SubmitLedgerRow {
+  assignmentId: string;
+  submittedOn: string;
+  confirmedAt: string | null;
+  lastCheckedAt: string | null;
+  escalatedAt: string | null;
+  checks: number;
+  repushes: number;
+}
+
+const log = logger.child('submitLedger');
+
+/** Starts the session's row anew. */
+export async function recordSessionSubmitAttempt(
+  sessionId: string,
+  submittedOn: string,
+  db: SqlRunner = databaseService,
+): Promise<void> {
+  await db.executeSql(
+    `INSERT OR REPLACE INTO session_submit_confirmation
+       (assignmentId, submittedOn, confirmedAt, lastCheckedAt, escalatedAt, checks, repushes)
+     VALUES (?, ?, NULL, NULL, NULL, 0, 0)`,
+    [sessionId, submittedOn],
+  );
+}
+
+export async function markSessionSubmitChecked(
+  sessionId: string,
+  {
+    checkedAt,
+    confirmed = false,
+    repushed = false,
+  }: { checkedAt: string; confirmed?: boolean; repushed?: boolean },
+  db: SqlRunner = databaseService,
+): Promise<void> {
+  await db.executeSql(
+    `UPDATE session_submit_confirmation SET lastCheckedAt = ?, checks = checks + 1, repushes = repushes + ?,
+       confirmedAt = COALESCE(confirmedAt, ?)
+     WHERE assignmentId = ?`,
+    [checkedAt, repushed ? 1 : 0, confirmed ? checkedAt : null, sessionId],
+  );
+}
+
+/** Those that nobody was told about come first, then the oldest; none when the read fails. */
+export async function getUnconfirmedSessionSubmits(limit: number): Promise<SubmitLedgerRow[]> {
+  try {
+    return await databaseService.executeSql<SubmitLedgerRow>(
+      `SELECT * FROM session_submit_confirmation WHERE confirmedAt IS NULL
+       ORDER BY escalatedAt IS NOT NULL, submittedOn, assignmentId LIMIT ?`,
+      [limit],
+    );
+  } catch (error) {
+    log.warn('getUnconfirmedSessionSubmits failed', error);
+    return [];
+  }
+}
+
+export async function deleteSessionSubmitConfirmation(
+  sessionId: string,
+  db: SqlRunner = databaseService,
+): Promise<void> {
+  await db.executeSql('DELETE FROM session_submit_confirmation WHERE assignmentId = ?', [sessionId]);
+}
+
+export async function markSessionSubmitEscalated(sessionId: string, escalatedAt: string): Promise<void> {
+  await databaseService.executeSql(
+    'UPDATE session_submit_confirmation SET escalatedAt = ? WHERE assignmentId = ?',
+    [escalatedAt, sessionId],
+  );
+}

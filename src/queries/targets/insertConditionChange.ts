@@ -1,0 +1,49 @@
+// Records that the conditions of a target changed: a line in its history, from which phase rules count anew.
+import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '../../config/clinicalIds';
+import { generateId } from '../../ground/ids/ids';
+import { isoToSqlDateTime } from '../../shared/time/dates';
+import { changeObservation } from '../changeObservation';
+import { changeAndSend, insertRow, type QueuedWriter, sqlNow } from '../queuedWrites';
+import { requireLoggedInUserId } from '../signedInUser';
+
+export interface ConditionChange {
+  targetId: string;
+  patientId: string | null;
+  label: string;
+  dateIso: string;
+}
+
+export function insertConditionChange(change: ConditionChange): Promise<string> {
+  return changeAndSend((tx) => writeConditionChange(tx, change));
+}
+
+export async function updateConditionChange(
+  id: string,
+  { label, dateIso }: Pick<ConditionChange, 'label' | 'dateIso'>,
+): Promise<void> {
+  const isKnown = await changeObservation(id, () => ({
+    kvtemr_valuetext: label,
+    msemr_effectivetypedatetime: isoToSqlDateTime(dateIso),
+    UpdatedAt: sqlNow(),
+  }));
+  if (!isKnown) throw new Error(`updateConditionChange: no observation ${id}`);
+}
+
+/** As `insertConditionChange`, as part of the caller's transaction. */
+export async function writeConditionChange(
+  tx: QueuedWriter,
+  { targetId, patientId, label, dateIso }: ConditionChange,
+): Promise<string> {
+  const id = generateId();
+  await insertRow(tx, 'msemr_observation', id, {
+    msemr_code_id: CONDITION_CHANGE_CODE_ID,
+    kvt_category_id: MANUAL_CONDITION_CHANGE_CATEGORY_ID,
+    kvt_target_id: targetId,
+    msemr_subjecttypepatient_id: patientId,
+    kvt_performer_id: requireLoggedInUserId(),
+    kvtemr_valuetext: label,
+    msemr_effectivetypedatetime: isoToSqlDateTime(dateIso),
+    msemr_status: 'final',
+  });
+  return id;
+}

@@ -1,0 +1,47 @@
+// Writes the rows that make one target of a learner, parents first, through the caller's transaction.
+import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
+import { combineGuidsStrict, generateId } from '../../ground/ids/ids';
+import { addCareTeamParticipant } from '../learners/careTeams';
+import { insertRow, type QueuedWriter, type RowFields } from '../queuedWrites';
+import { insertProposedLifecycleActivity } from './targetPhases';
+
+export interface NewTarget {
+  id: string;
+  carePlanId: string;
+  /** Id of the row that links care plan and target. */
+  linkId: string;
+  fields: RowFields;
+  /** Rows of `kvtemr_goaltarget`, without their owner. */
+  details: readonly RowFields[];
+  providerIds: readonly string[];
+  changedById: string;
+  now: string;
+}
+
+export async function insertTarget(db: QueuedWriter, target: NewTarget): Promise<void> {
+  const { id, now } = target;
+  const careTeamId = generateId();
+  await insertRow(db, 'msemr_careteam', careTeamId, {}, now);
+  await insertRow(
+    db,
+    'msemr_goal',
+    id,
+    { ...target.fields, kvtemr_lifecyclestatus: RAW_LIFECYCLE_STATUS.Proposed, kvt_careteam_id: careTeamId },
+    now,
+  );
+  const link = { msemr_careplan_id: target.carePlanId, kvtemr_goal_id: id };
+  await insertRow(db, 'msemr_careplangoal', target.linkId, link, now);
+  for (const detail of target.details) {
+    const fields = { ...detail, kvtemr_goalid_id: id };
+    await insertRow(db, 'kvtemr_goaltarget', detailId(id, detail, target.details), fields, now);
+  }
+  await insertProposedLifecycleActivity(db, id, now, target.changedById);
+  for (const providerId of target.providerIds) await addCareTeamParticipant(db, careTeamId, providerId, now);
+}
+
+/** A measure's only row has the id under which every device would create it; steps have ids of their own. */
+function detailId(targetId: string, detail: RowFields, all: readonly RowFields[]): string {
+  const measureId = detail.kvtemr_measure_id;
+  const isOnlyOne = all.filter((other) => other.kvtemr_measure_id === measureId).length === 1;
+  return isOnlyOne && typeof measureId === 'string' ? combineGuidsStrict(targetId, measureId) : generateId();
+}

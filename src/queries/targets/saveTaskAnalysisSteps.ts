@@ -1,0 +1,155 @@
+// Writes the steps of a task analysis and how they are chained. A step keeps its row when it is renamed or moved: the
+// answers of earlier trials name the row.
+import { GOALTARGET_MEASURE_TA_CHAINING } from '../../config/measures';
+import { isTaChained, TA_CHAINING_LABELS } from '../../config/taskAnalysis';
+import { combineGuidsStrict, generateId } from '../../ground/ids/ids';
+import { sqlLowerIn } from '../../shared/text/sqlText';
+import { STEP_MEASURE_CODE } from '../clinicalSql';
+import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
+import { findTargetLearnerId } from './findTargetLearnerId';
+import { writeConditionChange } from './insertConditionChange';
+import { measureConceptId } from './saveTargetSettings';
+
+export interface EditedStep {
+  /** Null for a new step. */
+  readonly id: string | null;
+  readonly text: string;
+}
+
+export interface ChainingSettings {
+  /** A chaining code. */
+  readonly chaining: number;
+  /** Counts only while the task is chained; null for all steps. */
+  readonly stepsTaught: number | null;
+}
+
+/**
+ * Writes only how `steps` differ from those that the user was shown, and `chaining` unless it is null: colleagues may have
+ * changed others meanwhile, and a step rule what is taught. A new chaining also becomes an entry of the target's history,
+ * from which its scores count anew.
+ */
+export function saveTaskAnalysisSteps(
+  targetId: string,
+  steps: readonly EditedStep[],
+  shownSteps: readonly EditedStep[],
+  chaining: ChainingSettings | null,
+): Promise<void> {
+  return changeAndSend(async (tx) => {
+    const now = sqlNow();
+    for (const { id } of shownSteps) {
+      if (id !== null && !steps.some((step) => step.id === id)) await removeStep(tx, id);
+    }
+    await writeSteps(tx, targetId, steps, shownSteps, now);
+    if (chaining) await writeChaining(tx, targetId, chaining, now);
+  });
+}
+
+/** Colleagues may have recorded answers to it since the user looked. */
+async function removeStep(tx: QueuedWriter, id: string): Promise<void> {
+  const answers = await tx.executeSql(
+    'SELECT 1 FROM kvt_goaltargetobservation WHERE kvt_goaltarget_id = ? LIMIT 1',
+    [id],
+  );
+  if (answers.length > 0) throw new Error(`The step ${id} has recorded answers`);
+  await deleteRow(tx, 'kvtemr_goaltarget', id);
+}
+
+/** The steps of a library target. Nothing was recorded on them, so that they are written anew. */
+export function saveLibrarySteps(definitionId: string, names: readonly string[]): Promise<void> {
+  const table = 'msemr_plandefinitiongoaltarget';
+  return changeAndSend(async (tx) => {
+    const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
+    const stored = await tx.executeSql<{ id: string }>(
+      `SELECT step.id FROM ${table} step JOIN msemr_codeableconcept measure ON measure.id = step.msemr_goalmeasure_id
+       WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}`,
+      [definitionId],
+    );
+    for (const { id } of stored) await deleteRow(tx, table, id);
+    for (const [index, name] of names.entries()) {
+      await insertRow(tx, table, generateId(), {
+        kvtemr_goalid_id: definitionId,
+        msemr_goalmeasure_id: measureId,
+        kvtemr_detailtype: 'Text',
+        kvtemr_detailtext: name,
+        kvt_sequence: index + 1,
+      });
+    }
+  });
+}
+
+interface StoredStep {
+  readonly id: string;
+  readonly text: string | null;
+  readonly sequence: number | null;
+}
+
+async function writeSteps(
+  tx: QueuedWriter,
+  targetId: string,
+  steps: readonly EditedStep[],
+  shownSteps: readonly EditedStep[],
+  now: string,
+): Promise<void> {
+  const idsOf = (listed: readonly EditedStep[]) => listed.map(({ id }) => id).join();
+  const isSameOrder = idsOf(steps) === idsOf(shownSteps);
+  const stored = await tx.executeSql<StoredStep>(
+    `SELECT step.id, step.kvtemr_detailtext AS text, step.kvt_sequence AS sequence FROM kvtemr_goaltarget step
+     JOIN msemr_codeableconcept measure ON measure.id = step.kvtemr_measure_id
+     WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}`,
+    [targetId],
+  );
+  const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
+  for (const [index, { id, text }] of steps.entries()) {
+    const sequence = index + 1;
+    if (id === null) {
+      const owner = { kvtemr_goalid_id: targetId, kvtemr_measure_id: measureId, kvtemr_detailtype: 'Text' };
+      const fields = { ...owner, kvtemr_detailtext: text, kvt_sequence: sequence };
+      await insertRow(tx, 'kvtemr_goaltarget', generateId(), fields, now);
+      continue;
+    }
+    const known = stored.find((step) => step.id === id);
+    const isRenamed = text !== shownSteps.find((step) => step.id === id)?.text;
+    const fields = {
+      ...(isRenamed && known?.text !== text && { kvtemr_detailtext: text }),
+      ...(!isSameOrder && known?.sequence !== sequence && { kvt_sequence: sequence }),
+    };
+    if (known && Object.keys(fields).length > 0) await updateRow(tx, 'kvtemr_goaltarget', id, fields, now);
+  }
+}
+
+async function writeChaining(
+  tx: QueuedWriter,
+  targetId: string,
+  { chaining, stepsTaught }: ChainingSettings,
+  now: string,
+): Promise<void> {
+  const [stored] = await tx.executeSql<{ id: string; chaining: number | null; taught: number | null }>(
+    `SELECT id, kvtemr_detailinteger AS chaining, kvtemr_detailquantity AS taught FROM kvtemr_goaltarget
+     WHERE kvtemr_goalid_id = ? AND lower(kvtemr_measure_id) = ? ORDER BY id LIMIT 1`,
+    [targetId, GOALTARGET_MEASURE_TA_CHAINING],
+  );
+  const before = stored?.chaining ?? 0;
+  const taught = isTaChained(chaining) ? stepsTaught : null;
+  if (chaining === before && taught === (stored?.taught ?? null)) return;
+  const fields = { kvtemr_detailinteger: chaining, kvtemr_detailquantity: taught };
+  if (stored) {
+    await updateRow(tx, 'kvtemr_goaltarget', stored.id, fields, now);
+  } else {
+    const id = combineGuidsStrict(targetId, GOALTARGET_MEASURE_TA_CHAINING);
+    const owner = { kvtemr_goalid_id: targetId, kvtemr_measure_id: GOALTARGET_MEASURE_TA_CHAINING };
+    await insertRow(
+      tx,
+      'kvtemr_goaltarget',
+      id,
+      { ...owner, kvtemr_detailtype: 'WholeNumber', ...fields },
+      now,
+    );
+  }
+  if (chaining === before) return;
+  await writeConditionChange(tx, {
+    targetId,
+    patientId: await findTargetLearnerId(targetId, tx),
+    label: TA_CHAINING_LABELS[chaining] ?? '',
+    dateIso: new Date().toISOString(),
+  });
+}

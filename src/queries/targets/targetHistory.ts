@@ -1,0 +1,240 @@
+// The history of a target or a behaviour objective, newest first: its data points and notes, and the changes of its
+// phase, condition, prompt level and taught steps.
+import {
+  ACHIEVEMENT_STATUS_GENERALIZING_ID,
+  ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
+  AUTOMATION_BASELINED_CONDITION_CHANGE_CATEGORY_ID,
+  CONDITION_CHANGE_CODE_ID,
+  MAINTENANCE_DTT_OBSERVATION_CATEGORY_ID,
+  OBSERVATION_CODE_IDS,
+  SYSTEM_CONTACT_ID,
+  TARGET_DATA_POINT_CODE_IDS,
+} from '../../config/clinicalIds';
+import { encounterNotCancelledSql } from '../../config/sessionCodes';
+import type { SqlRunner } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
+import { OPTION_SET_MAPS } from '../../database/tables/optionSetMaps';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { observationNoteText, RESTORED_OBSERVATION_STATUS } from '../../shared/observations/observationNotes';
+import { idsEqual } from '../../shared/targets/measures';
+import { sqlCaseMap, sqlLowerIn } from '../../shared/text/sqlText';
+import { parseDateMs } from '../../shared/time/dates';
+import { dateOfDayEntry } from '../../shared/time/localCalendarDay';
+import { isActiveRecordSql } from '../clinicalSql';
+import { isExcludedStatus } from '../observations/exclusionStatus';
+import { recordedAtSql } from '../observations/recordedAtSql';
+import { scoredQuantitySql } from '../observations/scoredQuantitySql';
+import { type DeviceReceipt, isUnseenBy, readDeviceReceipts, readersOf } from './commentReaders';
+import { readLifecycle, readPromptChanges } from './historyChanges';
+import {
+  dataPointTypeOf,
+  type HistoryComponent,
+  type HistoryItem,
+  type HistoryItemType,
+  type StoredScore,
+  scoreDisplayOf,
+} from './historyItem';
+import { type HistoryRow, historyItem, performerFields } from './historyRow';
+
+export type { HistoryItem, HistoryItemType } from './historyItem';
+
+interface HistoryReader {
+  /** Whose unread comments to tell. */
+  userId?: string | null;
+}
+
+interface ObservationReader extends HistoryReader {
+  activityReportScope?: boolean;
+  db?: SqlRunner;
+}
+
+interface ObservationRow extends HistoryRow, StoredScore {
+  codeId: string;
+  status: string | null;
+  categoryId: string | null;
+  sessionId: string | null;
+  valueText: string | null;
+  components: number;
+}
+
+const CHANGE_TYPES: readonly HistoryItemType[] = [
+  'phaseChange',
+  'conditionChange',
+  'promptChange',
+  'stepChange',
+];
+
+const TAUGHT_CATEGORY_IDS = [
+  ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
+  MAINTENANCE_DTT_OBSERVATION_CATEGORY_ID,
+  // The server uses one id for this category and for the achievement status.
+  ACHIEVEMENT_STATUS_GENERALIZING_ID,
+];
+
+const BEHAVIOR_TYPES: readonly HistoryItemType[] = [
+  'count',
+  'duration',
+  'rate',
+  'note',
+  'conditionChange',
+  'phaseChange',
+];
+
+export async function loadTargetHistoryItems(
+  targetId: string,
+  { activityReportScope = false, userId }: HistoryReader & { activityReportScope?: boolean } = {},
+): Promise<HistoryItem[]> {
+  const [observations, phases, prompts] = await Promise.all([
+    readObservations(targetId, { activityReportScope, userId }),
+    readLifecycle(targetId),
+    readPromptChanges(targetId),
+  ]);
+  return newestFirst([...observations, ...phases, ...prompts]);
+}
+
+export async function loadBehaviorHistoryItems(
+  objectiveId: string,
+  { userId }: HistoryReader = {},
+): Promise<HistoryItem[]> {
+  const [observations, phases, components] = await Promise.all([
+    readObservations(objectiveId, { userId }),
+    readLifecycle(objectiveId),
+    readComponents(objectiveId),
+  ]);
+  const items = [...observations, ...phases].filter(({ type }) => BEHAVIOR_TYPES.includes(type));
+  return newestFirst(items.map((item) => ({ ...item, components: components.get(item.id) ?? [] })));
+}
+
+export function summarizeHistoryItems(items: readonly Pick<HistoryItem, 'type' | 'isActiveData'>[]): {
+  hasData: boolean;
+  hasActiveData: boolean;
+  targetHasData: boolean;
+} {
+  const hasData = items.some(({ type }) => type !== 'note' && !CHANGE_TYPES.includes(type));
+  return {
+    hasData,
+    hasActiveData: items.some(({ isActiveData }) => isActiveData),
+    targetHasData: hasData || items.some(({ type }) => type === 'promptChange'),
+  };
+}
+
+/** What decides which phases are in reach of a target, and whether it can be removed. */
+export async function loadTargetDataState(
+  targetId: string,
+): Promise<{ hasData: boolean; hasActiveData: boolean }> {
+  // They are no entries of a history, and are recorded without telling the phase.
+  if (await hasAbcObservations(targetId)) return { hasData: true, hasActiveData: true };
+  const { hasData, hasActiveData } = summarizeHistoryItems(await loadTargetHistoryItems(targetId));
+  return { hasData, hasActiveData };
+}
+
+/** Whether data were recorded on the target while it was taught. */
+export async function hasTargetActiveData(targetId: string, db: SqlRunner): Promise<boolean> {
+  if (await hasAbcObservations(targetId, db)) return true;
+  return (await readObservations(targetId, { db })).some(({ isActiveData }) => isActiveData);
+}
+
+export async function hasAbcObservations(
+  objectiveId: string,
+  db: SqlRunner = databaseService,
+): Promise<boolean> {
+  const found = await db.executeSql(
+    `SELECT 1 FROM msemr_observation o WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')}
+       AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.AbcObservation}' LIMIT 1`,
+    [objectiveId],
+  );
+  return found.length > 0;
+}
+
+// --- Observations ---------------------------------------------------------------------------------
+
+async function readObservations(
+  targetId: string,
+  { activityReportScope, userId, db = databaseService }: ObservationReader,
+): Promise<HistoryItem[]> {
+  const codes = [...TARGET_DATA_POINT_CODE_IDS, CONDITION_CHANGE_CODE_ID];
+  if (featureFlagService.isEnabled('enableTargetComments')) codes.push(OBSERVATION_CODE_IDS.SessionNarrative);
+  const reportScope = `AND performer.id IS NOT NULL AND (codeId = '${CONDITION_CHANGE_CODE_ID}'
+    OR EXISTS (SELECT 1 FROM kvt_encounterassignment ea
+      WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')}))`;
+  const rows = await db.executeSql<ObservationRow>(
+    `SELECT o.id, lower(o.msemr_code_id) AS codeId, ${recordedAtSql('o')} AS date,
+       ${sqlCaseMap('o.msemr_status', OPTION_SET_MAPS.msemr_status ?? {})} AS status,
+       o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,
+       o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,
+       ${scoredQuantitySql('o')} AS quantity,
+       (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
+       ${performerFields('o.kvt_performer_id')}
+     FROM msemr_observation o LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
+     WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')} AND ${sqlLowerIn('o.msemr_code_id', codes)}
+       ${activityReportScope ? reportScope : ''}`,
+    [targetId],
+  );
+  const receipts = userId ? await readDeviceReceipts(userId) : new Map<string, DeviceReceipt>();
+  return rows.map((row) => ({ ...observationItem(row), ...commentMarks(row, userId, receipts) }));
+}
+
+function observationItem(row: ObservationRow): HistoryItem {
+  const { codeId, valueText, components, denominator } = row;
+  const noteText = observationNoteText(valueText).trim() || null;
+  const isCondition = codeId === CONDITION_CHANGE_CODE_ID;
+  const type = isCondition ? 'conditionChange' : (dataPointTypeOf(codeId) ?? 'note');
+  const isDataPoint = dataPointTypeOf(codeId) !== undefined;
+  return {
+    ...historyItem(row, type),
+    date: isDataPoint && !row.sessionId ? dateOfDayEntry(row.date) : row.date,
+    scoreDisplay: scoreDisplayOf(codeId, row),
+    isComplete: row.status?.toLowerCase() === RESTORED_OBSERVATION_STATUS,
+    isExcludedFromAnalysis: isExcludedStatus(row.status),
+    totalTrials: type === 'prompt' ? components || denominator : denominator,
+    isActiveData: isDataPoint && isOneOf(TAUGHT_CATEGORY_IDS, row.categoryId),
+    changeLabel: isCondition ? noteText : null,
+    isAutoChange:
+      isCondition &&
+      (idsEqual(row.categoryId, AUTOMATION_BASELINED_CONDITION_CHANGE_CATEGORY_ID) ||
+        idsEqual(row.performerId, SYSTEM_CONTACT_ID)),
+    noteText: isCondition ? null : noteText,
+    sessionId: row.sessionId,
+    status: row.status,
+    categoryId: row.categoryId,
+  };
+}
+
+function commentMarks(
+  { id, codeId, valueText, performerId }: ObservationRow,
+  userId: string | null | undefined,
+  receipts: ReadonlyMap<string, DeviceReceipt>,
+): Pick<HistoryItem, 'isBtComment' | 'isUnreadBtComment'> {
+  const hasNote = valueText !== null && observationNoteText(valueText).trim() !== '';
+  if (!userId || !hasNote || codeId === CONDITION_CHANGE_CODE_ID) {
+    return { isBtComment: false, isUnreadBtComment: false };
+  }
+  const seenBy = readersOf(id, valueText, userId, receipts);
+  return { isBtComment: true, isUnreadBtComment: isUnseenBy({ performerId, seenBy }, userId) };
+}
+
+async function readComponents(targetId: string): Promise<Map<string, HistoryComponent[]>> {
+  const rows = await databaseService.executeSql<HistoryComponent & { observationId: string }>(
+    `SELECT o.id AS observationId, c.id, c.msemr_valuedatetime AS date, c.kvt_sequence AS sequence,
+       c.msemr_valuequantityvalue AS quantity, c.msemr_valuerationumerator AS observedSeconds
+     FROM msemr_observation o JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')} ORDER BY c.kvt_sequence, c.id`,
+    [targetId],
+  );
+  const components = new Map<string, HistoryComponent[]>();
+  for (const { observationId, ...component } of rows) {
+    const known = components.get(observationId);
+    if (known) known.push(component);
+    else components.set(observationId, [component]);
+  }
+  return components;
+}
+
+const isOneOf = (ids: readonly string[], id: string | null) => ids.some((known) => idsEqual(known, id));
+
+/** Entries of one moment keep an order of their own, so that a list doesn't jump. */
+function newestFirst(items: HistoryItem[]): HistoryItem[] {
+  return items.sort(
+    (first, second) => parseDateMs(second.date) - parseDateMs(first.date) || (first.id < second.id ? 1 : -1),
+  );
+}

@@ -1,0 +1,104 @@
+// Who may record data on a target: the members of the target's own care team.
+
+import type { SqlRunner } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
+import { generateId } from '../../ground/ids/ids';
+import { isPlanIntentSql, PARTICIPANT_PRACTITIONER_SQL, PARTICIPANT_ROLE_JOIN_SQL } from '../clinicalSql';
+import { addCareTeamParticipant } from '../learners/careTeams';
+import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
+
+export interface ProviderOption {
+  id: string;
+  fullName: string;
+  firstName: string | null;
+  lastName: string | null;
+}
+
+/** The care team of the target's episode, and whoever is on the target's own already. */
+export function fetchEpisodeOfCareProvidersForTarget(targetId: string): Promise<ProviderOption[]> {
+  return databaseService.executeSql<ProviderOption>(
+    `WITH team AS (
+       SELECT ct.id FROM msemr_careplangoal cpg
+       JOIN msemr_careplan cp ON cp.id = cpg.msemr_careplan_id AND ${isPlanIntentSql('cp')}
+       JOIN msemr_careteam ct ON ct.msemr_episodeofcare_id = cp.msemr_EpisodeOfCare_id
+       WHERE cpg.kvtemr_goal_id = ?
+       UNION SELECT kvt_careteam_id FROM msemr_goal WHERE id = ?)
+     SELECT DISTINCT person.id, person.fullname AS fullName, person.firstname AS firstName, person.lastname AS lastName
+     FROM team JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = team.id
+     ${PARTICIPANT_ROLE_JOIN_SQL}
+     JOIN contact person ON person.id = ${PARTICIPANT_PRACTITIONER_SQL}
+     WHERE trim(COALESCE(person.fullname, '')) <> ''
+     ORDER BY person.fullname, person.id`,
+    [targetId, targetId],
+  );
+}
+
+/** The members of the target's own care team, each once, by name; one whose contact isn't here has an empty name. */
+export function listTargetProviders(targetId: string): Promise<{ id: string; name: string }[]> {
+  return databaseService.executeSql(
+    `SELECT ${PARTICIPANT_PRACTITIONER_SQL} AS id, COALESCE(person.fullname, '') AS name
+     FROM msemr_goal g JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = g.kvt_careteam_id
+     ${PARTICIPANT_ROLE_JOIN_SQL}
+     LEFT JOIN contact person ON person.id = ${PARTICIPANT_PRACTITIONER_SQL}
+     WHERE g.id = ? AND ${PARTICIPANT_PRACTITIONER_SQL} <> ''
+     GROUP BY lower(${PARTICIPANT_PRACTITIONER_SQL}) ORDER BY name, ctp.id`,
+    [targetId],
+  );
+}
+
+/** Each once, in the order in which they joined. */
+export async function listTargetProviderIds(
+  targetId: string,
+  db: SqlRunner = databaseService,
+): Promise<string[]> {
+  const members = await listMembers(db, targetId);
+  return [...new Set(members.map(({ providerId }) => providerId))];
+}
+
+/**
+ * Creates the care team of a target that has none. With `shownIds`, the members that the user chose from, only the
+ * user's own changes are written: whoever joined or left the team since stays so.
+ */
+export function updateTargetAssignedProviders(
+  targetId: string,
+  providerIds: readonly string[],
+  shownIds?: readonly string[],
+): Promise<void> {
+  return changeAndSend(async (tx) => {
+    const now = sqlNow();
+    const careTeamId = await findOrCreateCareTeam(tx, targetId, now);
+    const members = await listMembers(tx, targetId);
+    const shown = shownIds && new Set(shownIds.map((id) => id.toLowerCase()));
+    const missing = new Map(providerIds.map((id) => [id.toLowerCase(), id]));
+    // A member named twice keeps one row.
+    const surplus = members.filter(({ providerId }) => {
+      const key = providerId.toLowerCase();
+      return !missing.delete(key) && (!shown || shown.has(key));
+    });
+    for (const [key, providerId] of missing) {
+      if (!shown?.has(key)) await addCareTeamParticipant(tx, careTeamId, providerId, now);
+    }
+    for (const { participantId } of surplus) await deleteRow(tx, 'msemr_careteamparticipant', participantId);
+  });
+}
+
+async function findOrCreateCareTeam(tx: QueuedWriter, targetId: string, now: string): Promise<string> {
+  const [target] = await tx.executeSql<{ careTeamId: string | null }>(
+    'SELECT kvt_careteam_id AS careTeamId FROM msemr_goal WHERE id = ?',
+    [targetId],
+  );
+  if (!target) throw new Error(`updateTargetAssignedProviders: no msemr_goal ${targetId}`);
+  if (target.careTeamId) return target.careTeamId;
+  const careTeamId = generateId();
+  await insertRow(tx, 'msemr_careteam', careTeamId, {}, now);
+  await updateRow(tx, 'msemr_goal', targetId, { kvt_careteam_id: careTeamId }, now);
+  return careTeamId;
+}
+
+const listMembers = (db: SqlRunner, targetId: string) =>
+  db.executeSql<{ participantId: string; providerId: string }>(
+    `SELECT ctp.id AS participantId, COALESCE(${PARTICIPANT_PRACTITIONER_SQL}, '') AS providerId
+     FROM msemr_goal g JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = g.kvt_careteam_id
+     ${PARTICIPANT_ROLE_JOIN_SQL} WHERE g.id = ? ORDER BY ctp.CreatedAt, ctp.id`,
+    [targetId],
+  );

@@ -1,0 +1,3 @@
+import { logger } from '../../ground/logger/logger';
+
+export const log = logger.child('EnvPickerScreen');

@@ -1,0 +1,54 @@
+// The accounts stored on this device, as the manager lists them. They are read each time the manager opens.
+import { useCallback, useEffect, useState } from 'react';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import type { EnvManagerMode } from '../../services/accounts/accountStores';
+import type { DiscoveredAccount } from '../../services/accounts/records/accountLists';
+import { readStoredEnvRows } from '../shell/start/readStoredEnvRows';
+import { log } from './environmentsLog';
+
+export interface StoredAccounts {
+  readonly entries: readonly DiscoveredAccount[];
+  readonly isLoaded: boolean;
+  /** Rejects when the list can't be read. */
+  readonly read: () => Promise<void>;
+  /** After accounts were removed. A list that can't be read stays as it is shown. */
+  readonly reread: () => Promise<void>;
+}
+
+const NOT_LOADED = { entries: [], isLoaded: false } as const;
+
+export function useStoredAccounts(mode: EnvManagerMode | null): StoredAccounts {
+  const [list, setList] = useState<Pick<StoredAccounts, 'entries' | 'isLoaded'>>(NOT_LOADED);
+
+  useEffect(() => {
+    if (mode === null) return undefined;
+    let isCurrent = true;
+    const load = async () => {
+      const entries = await readStoredEnvRows().catch((error: unknown) => {
+        log.warn('EnvManager: failed to load account list:', error);
+        return [];
+      });
+      if (isCurrent) setList({ entries, isLoaded: true });
+    };
+    void load();
+    return () => {
+      isCurrent = false;
+    };
+  }, [mode]);
+
+  const read = useCallback(async () => {
+    setList({ entries: await readStoredEnvRows(), isLoaded: true });
+  }, []);
+  const reread = useCallback(async () => {
+    try {
+      await read().catch(read);
+    } catch (error) {
+      log.warn(
+        'EnvManager: re-reading the account list failed — the rows stay as shown',
+        error,
+        BREADCRUMB_ONLY,
+      );
+    }
+  }, [read]);
+  return { ...list, read, reread };
+}

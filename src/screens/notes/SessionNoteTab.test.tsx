@@ -1,0 +1,196 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../tests/support/alerts';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { installHostBridges } from '../../../tests/support/hostBridges';
+import { databaseService } from '../../database/databaseService';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { sessionNotePersister } from '../../services/notes/drafts/SessionNotePersister';
+import type { Session } from '../../services/sessions/list/Session';
+import { syncService } from '../../services/sync/syncService';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
+import { SessionNoteTab } from './SessionNoteTab';
+import type { SessionNoteTabProps } from './SessionNoteTabProps';
+
+const clinical = setUpClinicalDb();
+installHostBridges({ database: false });
+const METRICS = {
+  frame: { x: 0, y: 0, width: 480, height: 800 },
+  insets: { top: 0, left: 0, right: 0, bottom: 0 },
+};
+
+beforeEach(async () => {
+  vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  vi.spyOn(useSessionsStore.getState(), 'markReadyToSubmit').mockReturnValue();
+  await clinical.reset();
+  await sessionNotePersister.clearAllDrafts();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+/** As if its note was never written. */
+async function unwrittenSession(name: string): Promise<Session> {
+  await clinical.rows('DELETE FROM msemr_observation WHERE kvt_encounterservice_id = ?', clinical.id(name));
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id(name));
+  if (!session) throw new Error(`There is no session "${name}"`);
+  return session;
+}
+
+const tab = (session: Session, props: Partial<SessionNoteTabProps> = {}) => (
+  <SafeAreaProvider initialMetrics={METRICS}>
+    <SessionNoteTab encounterAssignmentId={session.id} session={session} {...props} />
+  </SafeAreaProvider>
+);
+
+const press = (label: string) => fireEvent.click(screen.getByLabelText(label));
+const type = (label: string, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+
+it('turns what was ticked into a narrative, and shows it once it is saved', async () => {
+  const session = await unwrittenSession('session-supervision');
+  const editNarrativeRef = { current: null };
+  const onNarrativeSaved = vi.fn();
+  render(tab(session, { editNarrativeRef, onNarrativeSaved }));
+  await screen.findByTestId('session-note-ndt-scroll');
+  press('Trained behavior technician, not selected');
+  press('Modeled intervention techniques, not selected');
+  press('No barriers identified');
+  press('Review Session Note');
+
+  const text = await screen.findByLabelText<HTMLTextAreaElement>('Session narrative text');
+  expect(text.value).toBe(
+    [
+      'Session Participants: BCBA and Learner.',
+      'Trained behavior technician: modeled intervention techniques.',
+      "No barriers to treatment were identified during today's session.",
+    ].join('\n\n'),
+  );
+  type('Session narrative text', 'All went well.');
+  press('Save Session Note');
+  await waitFor(() => expect(onNarrativeSaved).toHaveBeenCalledTimes(1));
+  screen.getByText('All went well.');
+  expect(editNarrativeRef.current).toBeInstanceOf(Function);
+  expect(screen.queryByTestId('narrative-modal-sheet')).toBeNull();
+});
+
+it('asks before typed text is discarded, and finds it in the next review', async () => {
+  const alerts = catchAlerts();
+  const session = await unwrittenSession('session-supervision');
+  const { unmount } = render(tab(session));
+  fireEvent.click(await screen.findByLabelText('Review Session Note'));
+  await screen.findByLabelText('Session narrative text');
+  type('Session narrative text', 'Half a sentence');
+  press('Cancel');
+  expect(alerts.last()).toMatchObject({ title: 'Discard Changes?', buttons: ['Keep Editing', 'Discard'] });
+  unmount();
+
+  render(tab(session));
+  fireEvent.click(await screen.findByLabelText('Review Session Note'));
+  await screen.findByDisplayValue('Half a sentence');
+});
+
+it('keeps the row for another activity open while the form scrolls to it', async () => {
+  render(tab(await unwrittenSession('session-supervision')));
+  const form = await screen.findByTestId('session-note-ndt-scroll');
+  press('Additional activity');
+  fireEvent.scroll(form);
+  type('Additional activity input', 'Called the school');
+  fireEvent.blur(screen.getByLabelText('Additional activity input'));
+  await screen.findByLabelText('Called the school, selected');
+});
+
+it('finds what was typed over a saved narrative again', async () => {
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
+  if (!session) throw new Error('The session is missing');
+  const editNarrativeRef: { current: (() => void) | null } = { current: null };
+  const openEdit = async () => {
+    await waitFor(() => expect(editNarrativeRef.current).not.toBeNull());
+    editNarrativeRef.current?.();
+    return screen.findByLabelText<HTMLTextAreaElement>('Session narrative text');
+  };
+  const { unmount } = render(tab(session, { editNarrativeRef }));
+  expect((await openEdit()).value).toBe(session.narrativeText);
+  type('Session narrative text', 'Half a sentence');
+  unmount();
+  render(tab(session, { editNarrativeRef }));
+  expect((await openEdit()).value).toBe('Half a sentence');
+  cleanup();
+  render(tab({ ...session, narrativeText: 'Saved elsewhere.' }, { editNarrativeRef }));
+  expect((await openEdit()).value).toBe('Saved elsewhere.');
+});
+
+it('asks before an edit takes the place of what another device has saved, and keeps what is typed', async () => {
+  const alerts = catchAlerts();
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
+  if (!session) throw new Error('The session is missing');
+  const editNarrativeRef: { current: (() => void) | null } = { current: null };
+  const onNarrativeSaved = vi.fn();
+  render(tab(session, { editNarrativeRef, onNarrativeSaved }));
+  const saveEdited = async (text: string) => {
+    await waitFor(() => expect(editNarrativeRef.current).not.toBeNull());
+    editNarrativeRef.current?.();
+    await screen.findByLabelText('Session narrative text');
+    type('Session narrative text', text);
+    press('Save Session Note');
+  };
+  for (const [index, text] of ['Went well.', 'Went very well.'].entries()) {
+    await saveEdited(text);
+    await waitFor(() => expect(onNarrativeSaved).toHaveBeenCalledTimes(index + 1));
+  }
+  expect(alerts.count()).toBe(0);
+
+  await databaseService.saveSessionNarrativeObservation(session.id, 'From elsewhere.', null, null);
+  await saveEdited('Went badly.');
+  await alerts.press('Keep Editing');
+  await waitFor(() => expect(screen.getByLabelText('Save Session Note')).toHaveProperty('disabled', false));
+  screen.getByDisplayValue('Went badly.');
+  press('Save Session Note');
+  await alerts.press('Replace');
+  await waitFor(() => expect(onNarrativeSaved).toHaveBeenCalledTimes(3));
+  screen.getByText('Went badly.');
+});
+
+it('edits a long note, of whose outline only the titles could be stored, part by part', async () => {
+  const isEnabled = featureFlagService.isEnabled.bind(featureFlagService);
+  vi.spyOn(featureFlagService, 'isEnabled').mockImplementation(
+    (flag) => flag === 'enableBrevanNoteTemplates' || isEnabled(flag),
+  );
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
+  if (!session) throw new Error('The session is missing');
+  const narrativeText = 'People:\nAda\n\nSession Summary:\nWent well.\n\nPlan:\nShapes';
+  const titles = ['People', 'Session Summary', 'Plan'];
+  const outline = titles.map((title) => ({ i: title, title, fields: [] }));
+  const editNarrativeRef: { current: (() => void) | null } = { current: null };
+  render(
+    tab({ ...session, narrativeText, narrativeJson: JSON.stringify({ outline }) }, { editNarrativeRef }),
+  );
+  await waitFor(() => expect(editNarrativeRef.current).not.toBeNull());
+  editNarrativeRef.current?.();
+  await screen.findByLabelText('Plan narrative text');
+  const texts = titles.map((title) => screen.getByLabelText<HTMLTextAreaElement>(`${title} narrative text`));
+  expect(texts.map(({ value }) => value)).toEqual(['Ada', 'Went well.', 'Shapes']);
+});
+
+it('turns to another session without taking anything along', async () => {
+  const supervision = await unwrittenSession('session-supervision');
+  const treatment = await unwrittenSession('session-today-1300');
+  const onNoteFormActiveChange = vi.fn();
+  const { rerender } = render(tab(supervision, { onNoteFormActiveChange }));
+  await screen.findByTestId('session-note-ndt-scroll');
+  press('Yes, barriers identified');
+  type('Barriers to treatment details', 'Noise');
+
+  rerender(tab(treatment, { onNoteFormActiveChange }));
+  await screen.findByText(
+    'This session note will be available after you finish collecting data on your session.',
+  );
+  expect(onNoteFormActiveChange).toHaveBeenLastCalledWith(false);
+  rerender(tab(supervision, { onNoteFormActiveChange }));
+  await screen.findByDisplayValue('Noise');
+});

@@ -1,0 +1,28 @@
+// Rules for what is typed into the fields of a configured note.
+
+import { detailKey, type NoteResponses } from '../../../services/notes/fields/noteResponses';
+import type { ConfiguredField, NoteFieldType } from '../../../services/notes/template/configuredNoteTemplate';
+
+export const FIELD_TEXT_LIMITS: Readonly<Partial<Record<NoteFieldType, number>>> = {
+  freeText: 500,
+  longText: 2_000,
+};
+
+/** What was typed under each option that takes a detail; undefined for a field without such options. */
+export function detailTexts(
+  { id, detailOptions }: ConfiguredField,
+  responses: NoteResponses,
+): Readonly<Record<string, string>> | undefined {
+  const textOf = (option: string) => {
+    const detail = responses[detailKey(id, option)];
+    return typeof detail === 'string' ? detail : '';
+  };
+  return detailOptions && Object.fromEntries(detailOptions.map((option) => [option, textOf(option)]));
+}
+
+/** Keeps of a typed text what can belong to a number: "-a5" is "-5", "1.2.3" is "1.23". */
+export function cleanNumberEntry(typed: string): string {
+  const sign = typed.startsWith('-') ? '-' : '';
+  const [whole = '', ...decimals] = typed.replace(/[^\d.]/g, '').split('.');
+  return sign + whole + (decimals.length > 0 ? `.${decimals.join('')}` : '');
+}

@@ -1,0 +1,47 @@
+// Keeps the insights of a session up to date while its data are still being collected.
+import { useEffect, useMemo, useState } from 'react';
+import type { CategorizedInsight } from '../../../services/notes/insights/CategorizedInsight';
+import { SessionNoteTemplateService } from '../../../services/notes/template/SessionNoteTemplateService';
+import { isTarget } from '../../../services/observations/TargetListItem';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
+import type { CollectedData } from '../model/sessionDataItems';
+
+/** The list changes with every data point. */
+const RELOAD_DELAY_MS = 3_000;
+const NO_INSIGHTS: readonly CategorizedInsight[] = [];
+
+export interface CollectedInsights extends CollectedData {
+  readonly loading: boolean;
+}
+
+/** Of one session: a component that turns to another one starts anew. */
+export function useSessionInsights(sessionId: string, isWanted: boolean): CollectedInsights {
+  const listItems = useDataCollectionStore((store) =>
+    store.encounterAssignmentId === sessionId && !store.isLoading ? store.listItems : null,
+  );
+  const targets = useMemo(() => listItems?.filter(isTarget) ?? null, [listItems]);
+  const [insights, setInsights] = useState<readonly CategorizedInsight[] | null>(null);
+  const hasInsights = insights !== null;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: having insights decides how long the next ones may wait
+  useEffect(() => {
+    if (!isWanted) setInsights(null);
+    if (!isWanted || !targets) return undefined;
+    let isCurrent = true;
+    const load = async () => {
+      const loaded = await SessionNoteTemplateService.loadCategorizedInsights(sessionId, targets);
+      if (isCurrent) setInsights(loaded.insights);
+    };
+    const timer = setTimeout(load, hasInsights ? RELOAD_DELAY_MS : 0);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [sessionId, isWanted, targets]);
+
+  return {
+    insights: insights ?? NO_INSIGHTS,
+    skillTargetCount: targets?.filter(({ type }) => type === 'skill').length ?? 0,
+    loading: isWanted && !(targets && hasInsights),
+  };
+}

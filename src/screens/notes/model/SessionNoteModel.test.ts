@@ -1,0 +1,349 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../../tests/support/alerts';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { installHostBridges } from '../../../../tests/support/hostBridges';
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { databaseService } from '../../../database/databaseService';
+import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
+import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/records/accountMarks';
+import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
+import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
+import { InterventionTechniquesService } from '../../../services/notes/InterventionTechniquesService';
+import { NdtAutoPopulationService } from '../../../services/notes/NdtAutoPopulationService';
+import { syncService } from '../../../services/sync/syncService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { SessionNoteModel } from './SessionNoteModel';
+import { saveNarrative } from './saveNarrative';
+import { offeredTechniques } from './techniques';
+
+const clinical = setUpClinicalDb();
+installHostBridges({ database: false });
+
+beforeEach(async () => {
+  vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  await clinical.reset();
+  await sessionNotePersister.clearAllDrafts();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const SESSION = 'session-supervision';
+const session = (name = SESSION) => useSessionsStore.getState().fetchSessionById(clinical.id(name));
+const narratives = () =>
+  clinical.rows(
+    'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE kvt_encounterservice_id = ? AND msemr_code_id = ?',
+    clinical.id(SESSION),
+    OBSERVATION_CODE_IDS.SessionNarrative,
+  );
+
+async function removeNarrative() {
+  await clinical.rows(
+    'DELETE FROM msemr_observation WHERE kvt_encounterservice_id = ?',
+    clinical.id(SESSION),
+  );
+}
+
+async function makeNote(name?: string): Promise<SessionNoteModel> {
+  const shown = await session(name);
+  if (!shown) throw new Error("The session can't be shown");
+  const inputs = { session: shown, hasCollectedObservations: false, isOwner: true, hasTemplates: false };
+  return new SessionNoteModel(shown.id, inputs);
+}
+
+async function openNote(name?: string): Promise<SessionNoteModel> {
+  const note = await makeNote(name);
+  await note.load();
+  return note;
+}
+
+const written = (text: string) => ({ text, outline: null, hasParticipants: true });
+
+describe('a note that is being written', () => {
+  beforeEach(removeNarrative);
+
+  it('is found again as it was left, also what stood in an open row', async () => {
+    const left = await openNote();
+    expect(left.state).toMatchObject({ mode: 'noteForm', templateType: 'supervision' });
+    left.edit({ barriersAnswer: 'yes', barriersText: 'Noise' });
+    left.edit({ inlineEntry: { parentId: 'additionalActivity', text: 'Called the school' } });
+    left.leave(true);
+    expect((await openNote()).state).toMatchObject({
+      barriersAnswer: 'yes',
+      barriersText: 'Noise',
+      additionalActivities: [{ label: 'Called the school', checked: true }],
+    });
+  });
+
+  it('is saved before the window closes', async () => {
+    const note = await openNote();
+    note.edit({ barriersText: 'Noise' });
+    note.edit({ inlineEntry: { parentId: 'additionalActivity', text: 'Called the sch' } });
+    await shellCollaborator('sessionNotes')?.saveDrafts();
+    expect(await sessionNotePersister.restoreDraft(note.sessionId)).toMatchObject({
+      barriersText: 'Noise',
+      additionalActivities: [{ label: 'Called the sch' }],
+    });
+  });
+
+  it('is saved two seconds after the last change', async () => {
+    const save = vi.spyOn(sessionNotePersister, 'saveDraft');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const note = await openNote();
+    vi.advanceTimersByTime(1_000);
+    note.edit({ barriersText: 'No' });
+    vi.advanceTimersByTime(1_999);
+    note.edit({ barriersText: 'Noise' });
+    vi.advanceTimersByTime(1_999);
+    expect(save).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(1);
+    expect(save).toHaveBeenCalledWith(expect.objectContaining({ barriersText: 'Noise' }), expect.anything());
+  });
+
+  it('is saved by itself also when all was typed as soon as the form was shown', async () => {
+    const save = vi.spyOn(sessionNotePersister, 'saveDraft');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    (await openNote()).edit({ barriersText: 'Noise' });
+    vi.advanceTimersByTime(3_000);
+    expect(save).toHaveBeenCalledWith(expect.objectContaining({ barriersText: 'Noise' }), expect.anything());
+  });
+
+  it('keeps its draft and what is typed when the rest of the form can not be read', async () => {
+    const left = await openNote();
+    const checked = left.state.checklistItems.map((item, index) => ({ ...item, checked: index === 1 }));
+    left.edit({ barriersText: 'Noise', checklistItems: checked });
+    left.leave(false);
+
+    vi.spyOn(NdtAutoPopulationService, 'loadAutoPopulatedItems').mockRejectedValueOnce(new Error('no data'));
+    const failed = await openNote();
+    expect(failed.state).toMatchObject({ barriersText: 'Noise', checklistItems: [] });
+    failed.edit({ settingEvents: 'Slept badly' });
+    failed.leave(false);
+
+    const { state } = await openNote();
+    expect(state).toMatchObject({ barriersText: 'Noise', settingEvents: 'Slept badly' });
+    expect(state.checklistItems.map((item) => item.checked)).toEqual(checked.map((item) => item.checked));
+  });
+
+  describe('and whose draft is read late', () => {
+    const draft = { encounterAssignmentId: '', templateType: 'supervision', barriersText: 'From yesterday' };
+    let answer: (draft: SessionNoteDraft | null) => void;
+
+    async function openWithoutDraft() {
+      const note = await makeNote();
+      const reading = new Promise<SessionNoteDraft | null>((resolve) => {
+        answer = resolve;
+      });
+      vi.spyOn(sessionNotePersister, 'restoreDraft').mockReturnValueOnce(reading);
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+      const loading = note.load();
+      await vi.advanceTimersByTimeAsync(5_000);
+      vi.useRealTimers();
+      await loading;
+      return note;
+    }
+
+    it('shows it as long as nobody has typed', async () => {
+      const save = vi.spyOn(sessionNotePersister, 'saveDraft');
+      const note = await openWithoutDraft();
+      note.drafts.saveInBackground();
+      expect(save).not.toHaveBeenCalled();
+      answer(draft);
+      await vi.waitFor(() =>
+        expect(note.state).toMatchObject({ barriersText: 'From yesterday', isLoading: false }),
+      );
+    });
+
+    it.each([
+      ['before the note is left', true],
+      ['never', false],
+    ])('keeps what was typed meanwhile; the answer comes %s', async (_case, isAnswered) => {
+      const note = await openWithoutDraft();
+      note.edit({ barriersText: 'Typed' });
+      if (isAnswered) {
+        answer(draft);
+        await vi.waitUntil(() => !note.drafts.isReadPending);
+      }
+      note.leave(false);
+      expect((await openNote()).state.barriersText).toBe('Typed');
+    });
+  });
+});
+
+describe('saving the narrative', () => {
+  beforeEach(removeNarrative);
+
+  it('makes the session ready to submit the first time alone', async () => {
+    const markReady = vi.spyOn(useSessionsStore.getState(), 'markReadyToSubmit').mockReturnValue();
+    const note = await openNote();
+    expect(await saveNarrative(note, written('Went well.'))).toBe(true);
+    expect(await saveNarrative(note, written('Went very well.'))).toBe(true);
+    expect(await narratives()).toEqual([{ text: 'Went very well.' }]);
+    expect(markReady).toHaveBeenCalledTimes(1);
+    expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: 'Went very well.' });
+  });
+
+  it('leaves a session canceled that another device has canceled meanwhile', async () => {
+    const markReady = vi.spyOn(useSessionsStore.getState(), 'markReadyToSubmit').mockReturnValue();
+    const note = await openNote();
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET statuscode = 'Canceled' WHERE id = ?",
+      note.sessionId,
+    );
+    expect(await saveNarrative(note, written('Went well.'))).toBe(true);
+    expect(markReady).not.toHaveBeenCalled();
+  });
+
+  it('writes nothing for an account that was removed, and tells nobody', async () => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    const { accountKey } = note.drafts.owner;
+    writeRemovedMark(accountKey);
+    expect(await saveNarrative(note, written('Went well.'))).toBe(false);
+    clearRemovedMark(accountKey);
+    expect([await narratives(), alerts.count(), note.state.mode]).toEqual([[], 0, 'noteForm']);
+  });
+
+  it('changes nothing once another device has submitted the session', async () => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET statuscode = 'Submitted' WHERE id = ?",
+      note.sessionId,
+    );
+    expect(await saveNarrative(note, written('Went well.'))).toBe(false);
+    expect(alerts.last()?.message).toBe('Session notes cannot be completed on submitted sessions.');
+    expect([await narratives(), note.state.mode]).toEqual([[], 'noteForm']);
+  });
+
+  it('keeps the form when the database refuses', async () => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+    expect(await saveNarrative(note, written('Went well.'))).toBe(false);
+    expect(alerts.last()?.title).toBe('Save Failed');
+    expect(note.state.mode).toBe('noteForm');
+  });
+});
+
+describe('saving over a narrative that another device has saved meanwhile', () => {
+  beforeEach(removeNarrative);
+  const saveElsewhere = (text: string) =>
+    databaseService.saveSessionNarrativeObservation(clinical.id(SESSION), text, null, null);
+
+  it.each([
+    ['Keep Editing', false, 'From elsewhere.', 'noteForm'],
+    ['Replace', true, 'Went well.', 'narrativeView'],
+  ])('asks first: "%s"', async (answer, isSaved, text, mode) => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    note.edit({ barriersText: 'Noise' });
+    await saveElsewhere('From elsewhere.');
+    const saving = saveNarrative(note, written('Went well.'));
+    await vi.waitUntil(() => alerts.count() > 0);
+    expect(alerts.last()).toMatchObject({
+      title: 'Replace Session Note?',
+      message: expect.stringContaining('“From elsewhere.”'),
+      buttons: ['Keep Editing', 'Replace'],
+    });
+    expect(await narratives()).toEqual([{ text: 'From elsewhere.' }]);
+    await alerts.press(answer);
+    expect(await saving).toBe(isSaved);
+    expect(await narratives()).toEqual([{ text }]);
+    expect(note.state).toMatchObject({ mode, barriersText: 'Noise' });
+  });
+
+  it.each([
+    ['is the same', 'Went  well.\r\nVery well. ', 'Went well.\nVery well.'],
+    ['is the own one, as the server has sent it back', 'First.\r\nSecond. ', 'Went well.'],
+    ['is empty', ' \n', 'Went well.'],
+  ])('asks nothing when that text %s', async (_case, stored, text) => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    await saveNarrative(note, written('First.\nSecond.'));
+    await saveElsewhere(stored);
+    expect(await saveNarrative(note, written(text))).toBe(true);
+    expect([await narratives(), alerts.count()]).toEqual([[{ text }], 0]);
+  });
+});
+
+it('shows what was saved, whatever an older draft on this device says', async () => {
+  const saved = (await session())?.narrativeText;
+  await sessionNotePersister.saveDraft({
+    encounterAssignmentId: clinical.id(SESSION),
+    templateType: 'supervision',
+    narrative: 'An older text',
+  });
+  const note = await openNote();
+  expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: saved });
+});
+
+describe('a narrative that was saved on another device', () => {
+  const inputs = { hasCollectedObservations: false, isOwner: true, hasTemplates: false };
+
+  async function openAnd(prepare: (note: SessionNoteModel) => void, isWritten = false) {
+    if (!isWritten) await removeNarrative();
+    const note = await openNote();
+    prepare(note);
+    const shown = { ...note.session, narrativeText: 'From elsewhere.' };
+    await note.changeInputs({ ...inputs, session: shown });
+    return note;
+  }
+
+  it('takes the place of a form that nobody has touched', async () => {
+    const note = await openAnd(() => {});
+    expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: 'From elsewhere.' });
+  });
+
+  it('leaves a form that is being written, also when that was earlier', async () => {
+    const note = await openAnd(({ edit }) => edit({ barriersText: 'Noise' }));
+    expect(note.state).toMatchObject({ mode: 'noteForm', barriersText: 'Noise' });
+    note.leave(false);
+    const again = await openAnd(() => {});
+    expect(again.state).toMatchObject({ mode: 'noteForm', barriersText: 'Noise' });
+  });
+
+  it('is shown once the sheet over the older one is closed', async () => {
+    const sheet = { boxes: [], purpose: 'edit', typedDraft: [] } as const;
+    const note = await openAnd(({ show }) => show({ sheet, responses: { goal: 'older' } }), true);
+    expect(note.state.narrativeText).not.toBe('From elsewhere.');
+    note.show({ sheet: null });
+    await note.catchUp();
+    expect(note.state).toMatchObject({ narrativeText: 'From elsewhere.', responses: {} });
+  });
+
+  it('can not be changed here once the session is submitted', async () => {
+    const note = await openNote();
+    expect(note.state.mode).toBe('narrativeView');
+    await note.changeInputs({ ...inputs, session: { ...note.session, status: 'submitted' } });
+    expect(note.state.mode).toBe('readOnly');
+  });
+});
+
+it('offers the techniques of its targets, whatever letters their ids are written in', async () => {
+  vi.spyOn(InterventionTechniquesService, 'loadTechniques').mockResolvedValue([
+    { id: 'ab-1', name: 'Prompting', code: null },
+    { id: 'ab-2', name: 'Shaping', code: null },
+  ]);
+  vi.spyOn(InterventionTechniquesService, 'getSelectedForEncounter').mockResolvedValue(['AB-1']);
+  const note = await openNote('session-ready');
+  expect(offeredTechniques(note.state)).toEqual([{ id: 'ab-1', name: 'Prompting', checked: true }]);
+});
+
+it('follows a session whose day comes or that is canceled while no form is shown', async () => {
+  const shown = await session();
+  if (!shown) throw new Error("The session can't be shown");
+  const { narrativeText: _text, ...unwritten } = shown;
+  const inputs = { hasCollectedObservations: false, isOwner: true, hasTemplates: false };
+  const later = { ...unwritten, startDate: '2999-01-01T10:00:00Z' };
+  const note = new SessionNoteModel(shown.id, { ...inputs, session: later });
+  await note.load();
+  expect(note.state.mode).toBe('empty');
+  await note.changeInputs({ ...inputs, session: { ...unwritten, status: 'in-progress' } });
+  expect(note.state.mode).toBe('noteForm');
+  await note.changeInputs({ ...inputs, session: { ...unwritten, status: 'canceled' } });
+  expect(note.state.mode).toBe('canceled');
+});

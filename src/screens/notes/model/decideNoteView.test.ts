@@ -1,0 +1,16 @@
+import { expect, it, vi } from 'vitest';
+import { databaseService } from '../../../database/databaseService';
+import '../../../queries/clinicalQueryMixin';
+import type { Session } from '../../../services/sessions/list/Session';
+import { decideNoteView } from './decideNoteView';
+
+it.each([
+  [true, 'noteForm'],
+  [false, 'empty'],
+  [null, 'noteForm'],
+])('the note of a treatment whose data answer %s shows as %s', async (hasData, view) => {
+  vi.spyOn(databaseService, 'assignmentHas1OrMoreObservations').mockResolvedValue(hasData);
+  const session = { status: 'incomplete', startDate: '2030-01-01' } as Session;
+  const inputs = { session, hasCollectedObservations: false, isOwner: true, hasTemplates: false };
+  expect(await decideNoteView('session', inputs, 'directTreatment')).toBe(view);
+});

@@ -1,0 +1,50 @@
+// Which kind of note a session needs, and how the note is presented to this user.
+import { databaseService } from '../../../database/databaseService';
+import type { NoteTemplateType } from '../../../services/notes/template/noteTemplateType';
+import {
+  type NoteViewMode,
+  SessionNoteTemplateService,
+} from '../../../services/notes/template/SessionNoteTemplateService';
+import type { Session } from '../../../services/sessions/list/Session';
+import { type DateText, localDayStartMs } from '../../../shared/time/dates';
+
+export const SUBMITTED_TEXT = 'Session notes cannot be completed on submitted sessions.';
+
+/** What the session details screen says about the session. */
+export interface NoteInputs {
+  readonly session: Session;
+  readonly hasCollectedObservations: boolean;
+  readonly isOwner: boolean;
+  /** The organisation's note templates are switched on. */
+  readonly hasTemplates: boolean;
+}
+
+export const templateTypeOf = (session: Session, isPlainDirAssessment: boolean): NoteTemplateType =>
+  SessionNoteTemplateService.getSessionTemplateType(session.class, session.serviceType, isPlainDirAssessment);
+
+export async function decideNoteView(
+  sessionId: string,
+  { session, hasCollectedObservations, isOwner }: NoteInputs,
+  templateType: NoteTemplateType,
+): Promise<NoteViewMode> {
+  const hasData = hasCollectedObservations || (await hasOtherData(sessionId, templateType));
+  return SessionNoteTemplateService.getViewMode(session.status, {
+    hasNarrative: Boolean(session.narrativeText?.trim()),
+    hasData,
+    isOwner,
+    templateType,
+    isDayReached: isDayReached(session.startDate),
+  });
+}
+
+/** Only a direct treatment needs data before its note can be written. */
+async function hasOtherData(sessionId: string, templateType: NoteTemplateType): Promise<boolean> {
+  if (templateType === 'noTemplate') return false;
+  if (templateType !== 'directTreatment') return true;
+  // A read that fails must not keep the note from being written.
+  return (await databaseService.assignmentHas1OrMoreObservations(sessionId)) !== false;
+}
+
+function isDayReached(startDate: DateText): boolean {
+  return Boolean(startDate) && localDayStartMs(startDate) <= Date.now();
+}

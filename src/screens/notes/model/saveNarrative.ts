@@ -1,0 +1,139 @@
+// Saves the narrative of a session, and with its first narrative makes the session ready to submit. Nothing is written for
+// an account that is no longer the one in whose window the note was opened.
+import { Alert } from 'react-native';
+import { databaseService } from '../../../database/databaseService';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import { isAccountRemoved, wipedSince } from '../../../services/accounts/records/accountMarks';
+import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
+import {
+  isClosedAssignment,
+  isSessionOpen,
+  resolveDisplayStatus,
+} from '../../../services/sessions/status/sessionStatusRules';
+import { syncService } from '../../../services/sync/syncService';
+import { toAssignmentStatusName } from '../../../shared/text/optionLabels';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { SUBMITTED_TEXT } from './decideNoteView';
+import { otherIndividualsPresent } from './otherIndividuals';
+import { askToReplace, findUnseenNarrative } from './replacedNarrative';
+import type { SessionNoteModel } from './SessionNoteModel';
+import { sessionNoteLog as log } from './sessionNoteLog';
+
+export interface SavedNarrative {
+  readonly text: string;
+  /** Of what came from configured sections. */
+  readonly outline: string | null;
+  /** Given when the sections were answered in the sheet. */
+  readonly responses?: NoteResponses;
+  /** The form lists who was present. */
+  readonly hasParticipants: boolean;
+}
+
+const SLOW_COMMAND_MS = 10_000;
+
+/** False when nothing was saved; the user knows why then, unless the account is gone. */
+export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<boolean> {
+  const { sessionId } = note;
+  if (!isAccountOpen(note)) {
+    log.warn("handleNarrativeSaved: the note's account changed or was removed; not committing it");
+    return false;
+  }
+  let unseen: string | null;
+  try {
+    // From another device, while the note was open here. The organisation would refuse the change.
+    if (await isSubmitted(sessionId)) {
+      Alert.alert('Save Failed', SUBMITTED_TEXT, [{ text: 'OK' }]);
+      return false;
+    }
+    if (!(await databaseService.getAssignmentIdById(sessionId))) {
+      throw new Error('Encounter assignment not found locally — cannot save session narrative');
+    }
+    unseen = await runInTurn(() => writeNarrative(note, narrative));
+  } catch (error) {
+    log.warn('saveSessionNarrativeObservation failed', error);
+    Alert.alert(
+      'Save Failed',
+      'The session note could not be saved to the local database. Please try saving again before submitting.',
+      [{ text: 'OK' }],
+    );
+    return false;
+  }
+  if (unseen !== null) {
+    if (!(await askToReplace(unseen))) return false;
+    note.show({ seenNarrative: unseen });
+    // Much may have happened before the answer.
+    return saveNarrative(note, narrative);
+  }
+  syncService.pushAfterMutation();
+  useSessionsStore.getState().setSessionNarrative(sessionId, narrative.text, narrative.outline ?? undefined);
+  const isEdit = note.state.mode === 'narrativeView';
+  log.warn(isEdit ? 'edit: saved' : 'review: saved', BREADCRUMB_ONLY);
+  const { text: narrativeText, responses } = narrative;
+  await note.acceptSaved({ narrativeText, ...(responses && { responses }) });
+  return true;
+}
+
+async function isSubmitted(sessionId: string): Promise<boolean> {
+  const stored = await databaseService.getAssignmentStatusForEncounter(sessionId);
+  return toAssignmentStatusName(stored?.statuscode) === 'Submitted';
+}
+
+function isAccountOpen({ drafts }: SessionNoteModel): boolean {
+  const { accountKey, askedAt } = drafts.owner;
+  return getAccountKey() === accountKey && !wipedSince(accountKey, askedAt) && !isAccountRemoved(accountKey);
+}
+
+async function runInTurn<T>(write: () => Promise<T>): Promise<T> {
+  const slow = setTimeout(() => {
+    const context = { waitedMs: SLOW_COMMAND_MS };
+    log.warn('session note save still waiting for the encounter command queue', context);
+  }, SLOW_COMMAND_MS);
+  try {
+    return await runEncounterServicesCommand(() => {
+      clearTimeout(slow);
+      return write();
+    });
+  } finally {
+    clearTimeout(slow);
+  }
+}
+
+/** Writes nothing, and gives the stored narrative, when the clinician has to be asked about that one first. */
+async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<string | null> {
+  const { sessionId, session } = note;
+  // The account may have changed while other commands ran.
+  if (!isAccountOpen(note)) throw new Error("The note's account is no longer open; it was not saved.");
+  const unseen = await findUnseenNarrative(note, narrative.text);
+  if (unseen !== null) return unseen;
+  // The session shown here may not tell yet that another device has canceled it.
+  const stored = await databaseService.getAssignmentStatusForEncounter(sessionId);
+  const isOpen = isSessionOpen(resolveDisplayStatus(session)) && !isClosedAssignment(stored?.statuscode);
+  const { userId } = useAuthStore.getState();
+  const isFirst = await databaseService.saveSessionNarrativeObservation(
+    sessionId,
+    narrative.text,
+    session.startDate,
+    userId,
+    narrative.outline,
+  );
+  if (isFirst && isOpen) useSessionsStore.getState().markReadyToSubmit(sessionId);
+  if (note.state.mode === 'noteForm' && narrative.hasParticipants) await writeOtherIndividuals(note, userId);
+  return null;
+}
+
+async function writeOtherIndividuals(
+  { sessionId, session, state }: SessionNoteModel,
+  userId: string | null,
+): Promise<void> {
+  if (!featureFlagService.isEnabled('enableOtherIndividualsPresentRecord')) return;
+  const names = otherIndividualsPresent(state.participants, state.templateType, session);
+  try {
+    await databaseService.saveOtherIndividualsPresentObservation(sessionId, names, session.startDate, userId);
+  } catch (error) {
+    log.warn('saveOtherIndividualsPresentObservation failed', error);
+  }
+}

@@ -1,0 +1,3 @@
+import { logger } from '../../../ground/logger/logger';
+
+export const sessionNoteLog = logger.child('SessionNoteTab');

@@ -1,0 +1,30 @@
+// What the narrative sheet is opened with: boxes of text, and the configured sections that are edited as fields.
+import type { ReviewDraftEntry } from '../../../services/notes/drafts/sessionNoteDrafts';
+import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
+import type { OutlineSection } from '../../../services/notes/outline/NoteOutline';
+import type { ConfiguredNotePart, OrderedNarrativeItem } from '../../../services/notes/outline/noteTextItems';
+
+export interface NarrativeBox extends OrderedNarrativeItem {
+  /** Stands for a configured section that printed nothing. */
+  readonly unanswered?: boolean;
+  /** What the outline records of the box when it holds configured content. */
+  readonly stored?: OutlineSection;
+  /** What stands ahead of the value of its single stored field. */
+  readonly rowPrefix?: string;
+}
+
+export interface ConfiguredPart extends ConfiguredNotePart {
+  readonly responses: NoteResponses;
+}
+
+export interface PreparedNarrative {
+  readonly boxes: readonly NarrativeBox[];
+  readonly configured?: ConfiguredPart;
+}
+
+export interface NarrativeSheet extends PreparedNarrative {
+  /** Before the first save, or of a saved narrative. */
+  readonly purpose: 'review' | 'edit';
+  /** What was typed in the sheet earlier and never saved. */
+  readonly typedDraft: readonly ReviewDraftEntry[];
+}

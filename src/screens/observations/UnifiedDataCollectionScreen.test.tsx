@@ -1,0 +1,241 @@
+// @vitest-environment jsdom
+import { NavigationContainer } from '@react-navigation/native';
+import { createStackNavigator } from '@react-navigation/stack';
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { Alert, type AlertButton, Text } from 'react-native';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
+import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { setWindowWidth, stubResizeObserver } from '../../../tests/support/window/pageLayout';
+import { ToastProvider } from '../../components/toasts/ToastProvider';
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { databaseService } from '../../database/databaseService';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { generateId } from '../../ground/ids/ids';
+import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
+import { listUnreadBcbaNotes } from '../../queries/targets/targetComments';
+import type { DataCollectionParams } from '../../routes/routes';
+import { DataCollectionRoute } from './DataCollectionRoute';
+
+const session = setUpCollectionSession();
+const { clinical, store, sessionId, settle, entries, summary } = session;
+const Stack = createStackNavigator();
+let alert: MockInstance<typeof Alert.alert>;
+
+beforeEach(() => {
+  // The list of targets stands beside the open one only in a wide window.
+  setWindowWidth(1280);
+  alert = vi.spyOn(Alert, 'alert').mockReturnValue();
+  vi.spyOn(featureFlagService, 'isEnabled').mockImplementation((flag) => flag === 'enableTargetComments');
+});
+afterEach(cleanup);
+
+stubResizeObserver();
+const METRICS = {
+  frame: { x: 0, y: 0, width: 1280, height: 900 },
+  insets: { top: 0, left: 0, right: 0, bottom: 0 },
+};
+
+async function open(target: string, params: Partial<DataCollectionParams> = {}) {
+  const route: DataCollectionParams = {
+    encounterAssignmentId: sessionId(),
+    targetId: clinical.id(target),
+    sessionStatus: 'in-progress',
+    startDate: new Date().toISOString(),
+    isSessionOwner: true,
+    ...params,
+  };
+  render(
+    <SafeAreaProvider initialMetrics={METRICS}>
+      <ToastProvider>
+        <NavigationContainer
+          initialState={{ routes: [{ name: 'SessionDetails' }, { name: 'DataCollection', params: route }] }}
+        >
+          <Stack.Navigator screenOptions={{ headerShown: false, animation: 'none' }}>
+            <Stack.Screen name="SessionDetails">
+              {({ route: { params: passed } }) => <Text>{`session ${JSON.stringify(passed)}`}</Text>}
+            </Stack.Screen>
+            <Stack.Screen name="DataCollection" component={DataCollectionRoute} />
+          </Stack.Navigator>
+        </NavigationContainer>
+      </ToastProvider>
+    </SafeAreaProvider>,
+  );
+  await waitFor(() => expect(store().currentTarget?.id).toBe(route.targetId));
+  await waitFor(() => expect(store()).toMatchObject({ isTargetDetailLoading: false, taSettings: 'ready' }));
+}
+
+const AFTER_SESSION = { sessionStatus: 'ready-to-submit', readOnly: true } as const;
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const answerAlert = (text: string) => {
+  const buttons = alert.mock.lastCall?.[2] as AlertButton[];
+  act(() => buttons.find((choice) => choice.text === text)?.onPress?.());
+};
+
+describe('while the session runs', () => {
+  it('counts with every press, however fast, and takes the last one back', async () => {
+    await open('mia-count');
+    const count = button('Add count');
+    for (let presses = 0; presses < 4; presses += 1) fireEvent.click(count);
+    expect(screen.getByText('Count 4')).toBeTruthy();
+    fireEvent.click(button('Undo Last Count'));
+    expect(screen.queryByText('Count 4')).toBeNull();
+    await settle();
+    expect(await entries('mia-count')).toHaveLength(3);
+  });
+
+  it('scores discrete trials', async () => {
+    await open('mia-trials');
+    fireEvent.click(button('Record correct trial'));
+    fireEvent.click(button('Record incorrect trial'));
+    await settle();
+    expect(await summary('mia-trials')).toMatchObject({
+      msemr_valuerationumeratorvalue: 1,
+      msemr_valueratiodenominatorvalue: 2,
+    });
+  });
+
+  it('goes from trial to trial of a task analysis', async () => {
+    await open('mia-steps');
+    await press('Step 1 Yes');
+    await press('Step 2 No');
+    await press('Step 3 Yes');
+    expect(button('Trial 1, completed').textContent).toContain('67%');
+    await press('Step 1 N/A');
+    expect(button('Trial 2, in-progress')).toBeTruthy();
+    await press('Undo step 1');
+    await waitFor(() => expect(button('Trial 2, empty')).toBeTruthy());
+  });
+
+  it('asks before a trial in work is left by going back', async () => {
+    setWindowWidth(600);
+    await open('mia-steps');
+    await press('Step 1 Yes');
+    fireEvent.click(button('Close'));
+    expect(alert.mock.lastCall?.[0]).toBe('Exit Target');
+    answerAlert('Resume Trial');
+    expect(store().currentTrials[0]?.status).toBe('in-progress');
+
+    fireEvent.click(button('Close'));
+    answerAlert('Exit Target');
+    await screen.findByText(/^session/);
+    await settle();
+    expect(await entries('mia-steps')).toMatchObject([{ statuscode: 'Incomplete' }]);
+  });
+
+  it('opens another target of the list at once, and marks the trial incomplete', async () => {
+    await open('mia-steps');
+    await press('Step 1 Yes');
+    const pane = within(screen.getByTestId('session-observations-pane'));
+    fireEvent.click(pane.getByRole('button', { name: /^Open Names colors/ }));
+    await screen.findByRole('button', { name: 'Record correct trial' });
+    expect(alert).not.toHaveBeenCalled();
+    await settle();
+    expect(await entries('mia-steps')).toMatchObject([{ statuscode: 'Incomplete' }]);
+  });
+
+  it('saves the comment that was being typed when the screen is left', async () => {
+    await open('mia-trials');
+    fireEvent.change(screen.getByLabelText('Target comment'), { target: { value: 'Tired today' } });
+    fireEvent.click(button('Go back'));
+    await screen.findByText('Note Saved');
+    expect((await summary('mia-trials'))?.kvtemr_valuetext).toContain('Tired today');
+  });
+
+  it('shows the unread comment of a BCBA once', async () => {
+    await clinical.put('msemr_observation', {
+      id: generateId(),
+      kvt_target_id: clinical.id('mia-count'),
+      msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative,
+      kvt_performer_id: clinical.id('supervisor'),
+      kvtemr_valuetext: 'Count whole greetings only',
+      msemr_effectivetypedatetime: '2026-03-02T10:00:00Z',
+      statecode: 'Active',
+    });
+    await open('mia-count');
+    await screen.findByText('Your BCBA left a comment on this target.');
+    fireEvent.click(button('Got it'));
+    const unread = () => listUnreadBcbaNotes(clinical.id('mia-count'), clinical.id('clinician'));
+    await waitFor(async () => expect(await unread()).toEqual([]));
+  });
+
+  it('tells when the data of the next target can not be read, and never shows it as empty', async () => {
+    await open('mia-count');
+    const read = vi.spyOn(databaseService, 'getObservationsForTarget').mockRejectedValue(new Error('busy'));
+    await press(/^Open Names colors/);
+    await screen.findByText('Failed to load target.');
+    expect(screen.queryByRole('button', { name: 'Record correct trial' })).toBeNull();
+    read.mockRestore();
+  });
+
+  it('loads a session that the store does not hold yet', async () => {
+    store().reset();
+    await open('mia-count');
+    await screen.findByRole('button', { name: 'Add count' });
+    expect(screen.queryByText('Failed to load target.')).toBeNull();
+  });
+});
+
+describe('after the session', () => {
+  it('lets trials be added, and saves them once each is answered', async () => {
+    await open('mia-trials', AFTER_SESSION);
+    expect(screen.queryByRole('button', { name: 'Record correct trial' })).toBeNull();
+    fireEvent.click(button('Edit observations'));
+    const ok = button('Save edits');
+    expect(ok.getAttribute('aria-disabled')).toBe('true');
+    fireEvent.click(button('Add Trial'));
+    expect(screen.getByText('Mark every trial Yes or No to enable OK.')).toBeTruthy();
+    fireEvent.click(button('Trial 1 Yes'));
+    fireEvent.click(ok);
+    await waitFor(() => expect(store().isEditMode).toBe(false));
+    expect(screen.getByText('Correct Trials', { exact: false }).textContent).toBe('Correct Trials 1');
+    expect(await entries('mia-trials')).toHaveLength(1);
+  });
+
+  it('lets an observation period without any event be added', async () => {
+    await open('mia-rate', AFTER_SESSION);
+    fireEvent.click(button('Edit observations'));
+    fireEvent.click(button('Add Occurrence'));
+    fireEvent.click(screen.getByText('Select'));
+    const none = within(screen.getByLabelText('Count')).getByRole('option', { name: '0' });
+    fireEvent.change(screen.getByLabelText('Count'), { target: { value: none.getAttribute('value') } });
+    fireEvent.click(button('Save edits'));
+    await waitFor(() => expect(store().isEditMode).toBe(false));
+    expect(await entries('mia-rate')).toHaveLength(1);
+  });
+
+  it('leaves a comment alone that is typed on another screen', async () => {
+    await open('mia-trials', AFTER_SESSION);
+    await act(() => store().loadTargetDetail(clinical.id('mia-count')));
+    const save = vi.spyOn(store(), 'saveCurrentTargetNote');
+    await act(async () => store().setCurrentNoteDraft('T'));
+    expect(save).not.toHaveBeenCalled();
+  });
+
+  it('asks before edits are dropped', async () => {
+    await open('mia-count', AFTER_SESSION);
+    fireEvent.click(button('Edit observations'));
+    fireEvent.click(button('Cancel editing'));
+    expect(store().isEditMode).toBe(false);
+
+    fireEvent.click(button('Edit observations'));
+    fireEvent.click(button('Add Count'));
+    fireEvent.click(button('Cancel editing'));
+    expect(store().isEditMode).toBe(true);
+    expect(useDesktopEditLockStore.getState().lockedBy.size).toBe(1);
+    answerAlert('Discard');
+    expect(store().isEditMode).toBe(false);
+    expect(useDesktopEditLockStore.getState().lockedBy.size).toBe(0);
+  });
+
+  it('keeps the edits when they can not be saved', async () => {
+    await open('mia-count', AFTER_SESSION);
+    fireEvent.click(button('Edit observations'));
+    fireEvent.click(button('Add Count'));
+    vi.spyOn(store(), 'saveEdits').mockRejectedValueOnce(new Error('disk full'));
+    fireEvent.click(button('Save edits'));
+    await waitFor(() => expect(alert.mock.lastCall?.[0]).toBe('Unable to Save Changes'));
+    expect(screen.getByText('Count 1')).toBeTruthy();
+  });
+});

@@ -1,0 +1,26 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { usePalette } from '../../../../components/hooks/usePalette';
+import { typography } from '../../../../ground/theme/themeTokens';
+import { ABC_SAVE_BLOCKED_REASON_ID } from '../../../../shared/observations/abcObservationEntry';
+
+/** Tells, and announces, why the observation can't be saved yet. */
+export function BlockedReason({ reason }: { readonly reason: string | null }) {
+  const palette = usePalette();
+  return (
+    <View aria-live="polite">
+      {reason ? (
+        <Text
+          id={ABC_SAVE_BLOCKED_REASON_ID}
+          testID={ABC_SAVE_BLOCKED_REASON_ID}
+          style={[styles.reason, { color: palette.textSecondary }]}
+        >
+          {reason}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  reason: { ...typography.subhead, textAlign: 'center' },
+});

@@ -1,0 +1,95 @@
+// The observation being entered: a new one, or a stored one that is opened again. Nothing of it is kept outside the screen
+// until it is saved.
+import { useEffect, useState } from 'react';
+import { generateId } from '../../../../ground/ids/ids';
+import { logger } from '../../../../ground/logger/logger';
+import { getAbcObservation } from '../../../../services/behaviors/abcObservations';
+import type { AbcSection } from '../../../../services/behaviors/abcTemplate';
+import { abcDraftSignature } from '../../../../shared/observations/abcObservationEntry';
+import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
+import { contentOf, EMPTY_CONTENT, type EntryContent } from './entryContent';
+
+export interface ObservationDraft {
+  readonly id: string;
+  readonly observedAtIso: string;
+  readonly content: EntryContent;
+  /** Null for a new observation. */
+  readonly reopened: {
+    readonly wasFinished: boolean;
+    /** Tells its content as it was stored; null until it has been read. */
+    readonly signature: string | null;
+  } | null;
+}
+
+const log = logger.child('AbcObservationEntry');
+
+export const signatureOf = ({ selections, details, comment }: EntryContent): string =>
+  abcDraftSignature(selections, details, comment);
+
+const newDraft = (): ObservationDraft => ({
+  id: generateId(),
+  observedAtIso: new Date().toISOString(),
+  content: EMPTY_CONTENT,
+  reopened: null,
+});
+
+export function useObservationDraft(observationId: string | undefined) {
+  const template = useAbcObservationStore((state) => state.template);
+  const templateLoaded = useAbcObservationStore((state) => state.templateLoaded);
+  const [isLoading, setIsLoading] = useState(observationId !== undefined);
+  const [isUnreadable, setIsUnreadable] = useState(false);
+  const [draft, setDraft] = useState<ObservationDraft>(() =>
+    observationId
+      ? { ...newDraft(), id: observationId, reopened: { wasFinished: false, signature: null } }
+      : newDraft(),
+  );
+
+  useEffect(() => {
+    // Logs its own failure.
+    if (!templateLoaded) void useAbcObservationStore.getState().loadTemplate();
+  }, [templateLoaded]);
+
+  useEffect(() => {
+    if (!observationId || !templateLoaded) return undefined;
+    let isWanted = true;
+    readStored(observationId, template)
+      .catch((error) => {
+        log.error('Failed to resume the ABC draft', error);
+        return null;
+      })
+      .then((stored) => {
+        if (!isWanted) return;
+        if (stored) setDraft((current) => ({ ...current, ...stored }));
+        setIsUnreadable(stored === null);
+        setIsLoading(false);
+      });
+    return () => {
+      isWanted = false;
+    };
+  }, [observationId, template, templateLoaded]);
+
+  return {
+    template,
+    isLoading: isLoading || !templateLoaded,
+    /** The stored observation couldn't be read: saving would replace it with what the form happens to hold. */
+    isUnreadable,
+    draft,
+    setContent: (change: (content: EntryContent) => EntryContent) =>
+      setDraft((current) => ({ ...current, content: change(current.content) })),
+    startNext: () => setDraft(newDraft()),
+  };
+}
+
+async function readStored(
+  observationId: string,
+  template: readonly AbcSection[],
+): Promise<Partial<ObservationDraft> | null> {
+  const stored = await getAbcObservation(observationId);
+  if (!stored) return null;
+  const content = contentOf(template, stored);
+  return {
+    content,
+    reopened: { wasFinished: stored.finished, signature: signatureOf(content) },
+    ...(stored.effectiveAtIso && { observedAtIso: stored.effectiveAtIso }),
+  };
+}

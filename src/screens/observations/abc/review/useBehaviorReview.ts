@@ -1,0 +1,113 @@
+// What a behaviour's review shows: its observations, and for one that isn't on the care plan, where it could go.
+import { useCallback, useEffect, useState } from 'react';
+import { useFocusReturn } from '../../../../components/page/useFocusReturn';
+import { logger } from '../../../../ground/logger/logger';
+import type { StudentsParams } from '../../../../routes/routes';
+import {
+  listAbcBehaviorChoices,
+  listCategorizedBehaviors,
+} from '../../../../services/behaviors/abcBehaviorChoices';
+import {
+  type AbcHistoryEntry,
+  listAbcObservationHistory,
+} from '../../../../services/behaviors/abcObservations';
+import { listBehaviorCategories } from '../../../../services/behaviors/behaviorLibrary';
+import { getBehaviorPlan } from '../../../../services/behaviors/behaviorPlans';
+
+export type BehaviorReviewParams = StudentsParams['AbcBehaviorReview'];
+
+export interface CarePlanBehavior {
+  readonly behaviorId: string;
+  readonly name: string;
+  /** Empty when it isn't known. */
+  readonly categoryName: string;
+  readonly hasAbcObjective: boolean;
+}
+
+export interface ReviewCategory {
+  readonly codeableConceptId: string;
+  readonly name: string;
+  readonly behaviorCount: number;
+}
+
+interface Destinations {
+  /** As the technician described the behaviour; may be empty. */
+  readonly description: string;
+  readonly behaviors: readonly CarePlanBehavior[];
+  readonly categories: readonly ReviewCategory[];
+}
+
+export interface BehaviorReview extends Destinations {
+  readonly observations: readonly AbcHistoryEntry[];
+}
+
+type ReviewState = 'loading' | 'failed' | BehaviorReview;
+
+const NO_DESTINATIONS: Destinations = { description: '', behaviors: [], categories: [] };
+
+const log = logger.child('AbcBehaviorReview');
+
+export function useBehaviorReview(params: BehaviorReviewParams) {
+  const { abcGoalId, patientId, episodeOfCareIds, behaviorId, onCarePlan = false } = params;
+  const [state, setState] = useState<ReviewState>('loading');
+  const [tries, setTries] = useState(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another try loads again
+  useEffect(() => {
+    let isWanted = true;
+    setState('loading');
+    Promise.all([
+      listAbcObservationHistory(abcGoalId),
+      onCarePlan ? NO_DESTINATIONS : readDestinations(behaviorId, patientId, episodeOfCareIds),
+    ]).then(
+      ([observations, destinations]) => {
+        if (isWanted) setState({ observations, ...destinations });
+      },
+      (error) => {
+        log.error('Failed to load the review', error);
+        if (isWanted) setState('failed');
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [abcGoalId, patientId, episodeOfCareIds, behaviorId, onCarePlan, tries]);
+
+  useFocusReturn(() => {
+    listAbcObservationHistory(abcGoalId).then(
+      (observations) =>
+        setState((current) => (typeof current === 'object' ? { ...current, observations } : current)),
+      (error) => log.error('Failed to refresh the review', error),
+    );
+  });
+  return { state, retry: useCallback(() => setTries((count) => count + 1), []) };
+}
+
+async function readDestinations(
+  behaviorId: string,
+  patientId: string,
+  episodeOfCareIds: readonly string[] | undefined,
+): Promise<Destinations> {
+  const [plan, categories, choices, categorized] = await Promise.all([
+    getBehaviorPlan(behaviorId),
+    listBehaviorCategories(),
+    listAbcBehaviorChoices(patientId, episodeOfCareIds),
+    listCategorizedBehaviors(patientId, episodeOfCareIds),
+  ]);
+  return {
+    description: plan?.topography.trim() ?? '',
+    behaviors: choices
+      .filter(({ onCarePlan }) => onCarePlan)
+      .map((choice) => ({
+        behaviorId: choice.behaviorId,
+        name: choice.name,
+        categoryName: categorized.find((row) => row.behaviorId === choice.behaviorId)?.categoryName ?? '',
+        hasAbcObjective: choice.abcGoalId !== null,
+      })),
+    categories: categories.map(({ codeableConceptId, name }) => ({
+      codeableConceptId,
+      name,
+      behaviorCount: categorized.filter((row) => row.categoryCodeableConceptId === codeableConceptId).length,
+    })),
+  };
+}

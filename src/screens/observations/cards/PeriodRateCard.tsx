@@ -1,0 +1,67 @@
+// Counts the events of a timed observation period; each period gives a rate.
+import { Text } from 'react-native';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { typography } from '../../../ground/theme/themeTokens';
+import { isPositiveCount } from '../../../services/observations/scores';
+import { rateUnitLabel } from '../../../shared/targets/rates';
+import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
+import { CardLabel, EntryCard, Figure } from './EntryCard';
+import type { EntryProps } from './EntryProps';
+import { StopwatchControls } from './StopwatchControls';
+
+export function PeriodRateCard(props: EntryProps) {
+  const { view, target } = props;
+  const { isRunning, isPaused, ...stopwatch } = useTargetStopwatch();
+  const hasPeriod = isPositiveCount(target.observationPeriodSeconds);
+  const hasControls = view.isLiveMode || view.disabledReason === 'session_not_started';
+  // A time that was never recorded is no result.
+  const isIdle = !hasControls || (!isRunning && !isPaused);
+  return (
+    <EntryCard>
+      {isIdle ? (
+        <RestingFigure {...props} />
+      ) : (
+        <>
+          <PeriodTime text={stopwatch.formattedTime} />
+          <Figure text={String(stopwatch.periodCount)} />
+        </>
+      )}
+      {hasControls ? (
+        <>
+          <StopwatchControls
+            target={target}
+            isLive={view.isLiveMode}
+            canStart={view.isLiveMode && hasPeriod}
+            startLabel="Start observation period"
+            onStart={stopwatch.startPeriod}
+            onStop={stopwatch.stopAndRecordPeriod}
+            onCount={stopwatch.countEvent}
+          />
+          {isIdle && !hasPeriod ? (
+            <CardLabel text="No observation period configured for this target." />
+          ) : null}
+        </>
+      ) : null}
+    </EntryCard>
+  );
+}
+
+function PeriodTime({ text }: { readonly text: string }) {
+  const color = usePalette().textSecondary;
+  return <Text style={[typography.title3, { color, fontVariant: ['tabular-nums'] }]}>{text}</Text>;
+}
+
+function RestingFigure({ view, target, figures }: EntryProps) {
+  if (view.isLiveMode) return <Figure text="00:00" />;
+  const { periodRate } = figures;
+  return (
+    <>
+      <CardLabel text="Average rate" />
+      {periodRate === null ? (
+        <Figure text="—" isLight />
+      ) : (
+        <Figure text={String(periodRate)} unit={rateUnitLabel(target.ratePeriod, 'lower')} />
+      )}
+    </>
+  );
+}

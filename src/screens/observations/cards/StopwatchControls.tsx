@@ -1,0 +1,63 @@
+// Starts, pauses and ends the timing of an occurrence or an observation period.
+import { usePalette } from '../../../components/hooks/usePalette';
+import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
+import { accentColor, EntryButton } from './EntryButton';
+import { ButtonRow } from './EntryCard';
+
+interface StopwatchControlsProps {
+  readonly target: TargetListItem;
+  readonly isLive: boolean;
+  readonly canStart?: boolean;
+  readonly startLabel: string;
+  readonly onStart: () => void;
+  readonly onStop: () => void;
+  /** Counts an event of the running period. */
+  readonly onCount?: () => void;
+}
+
+export function StopwatchControls(props: StopwatchControlsProps) {
+  const { isLive, canStart = isLive, onCount } = props;
+  const { isRunning, isPaused, start, stop } = useTargetStopwatch();
+  const color = accentColor(props.target, usePalette());
+  if (!isRunning && !isPaused) {
+    return (
+      <ButtonRow>
+        <EntryButton
+          label="Start"
+          accessibilityLabel={props.startLabel}
+          color={color}
+          disabled={!canStart}
+          onPress={props.onStart}
+        />
+      </ButtonRow>
+    );
+  }
+  const common = { color, disabled: !isLive, isSecondary: true };
+  return (
+    <ButtonRow>
+      {isRunning ? (
+        <EntryButton {...common} label="Pause" accessibilityLabel="Pause timer" onPress={stop} />
+      ) : (
+        <EntryButton {...common} label="Resume" accessibilityLabel="Resume timer" onPress={start} />
+      )}
+      {isRunning && onCount ? (
+        <EntryButton
+          {...common}
+          isSecondary={false}
+          icon="add"
+          label="Count"
+          accessibilityLabel="Add count"
+          onPress={onCount}
+        />
+      ) : null}
+      <EntryButton
+        {...common}
+        isSecondary={onCount !== undefined}
+        label="Stop"
+        accessibilityLabel="Stop and record"
+        onPress={props.onStop}
+      />
+    </ButtonRow>
+  );
+}

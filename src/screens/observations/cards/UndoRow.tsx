@@ -1,0 +1,67 @@
+// Takes the newest recorded item back.
+import { StyleSheet, Text } from 'react-native';
+import { Touchable } from '../../../components/buttons/Touchable';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { Icon } from '../../../components/icons/Icon';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { isDurationDetail } from '../../../services/observations/scores';
+import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { isSkillCountTarget } from '../../../services/observations/targetRules';
+import type { RecordingActions } from '../../../stores/observations/DataCollectionState';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
+import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
+import { isBehaviorSessionRate } from './CountCard';
+import { accentTextColor } from './EntryButton';
+import type { EntryProps } from './EntryProps';
+import { itemNoun } from './measureWords';
+
+export function UndoRow({ target, figures }: EntryProps) {
+  const palette = usePalette();
+  const { isRunning } = useTargetStopwatch();
+  const { formOfMeasureDetail: detail } = target;
+  const hasConfirmedZero = isSkillCountTarget(target) && target.confirmedZero === true;
+  if (figures.items.length === 0 && !hasConfirmedZero) return null;
+  if (isDurationDetail(detail) && isRunning) return null;
+  const label = `Undo Last ${itemNoun(target)}`;
+  const color =
+    detail === 'rate_observation_period' ? palette.primaryTextStrong : accentTextColor(target, palette);
+  return (
+    <Touchable
+      accessibilityRole="button"
+      accessibilityLabel={detail === 'dtt_prompting' ? 'Undo last observation' : label}
+      onPress={() => useDataCollectionStore.getState()[undoActionOf(target)](target.id)}
+      style={styles.row}
+    >
+      <Text style={[typography.callout, { color }]}>{label}</Text>
+      <Icon name="arrow-undo" size={18} color={color} />
+    </Touchable>
+  );
+}
+
+function undoActionOf(target: TargetListItem): keyof RecordingActions & `undo${string}` {
+  switch (target.formOfMeasureDetail) {
+    case 'duration_total':
+    case 'duration_average':
+      return 'undoLastDurationObservation';
+    case 'dtt':
+      return 'undoLastDttObservation';
+    case 'dtt_prompting':
+      return 'undoLastPromptObservation';
+    case 'rate_observation_period':
+      return 'undoLastRateObservation';
+    default:
+      return isBehaviorSessionRate(target) ? 'undoLastRateObservation' : 'undoLastCountObservation';
+  }
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    alignSelf: 'center',
+    gap: spacing.sm,
+    minHeight: 44,
+    paddingHorizontal: spacing.md,
+  },
+});

@@ -1,0 +1,146 @@
+// The session provider's comment on the open target: typed while the session runs, corrected afterwards. It is saved when
+// the field or the screen is left, so that what was typed is never lost.
+import { useEffect, useRef, useState } from 'react';
+import { Alert } from 'react-native';
+import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { type ToastApi, useToast } from '../../../components/toasts/toastContext';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { canEditPostSessionData } from '../../../services/observations/collectionGating';
+import { summaryCodeOf } from '../../../services/observations/persistence/measuredValues';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
+import type { CollectionView } from '../frame/collectionView';
+
+export interface TargetComment {
+  /** What of the comment the observation tab shows. */
+  readonly form: 'composer' | 'saved' | null;
+  readonly draft: string;
+  readonly savedText: string;
+  readonly isLoading: boolean;
+  readonly isUnsaved: boolean;
+  readonly isSaving: boolean;
+  readonly save: () => Promise<boolean>;
+  readonly editor: SavedCommentEditor;
+  /** Saves what is unsaved. The toast about it shows where `showToastAfterLeaving` draws it. */
+  readonly saveBeforeLeaving: () => void;
+}
+
+export interface SavedCommentEditor {
+  readonly isOffered: boolean;
+  readonly isOpen: boolean;
+  readonly draft: string;
+  readonly isUnsaved: boolean;
+  readonly isSaving: boolean;
+  readonly open: () => void;
+  readonly type: (text: string) => void;
+  readonly commit: () => Promise<void>;
+}
+
+const differs = (first: string, second: string): boolean => first.trim() !== second.trim();
+
+export function useTargetComment(
+  view: CollectionView,
+  showToastAfterLeaving: ToastApi['showToast'],
+): TargetComment {
+  const { target, isEditMode, isReadOnly, isSessionOwner } = view;
+  const draft = useDataCollectionStore((state) => state.currentNoteDraft);
+  const savedText = useDataCollectionStore((state) => state.savedNoteText);
+  const isLoading = useDataCollectionStore((state) => state.isTargetDetailLoading);
+  const wasEdited = useDataCollectionStore((state) => state.targetCommentEditedThisVisit);
+  const { showToast } = useToast();
+  const hasLeft = useRef(false);
+
+  const isShown = featureFlagService.isEnabled('enableTargetComments') && !isEditMode;
+  // A comment stands with the target's values; without any, nothing can hold it.
+  const takesComment = target === null || summaryCodeOf(target) !== null;
+  const isComposed = isShown && !isReadOnly && isSessionOwner && takesComment;
+  const hasSaved = isShown && !isComposed && (savedText.trim() !== '' || wasEdited);
+  // Without a target the store holds what is typed on another screen, which saves it itself.
+  const isUnsaved = target !== null && !isEditMode && differs(draft, savedText);
+
+  const [isSaving, save] = useSingleSave(async () => {
+    const isEmpty = useDataCollectionStore.getState().currentNoteDraft.trim() === '';
+    const isSaved = await useDataCollectionStore.getState().saveCurrentTargetNote();
+    if (!isSaved) alertNotSaved();
+    else if (!isEmpty) {
+      const show = hasLeft.current ? showToastAfterLeaving : showToast;
+      show({ message: 'Note Saved', variant: 'success', duration: 2500 });
+    }
+    return isSaved;
+  });
+  // The session may have ended while the comment was being typed.
+  const isStranded = isUnsaved && !isComposed;
+  useEffect(() => {
+    if (isStranded) void save();
+  }, [isStranded, save]);
+
+  const canEdit = canEditPostSessionData({ sessionStatus: view.status, isSessionOwner });
+  const editor = useSavedCommentEditor(savedText, hasSaved && !isUnsaved && canEdit);
+  useDesktopEditLock(isUnsaved || editor.isUnsaved);
+
+  return {
+    form: isComposed ? 'composer' : hasSaved ? 'saved' : null,
+    draft,
+    savedText,
+    isLoading,
+    isUnsaved,
+    isSaving,
+    save,
+    editor,
+    saveBeforeLeaving: useEventCallback(() => {
+      hasLeft.current = true;
+      if (isUnsaved) void save();
+      if (editor.isUnsaved) void editor.commit();
+    }),
+  };
+}
+
+function useSavedCommentEditor(savedText: string, canOpen: boolean): SavedCommentEditor {
+  const [draft, setDraft] = useState<string | null>(null);
+  const isUnsaved = draft !== null && differs(draft, savedText);
+  const [isSaving, save] = useSingleSave(async () => {
+    const isSaved = await useDataCollectionStore.getState().saveTargetCommentEdit(draft ?? '');
+    if (isSaved) setDraft(null);
+    else alertNotSaved();
+    return isSaved;
+  });
+  return {
+    isOffered: canOpen && draft === null,
+    isOpen: draft !== null,
+    draft: draft ?? '',
+    isUnsaved,
+    isSaving,
+    open: () => setDraft(savedText),
+    type: setDraft,
+    commit: useEventCallback(async () => {
+      if (isUnsaved) await save();
+      else if (!isSaving) setDraft(null);
+    }),
+  };
+}
+
+/** One save at a time: a press and the loss of the focus that it causes ask for the same one. */
+function useSingleSave(write: () => Promise<boolean>): [isSaving: boolean, save: () => Promise<boolean>] {
+  const isRunning = useRef(false);
+  const [isSaving, setIsSaving] = useState(false);
+  const save = useEventCallback(async () => {
+    if (isRunning.current) return false;
+    isRunning.current = true;
+    setIsSaving(true);
+    try {
+      return await write();
+    } catch {
+      // The store logs why.
+      Alert.alert('Error', 'Failed to save target comment. Please try again.');
+      return false;
+    } finally {
+      isRunning.current = false;
+      setIsSaving(false);
+    }
+  });
+  return [isSaving, save];
+}
+
+function alertNotSaved(): void {
+  Alert.alert('Unable to Save Target Comment', 'Please try saving the target comment again.');
+}

@@ -1,0 +1,148 @@
+// The observation tab in edit mode: all recorded items, or all trials of a task analysis, with a way to add one.
+import type { ComponentType } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { SmallButton } from '../../../components/buttons/SmallButton';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { Icon } from '../../../components/icons/Icon';
+import { animateNextLayout } from '../../../components/page/animateNextLayout';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import type { MeasureDetail } from '../../../services/observations/scores';
+import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import type { EditActions } from '../../../stores/observations/DataCollectionState';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
+import { itemLabels, itemNoun } from '../cards/measureWords';
+import { TaskAnalysisTrialCard } from '../taskAnalysis/TaskAnalysisTrialCard';
+import { expectedTaTrials, withinTrialLevels } from '../taskAnalysis/taskAnalysisRules';
+import type { ItemRowProps } from './EditedItemRow';
+import { EditRowGroupContext, useEditRowGroup } from './EditRowGroup';
+import { completionHint } from './editCompleteness';
+import { DttRow, DurationRow, PeriodRateRow, PromptRow, TimeRow } from './itemRows';
+import { RemovableRow } from './RemovableRow';
+import type { EditSession } from './useEditSession';
+
+interface EditedDataProps {
+  readonly target: TargetListItem;
+  readonly edit: EditSession;
+}
+
+type ItemRow = ComponentType<ItemRowProps & { readonly target: TargetListItem; readonly number: number }>;
+type AddAction = keyof EditActions & `addEdit${string}Component`;
+
+const COUNTED = [TimeRow, 'addEditCountComponent'] as const;
+const TIMED = [DurationRow, 'addEditDurationComponent'] as const;
+const ITEM_FORMS: Partial<Record<MeasureDetail, readonly [Row: ItemRow, add: AddAction]>> = {
+  count: COUNTED,
+  rate_session_duration: COUNTED,
+  duration_total: TIMED,
+  duration_average: TIMED,
+  rate_observation_period: [PeriodRateRow, 'addEditRateComponent'],
+  dtt: [DttRow, 'addEditDttComponent'],
+  dtt_prompting: [PromptRow, 'addEditPromptComponent'],
+};
+
+export function EditedData({ target, edit }: EditedDataProps) {
+  const group = useEditRowGroup();
+  return (
+    <EditRowGroupContext.Provider value={group}>
+      {edit.isDirty && !edit.isComplete ? <Hint text={completionHint(target)} /> : null}
+      <View inert={edit.isSaving} style={styles.list}>
+        {target.formOfMeasureDetail === 'task_analysis' ? (
+          <EditedTrials target={target} />
+        ) : (
+          <EditedItems target={target} />
+        )}
+      </View>
+    </EditRowGroupContext.Provider>
+  );
+}
+
+function EditedItems({ target }: { readonly target: TargetListItem }) {
+  const items = useDataCollectionStore((state) => state.editComponents);
+  const noun = itemNoun(target);
+  const [Row, addAction] = ITEM_FORMS[target.formOfMeasureDetail] ?? COUNTED;
+  const labels = itemLabels(target, items);
+  return (
+    <>
+      <View style={styles.items}>
+        {items.map((item, index) => (
+          <Row key={item.id} target={target} item={item} number={index + 1} label={labels[index] ?? ''} />
+        ))}
+      </View>
+      <SmallButton
+        label={`Add ${noun}`}
+        accessibilityLabel={Row === DurationRow ? 'Add occurrence' : undefined}
+        onPress={() => useDataCollectionStore.getState()[addAction]()}
+      />
+    </>
+  );
+}
+
+function EditedTrials({ target }: { readonly target: TargetListItem }) {
+  const trials = useDataCollectionStore((state) => state.editTrials);
+  const { removeEditTrial, setEditStepResult, addEditTrial } = useDataCollectionStore.getState();
+  const expected = expectedTaTrials(target);
+  return (
+    <>
+      {expected > 0 && trials.length > expected ? (
+        <Hint text={`Trial count exceeds the target's expected trials (${expected}).`} />
+      ) : null}
+      {trials.map((trial) => (
+        <RemovableRow
+          key={trial.id}
+          id={trial.id}
+          onDelete={() => {
+            animateNextLayout();
+            removeEditTrial(trial.id);
+          }}
+        >
+          {(askDelete) => (
+            <TaskAnalysisTrialCard
+              trial={trial}
+              isExpanded
+              isEditMode
+              isLiveMode={false}
+              sdInstructions={target.sdInstructions}
+              allSteps={target.taAllSteps}
+              promptLevels={withinTrialLevels(target)}
+              onSetEditStepResult={setEditStepResult}
+              onRemoveTrial={askDelete}
+            />
+          )}
+        </RemovableRow>
+      ))}
+      {target.taskAnalysisSteps?.length ? (
+        <SmallButton
+          label="Add Trial"
+          accessibilityLabel="Add trial"
+          onPress={() => {
+            animateNextLayout();
+            addEditTrial();
+          }}
+        />
+      ) : null}
+    </>
+  );
+}
+
+function Hint({ text }: { readonly text: string }) {
+  const palette = usePalette();
+  return (
+    <View role="status" style={[styles.hint, { backgroundColor: palette.warningBackgroundSoft }]}>
+      <Icon name="alert-circle" size={20} color={palette.statusIncomplete} />
+      <Text style={[styles.hintText, { color: palette.text }]}>{text}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { gap: spacing.smd },
+  items: { gap: 1, borderRadius: 14, overflow: 'hidden' },
+  hint: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.sm,
+    padding: spacing.smd,
+    borderRadius: 12,
+  },
+  hintText: { ...typography.footnote, flex: 1 },
+});

@@ -1,3 +1,0 @@
-import { logger } from '../../../services/logger/logger';
-
-export const log = logger.child('SessionSchedulingScreen');

@@ -1,0 +1,103 @@
+// @vitest-environment jsdom
+import { act, cleanup, renderHook } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { type ToastRequest, useToast } from '../../../../components/toasts/toastContext';
+import { databaseService } from '../../../../database/databaseService';
+import { analyticsService } from '../../../../ground/analytics/analyticsService';
+import type { Session } from '../../../../services/sessions/list/Session';
+import {
+  type DevicePosition,
+  deviceLocationService,
+} from '../../../../services/sessions/location/deviceLocationService';
+import { syncService } from '../../../../services/sync/syncService';
+import { useStartLocation } from './useStartLocation';
+
+vi.mock(import('../../../../components/toasts/toastContext'), async (original) => ({
+  ...(await original()),
+  useToast: vi.fn(),
+}));
+
+const running = { id: 'own', status: 'in-progress' } as Session;
+const at = (latitude: number, accuracy = 12) =>
+  ({ latitude, longitude: -74, accuracy, source: 'network' }) as DevicePosition;
+const updateEncounterAssignment = vi.fn(async () => {});
+const showToast = vi.fn<(toast: ToastRequest) => void>();
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.mocked(useToast).mockReturnValue({ showToast, hideToast: vi.fn() });
+  vi.spyOn(analyticsService, 'track').mockReturnValue();
+  vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  Object.assign(databaseService, {
+    isEvvSession: async () => true,
+    getAssignmentById: async () => ({ startLatitude: null, startLongitude: null }),
+    updateEncounterAssignment,
+  });
+});
+afterEach(cleanup);
+
+const open = async (session = running) => {
+  const { result } = renderHook(() => useStartLocation(session, 'own'));
+  await act(async () => {});
+  return result;
+};
+const tracked = () => vi.mocked(analyticsService.track).mock.calls.map(([, properties]) => properties);
+
+it('shows each position until the clinician has confirmed one', async () => {
+  const location = await open();
+  const callbacks = location.current.beginStart();
+  act(() => location.current.showWaiting());
+  expect(location.current.dialog?.location).toBeNull();
+  act(() => callbacks.onStartLocationCaptured?.(at(40, 800), { provisional: true }));
+  expect(location.current.dialog).toMatchObject({ isProvisional: true, location: { latitude: 40 } });
+  act(() => location.current.dialog?.onConfirm(at(40, 800)));
+  expect(callbacks.isStartLocationConfirmed?.()).toBe(true);
+  act(() => callbacks.onStartLocationCaptured?.(at(41), { provisional: false }));
+  expect(location.current.dialog).toBeNull();
+  expect(tracked()).toEqual([
+    expect.objectContaining({ outcome: 'acquired', method: 'network', gpsAccuracyM: 800 }),
+  ]);
+});
+
+it('captures a missing place anew, and takes zero for none', async () => {
+  const location = await open();
+  expect(location.current.indicator).toMatchObject({ gpsLatitude: null, isInProgress: true });
+  const callbacks = location.current.beginStart();
+  act(() => location.current.showWaiting());
+  act(() => callbacks.onStartGpsCaptureFailed?.());
+  expect([location.current.dialog, tracked()]).toEqual([
+    null,
+    [expect.objectContaining({ outcome: 'failed' })],
+  ]);
+
+  const position = vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValueOnce(at(0));
+  const [toast] = showToast.mock.lastCall ?? [];
+  await act(async () => toast?.action?.onPress());
+  expect(updateEncounterAssignment).toHaveBeenLastCalledWith(
+    'own',
+    { kvt_startlatitude: null, kvt_startlongitude: -74 },
+    expect.any(Function),
+  );
+  expect(location.current.indicator?.gpsLatitude).toBeNull();
+  position.mockResolvedValueOnce(at(40));
+  await act(async () => location.current.indicator?.onRetry());
+  expect(location.current.indicator?.gpsLatitude).toBe(40);
+});
+
+it('takes nothing for missing while the stored place can not be read', async () => {
+  Object.assign(databaseService, { getAssignmentById: vi.fn().mockRejectedValue(new Error('busy')) });
+  expect((await open()).current.indicator).toBeNull();
+});
+
+it.each([
+  ['in-progress', true],
+  ['submitted', false],
+] as const)('a session that is %s can have its place captured anew: %s', async (status, canRetry) => {
+  Object.assign(databaseService, {
+    getAssignmentById: async () => ({ startLatitude: 40, startLongitude: -74 }),
+  });
+  const location = await open({ ...running, status, actualStartTime: '2026-03-02T14:00:00Z' });
+  await act(async () => location.current.indicator?.onView());
+  expect(location.current.dialog?.location).toEqual({ latitude: 40, longitude: -74 });
+  expect(location.current.dialog?.onRetry !== undefined).toBe(canRetry);
+});

@@ -1,0 +1,200 @@
+// The place where a verified visit starts: shows it for confirmation while the session starts, and afterwards lets the
+// clinician look at it or capture what is missing. Nothing of this ever holds a start up.
+import { useRef, useState } from 'react';
+import { useEventCallback } from '../../../../components/hooks/useEventCallback';
+import { useOnForeground } from '../../../../components/hooks/useOnForeground';
+import { showLocationErrorAlert } from '../../../../components/page/showLocationErrorAlert';
+import { useToast } from '../../../../components/toasts/toastContext';
+import { acquireBusyHold } from '../../../../database/base/busyHolds';
+import { guardCurrentConnectionGeneration } from '../../../../database/base/connectionGeneration';
+import { databaseService } from '../../../../database/databaseService';
+import { featureFlagService } from '../../../../ground/flags/featureFlagService';
+import { logger } from '../../../../ground/logger/logger';
+import type { Session } from '../../../../services/sessions/list/Session';
+import {
+  type DevicePosition,
+  deviceLocationService,
+} from '../../../../services/sessions/location/deviceLocationService';
+import type { StartLocationCallbacks } from '../../../../services/sessions/start/captureStartLocation';
+import { hasSessionStarted } from '../../../../services/sessions/status/sessionStatusRules';
+import { syncService } from '../../../../services/sync/syncService';
+import { useReadValue } from '../useReadValue';
+import type { EvvLocationIndicatorProps } from './EvvLocationIndicator';
+import type { LocationValidationModalProps, VisitLocation } from './LocationValidationModal';
+import { StartCaptureMeasurement } from './StartCaptureMeasurement';
+
+export interface StartLocation {
+  /** Null until it is known whether the visit is verified. */
+  readonly isEvv: boolean | null;
+  /** Null while there is nothing to confirm. */
+  readonly dialog: LocationValidationModalProps | null;
+  /** Null for a session whose place isn't asked for. */
+  readonly indicator: EvvLocationIndicatorProps | null;
+  /** For a new start of the session: what its capture calls. */
+  beginStart(): StartLocationCallbacks;
+  /** The session has started, its place is being looked for. */
+  showWaiting(): void;
+}
+
+interface ShownLocation {
+  readonly location: VisitLocation | null;
+  readonly isProvisional: boolean;
+}
+
+const CAPTURE_FAILED_TOAST_MS = 6_000;
+
+const log = logger.child('SessionDetailsScreen');
+
+export function useStartLocation(session: Session | null, sessionId: string): StartLocation {
+  const { showToast } = useToast();
+  const isGeoLocationOn = featureFlagService.isEnabled('enableGeoLocation');
+  const isInProgress = session?.status === 'in-progress';
+  const isStarted = session !== null && hasSessionStarted(session.status, session.actualStartTime);
+  const [shown, setShown] = useState<ShownLocation | null>(null);
+  const [isRetrying, setIsRetrying] = useState(false);
+  /** The clinician has answered, or there is no place to show: later positions don't open the dialog again. */
+  const isHandled = useRef(false);
+  const isConfirmed = useRef(false);
+  const measurement = useRef(new StartCaptureMeasurement());
+
+  const [isNotEvv, setIsNotEvv] = useState(false);
+  const lastEvvAnswer = useRef<boolean | null>(null);
+  const evvAnswer = useReadValue<boolean | null>(
+    session?.status ?? '',
+    async () => {
+      lastEvvAnswer.current =
+        (await databaseService.isEvvSession(sessionId)) ?? lastEvvAnswer.current ?? false;
+      return lastEvvAnswer.current;
+    },
+    null,
+  );
+  const isEvv = isNotEvv ? false : evvAnswer;
+
+  const [capturedLatitude, setCapturedLatitude] = useState<number | null>(null);
+  const wantsLatitude = isEvv === true && isGeoLocationOn && isStarted;
+  const storedLatitude = useReadValue<number | null | undefined>(
+    wantsLatitude ? [session.status, session.actualStartTime, session.startLatitude].join('|') : null,
+    () => readStartLatitude(sessionId),
+    undefined,
+  );
+  const startLatitude = capturedLatitude ?? storedLatitude;
+
+  /** Reads the present position and stores it as that of the start. */
+  const capture = async (): Promise<DevicePosition> => {
+    // The account may be left while the position is looked for.
+    const beforeWrite = guardCurrentConnectionGeneration();
+    const position = await deviceLocationService.getCurrentPosition();
+    const fields = {
+      kvt_startlatitude: position.latitude || null,
+      kvt_startlongitude: position.longitude || null,
+    };
+    await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
+    syncService.pushAfterMutation();
+    setCapturedLatitude(position.latitude || null);
+    return position;
+  };
+
+  const retry = useEventCallback(async () => {
+    if (isRetrying) return;
+    setIsRetrying(true);
+    const release = acquireBusyHold();
+    try {
+      if ((await databaseService.isEvvSession(sessionId)) === false) setIsNotEvv(true);
+      else await capture();
+    } catch (error) {
+      showLocationErrorAlert(error);
+    } finally {
+      release();
+      setIsRetrying(false);
+    }
+  });
+  useOnForeground(() => {
+    if (isInProgress && wantsLatitude && startLatitude === null) void retry();
+  });
+
+  const beginStart = (): StartLocationCallbacks => {
+    isHandled.current = false;
+    isConfirmed.current = false;
+    const timing = new StartCaptureMeasurement();
+    measurement.current = timing;
+    return {
+      onStartLocationCaptured(position, { provisional }) {
+        timing.begin();
+        if (provisional) timing.noteFirstFix();
+        else timing.complete('acquired', position);
+        if (!isHandled.current) setShown({ location: position, isProvisional: provisional });
+      },
+      onStartGpsCaptureFailed() {
+        isHandled.current = true;
+        setShown(null);
+        timing.complete('failed');
+        showToast({
+          message: 'Location was not captured for this EVV session',
+          variant: 'warning',
+          duration: CAPTURE_FAILED_TOAST_MS,
+          action: { label: 'Retry', onPress: () => void retry() },
+        });
+      },
+      isStartLocationConfirmed: () => isConfirmed.current,
+    };
+  };
+
+  const view = async () => {
+    try {
+      const stored = await databaseService.getAssignmentById(sessionId);
+      const { startLatitude: latitude, startLongitude: longitude } = stored ?? {};
+      if (latitude && longitude) setShown({ location: { latitude, longitude }, isProvisional: false });
+    } catch (error) {
+      log.warn('Failed to load captured EVV location', error);
+    }
+  };
+
+  return {
+    isEvv,
+    beginStart,
+    showWaiting() {
+      if (isHandled.current) return;
+      measurement.current.begin();
+      setShown((current) => current ?? { location: null, isProvisional: false });
+    },
+    dialog: shown && {
+      ...shown,
+      onConfirm(location) {
+        isHandled.current = true;
+        isConfirmed.current = true;
+        setShown(null);
+        measurement.current.complete('acquired', location);
+      },
+      onClose(location) {
+        if (location) isHandled.current = true;
+        setShown(null);
+      },
+      // Where the clinician is after the session says nothing of where it started.
+      ...(isInProgress && {
+        async onRetry() {
+          setShown({ location: await capture(), isProvisional: false });
+        },
+      }),
+    },
+    indicator:
+      wantsLatitude && startLatitude !== undefined
+        ? {
+            gpsLatitude: startLatitude,
+            isRetrying,
+            isInProgress,
+            onRetry: () => void retry(),
+            onView: () => void view(),
+          }
+        : null,
+  };
+}
+
+/** Null when none was recorded; undefined when that can't be read: then nothing may take the place of what is stored. */
+async function readStartLatitude(sessionId: string): Promise<number | null | undefined> {
+  try {
+    return (await databaseService.getAssignmentById(sessionId))?.startLatitude || null;
+  } catch (error) {
+    log.warn('Failed to load captured EVV location', error);
+    return undefined;
+  }
+}

@@ -1,0 +1,86 @@
+// What the rows of a session's targets record without opening a target, and what a swipe takes back.
+import { useMemo, useState } from 'react';
+import { useEventCallback } from '../../../../components/hooks/useEventCallback';
+import { isDurationDetail } from '../../../../services/observations/scores';
+import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
+import type { SessionStopwatches } from '../stopwatches/SessionStopwatches';
+import { isConfirmedZeroCount } from '../targetRow/quickEntryRules';
+import type { TargetRowCallbacks } from '../targetRow/SessionTargetRow';
+import { readSessionTargetList } from './sessionTargetList';
+
+export interface QuickEntry {
+  /** Targets that the clinician has begun with on this screen. */
+  readonly startedIds: ReadonlySet<string>;
+  readonly callbacks: TargetRowCallbacks;
+}
+
+export type OpenTarget = (target: TargetListItem, undoLastTaskAnalysisStep?: boolean) => void;
+
+export function useQuickEntry(
+  sessionId: string,
+  stopwatches: SessionStopwatches,
+  openTarget: OpenTarget,
+): QuickEntry {
+  const [startedIds, setStartedIds] = useState<ReadonlySet<string>>(new Set());
+  const open = useEventCallback(openTarget);
+  const isStarted = useEventCallback((id: string) => startedIds.has(id));
+
+  const callbacks = useMemo((): TargetRowCallbacks => {
+    const store = () => useDataCollectionStore.getState();
+    const markStarted = (id: string) => setStartedIds((ids) => new Set([...ids, id]));
+    const unmarkStarted = (id: string) =>
+      setStartedIds((ids) => new Set([...ids].filter((started) => started !== id)));
+    /** Does nothing for a target that has left the list. */
+    const withTarget = (act: (target: TargetListItem) => void) => (id: string) => {
+      const target = readSessionTargetList(sessionId).targets.find((listed) => listed.id === id);
+      if (target) act(target);
+    };
+
+    const undoTiming = (target: TargetListItem) => {
+      const { id, formOfMeasureDetail, hasObservations, totalTrials } = target;
+      if (!hasObservations) {
+        stopwatches.forget(id);
+        unmarkStarted(id);
+        return;
+      }
+      if (isDurationDetail(formOfMeasureDetail)) store().undoInlineDurationObservation(id);
+      else store().undoInlineRateOpObservation(id);
+      if (totalTrials > 1 || isStarted(id)) stopwatches.reset(id);
+      else stopwatches.forget(id);
+    };
+    const undo = (target: TargetListItem) => {
+      const { id, formOfMeasureDetail: detail } = target;
+      if (detail === 'task_analysis') open(target, true);
+      else if (isDurationDetail(detail) || detail === 'rate_observation_period') undoTiming(target);
+      else if (!target.hasObservations && !isConfirmedZeroCount(target)) unmarkStarted(id);
+      else if (detail === 'dtt' || detail === 'dtt_prompting') store().undoInlineDttObservation(id);
+      else store().undoInlineCountObservation(id);
+    };
+
+    return {
+      onInlineCount: (id) => store().addInlineCountObservation(id),
+      onInlineDttYes: (id) => store().addInlineDttObservation(id, true),
+      onInlineDttNo: (id) => store().addInlineDttObservation(id, false),
+      onSwipeFlagStart: markStarted,
+      onSwipeStart: withTarget((target) => {
+        if (target.formOfMeasureDetail === 'rate_observation_period') stopwatches.startPeriod(target);
+        else open(target);
+      }),
+      onSwipeUndo: withTarget(undo),
+      onDurationStart: withTarget((target) => {
+        stopwatches.start(target);
+        markStarted(target.id);
+      }),
+      onDurationPause: (id) => stopwatches.pause(id),
+      onDurationResume: (id) => stopwatches.resume(id),
+      onDurationStop: withTarget((target) => stopwatches.stopDuration(target)),
+      onRateOpStart: withTarget((target) => stopwatches.startPeriod(target)),
+      onRateOpCount: (id) => stopwatches.count(id),
+      onRateOpPause: (id) => stopwatches.pause(id),
+      onRateOpResume: (id) => stopwatches.resume(id),
+      onRateOpStop: withTarget((target) => stopwatches.stopPeriod(target)),
+    };
+  }, [sessionId, stopwatches, open, isStarted]);
+  return { startedIds, callbacks };
+}

@@ -1,0 +1,44 @@
+// The unfinished ABC observations of a session, and what their cards do.
+
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback } from 'react';
+import { featureFlagService } from '../../../../ground/flags/featureFlagService';
+import { logger } from '../../../../ground/logger/logger';
+import { ask } from '../../../../services/accounts/signIn/ask';
+import type { AbcSessionObservation } from '../../../../services/behaviors/abcObservations';
+import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
+
+const NONE: readonly AbcSessionObservation[] = [];
+
+const log = logger.child('SessionDetailsScreen');
+
+export function useUnfinishedAbc(sessionId: string): readonly AbcSessionObservation[] {
+  const isOn = featureFlagService.isEnabled('enableAbcObservation');
+  const unfinished = useAbcObservationStore((state) =>
+    state.unfinishedEncounterServiceId === sessionId ? state.unfinished : NONE,
+  );
+  useFocusEffect(
+    useCallback(() => {
+      // Logs its own failure.
+      if (isOn) void useAbcObservationStore.getState().loadUnfinished(sessionId);
+    }, [isOn, sessionId]),
+  );
+  return isOn ? unfinished : NONE;
+}
+
+export async function discardUnfinishedAbc(item: AbcSessionObservation, sessionId: string): Promise<void> {
+  const isDiscarded = await ask(
+    'Discard observation?',
+    `The unfinished ABC observation for ${item.behaviorName} will be deleted.`,
+    [
+      { text: 'Keep it', answer: false, style: 'cancel' },
+      { text: 'Discard', answer: true, style: 'destructive' },
+    ],
+  );
+  if (!isDiscarded) return;
+  try {
+    await useAbcObservationStore.getState().discardEvent(item.observationId, sessionId);
+  } catch (error) {
+    log.warn('Failed to discard ABC observation', error);
+  }
+}

@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { page } from '../../../../../tests/support/installedBrowserGlobals';
+import { setActiveAccount } from '../../../../ground/environment/environments';
+import { deviceStorage } from '../../../../ground/storage/deviceStorage';
+import { afterStopwatchWrites, saveStopwatchState } from '../../../../services/sessions/stopwatchStorage';
+import { serializeStopwatch, stopwatchCountKey, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
+import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
+import { readActiveStopwatches } from './readStoredStopwatches';
+import { SessionStopwatches } from './SessionStopwatches';
+import { elapsedMs } from './Stopwatch';
+
+const SESSION = 'session';
+const addDuration = vi.fn(() => true);
+const addRate = vi.fn(() => true);
+const target = { id: 'target', name: 'Sits', totalTrials: 2 };
+
+let stopwatches: SessionStopwatches;
+const stored = () => afterStopwatchWrites(() => deviceStorage.getItem(stopwatchKey(SESSION, 'target')));
+const pass = (ms: number) => vi.setSystemTime(Date.now() + ms);
+const neverCancelled = () => false;
+
+beforeEach(() => {
+  page.reset();
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  setActiveAccount('production', 'production~own');
+  useDataCollectionStore.setState({
+    addInlineDurationObservation: addDuration,
+    addInlineRateOpObservation: addRate,
+  });
+  for (const add of [addDuration, addRate]) add.mockReset().mockReturnValue(true);
+  stopwatches = new SessionStopwatches(SESSION);
+});
+afterEach(() => vi.useRealTimers());
+
+it('records what a stopwatch has timed, without its pauses', async () => {
+  stopwatches.start(target);
+  pass(2_000);
+  stopwatches.pause('target');
+  pass(60_000);
+  stopwatches.resume('target');
+  pass(1_500);
+  expect(JSON.parse((await stored()) ?? '')).toMatchObject({ status: 'running', elapsedMs: 2_000 });
+  stopwatches.stopDuration(target);
+  expect(addDuration).toHaveBeenCalledWith('target', 3_500);
+  expect(stopwatches.timerOf('target')).toMatchObject({ status: 'completed', trialsAtCompletion: 3 });
+  expect(await stored()).toBeNull();
+});
+
+it('loses nothing of a time to a clock that is set back meanwhile', async () => {
+  stopwatches.start(target);
+  vi.advanceTimersByTime(60_000);
+  pass(-3_600_000);
+  vi.advanceTimersByTime(2_000);
+  await stopwatches.restore(neverCancelled);
+  vi.advanceTimersByTime(1_000);
+  stopwatches.stopDuration(target);
+  expect(addDuration).toHaveBeenCalledWith('target', 63_000);
+});
+
+it('records nothing under a second, and keeps the time that the store refuses', async () => {
+  stopwatches.start(target);
+  pass(900);
+  stopwatches.stopDuration(target);
+  expect(addDuration).not.toHaveBeenCalled();
+  expect([stopwatches.timerOf('target'), await stored()]).toEqual([undefined, null]);
+
+  addDuration.mockReturnValue(false);
+  stopwatches.start(target);
+  pass(5_000);
+  stopwatches.stopDuration(target);
+  expect(stopwatches.timerOf('target')).toMatchObject({ status: 'paused', accumulatedMs: 5_000 });
+  expect(await stored()).toContain('paused');
+});
+
+it('ends an observation period when its time is over, with its count', async () => {
+  const rate = { ...target, observationPeriodSeconds: 10 };
+  stopwatches.startPeriod(rate);
+  for (let event = 0; event < 3; event++) stopwatches.count('target');
+  pass(9_900);
+  stopwatches.advance([rate]);
+  expect(addRate).not.toHaveBeenCalled();
+  pass(5_000);
+  stopwatches.advance([rate]);
+  stopwatches.advance([rate]);
+  expect(addRate.mock.calls).toEqual([['target', 3, 10_000]]);
+  expect([stopwatches.countOf('target'), await stored()]).toEqual([0, null]);
+  expect(await deviceStorage.getItem(stopwatchCountKey(SESSION, 'target'))).toBeNull();
+});
+
+it('goes on with what other screens have stored, and skips what it can’t read', async () => {
+  await saveStopwatchState(stopwatchKey(SESSION, 'target'), serializeStopwatch('running', 1_000, 'Sits'));
+  await saveStopwatchState(stopwatchCountKey(SESSION, 'target'), '4');
+  await saveStopwatchState(stopwatchKey(SESSION, 'broken'), 'no json');
+  pass(60_000);
+  await stopwatches.restore(neverCancelled);
+  expect(elapsedMs(stopwatches.timerOf('target'))).toBe(61_000);
+  expect(stopwatches.countOf('target')).toBe(4);
+  expect(await readActiveStopwatches(SESSION)).toEqual([{ targetId: 'target', targetName: 'Sits' }]);
+
+  await deviceStorage.removeItem(stopwatchKey(SESSION, 'target'));
+  await stopwatches.restore(neverCancelled);
+  expect(stopwatches.timerOf('target')).toBeUndefined();
+});
+
+it.each<[string, (id: string) => void, string]>([
+  ['stops', () => stopwatches.stopDuration(target), 'completed'],
+  ['pauses', (id) => stopwatches.pause(id), 'paused'],
+])('does not undo what the clinician %s while it reads', async (_case, act, status) => {
+  stopwatches.start(target);
+  pass(5_000);
+  const restored = stopwatches.restore(neverCancelled);
+  act('target');
+  await restored;
+  expect(stopwatches.timerOf('target')?.status).toBe(status);
+});
+
+it('keeps a stopwatch that the device had no room for', async () => {
+  vi.spyOn(deviceStorage, 'setItem').mockRejectedValue(new Error('full'));
+  stopwatches.start(target);
+  await afterStopwatchWrites(() => {});
+  await stopwatches.restore(neverCancelled);
+  expect(stopwatches.timerOf('target')?.status).toBe('running');
+  vi.restoreAllMocks();
+});

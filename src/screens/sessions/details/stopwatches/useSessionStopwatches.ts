@@ -1,0 +1,82 @@
+// The stopwatches of a session for the screens that show it. All of them share one set, so that a stop on one is seen by
+// the others; what only lives in memory is forgotten with the last of them.
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
+import { isTarget } from '../../../../services/observations/TargetListItem';
+import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
+import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
+import { SessionStopwatches } from './SessionStopwatches';
+import type { Stopwatch } from './Stopwatch';
+
+interface SharedEntry {
+  readonly stopwatches: SessionStopwatches;
+  holders: number;
+}
+
+const TICK_MS = 100;
+
+const entries = new Map<string, SharedEntry>();
+
+export function useSessionStopwatches(sessionId: string): SessionStopwatches {
+  const entry = useMemo(
+    () => entries.get(sessionId) ?? { stopwatches: new SessionStopwatches(sessionId), holders: 0 },
+    [sessionId],
+  );
+  const { stopwatches } = entry;
+  useEffect(() => {
+    entries.set(sessionId, entry);
+    entry.holders += 1;
+    return () => {
+      entry.holders -= 1;
+      if (entry.holders === 0) entries.delete(sessionId);
+    };
+  }, [sessionId, entry]);
+  // The screen that lies on top times the same stopwatches: what it did with them has to be known before one is ended here.
+  useFocusEffect(
+    useCallback(() => {
+      let isLeft = false;
+      let timer: ReturnType<typeof setInterval> | undefined;
+      void stopwatches
+        .restore(() => isLeft)
+        .then(() => {
+          if (isLeft) return;
+          timer = setInterval(() => stopwatches.advance(listedRateTargets(sessionId)), TICK_MS);
+        });
+      return () => {
+        isLeft = true;
+        clearInterval(timer);
+      };
+    }, [sessionId, stopwatches]),
+  );
+  return stopwatches;
+}
+
+/**
+ * None while the list belongs to another session, and none once the session was ended, as on another device: a period that
+ * was left running there must not add to what was perhaps submitted.
+ */
+function listedRateTargets(sessionId: string) {
+  if (useSessionsStore.getState().getSessionById(sessionId)?.status !== 'in-progress') return [];
+  const { encounterAssignmentId, listItems } = useDataCollectionStore.getState();
+  if (encounterAssignmentId !== null && encounterAssignmentId !== sessionId) return [];
+  return listItems
+    .filter(isTarget)
+    .filter(({ formOfMeasureDetail }) => formOfMeasureDetail === 'rate_observation_period');
+}
+
+export interface ShownStopwatch {
+  readonly durationTimer: Stopwatch | undefined;
+  readonly rateOpCurrentCount: number;
+  readonly timerTick: number;
+}
+
+/** Draws anew with the target's own changes, and while its time runs. */
+export function useTargetStopwatch(stopwatches: SessionStopwatches, targetId: string): ShownStopwatch {
+  const { subscribe, timerOf, countOf } = stopwatches;
+  const durationTimer = useSyncExternalStore(subscribe, () => timerOf(targetId));
+  const rateOpCurrentCount = useSyncExternalStore(subscribe, () => countOf(targetId));
+  const timerTick = useSyncExternalStore(subscribe, () =>
+    timerOf(targetId)?.status === 'running' ? stopwatches.tick : 0,
+  );
+  return { durationTimer, rateOpCurrentCount, timerTick };
+}

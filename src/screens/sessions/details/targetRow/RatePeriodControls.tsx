@@ -1,0 +1,85 @@
+// Rates counted in observation periods: a period runs on the row with a count of its own.
+
+import { rateUnitLabel } from '../../../../shared/targets/rates';
+import { formatStopwatchClock } from '../../../../shared/time/durations';
+import { elapsedMs, type Stopwatch } from '../stopwatches/Stopwatch';
+import { hasObservationPeriod } from './quickEntryRules';
+import { Labelled, ValueText } from './ScoreTexts';
+import type { MeasureControlsProps } from './SessionTargetControls';
+import { StartTimerButton } from './StartTimerButton';
+import { StopwatchButtons, TimerButton } from './StopwatchButtons';
+
+export function RatePeriodControls(props: MeasureControlsProps) {
+  const { isInProgress, durationTimer } = props;
+  if (!isInProgress) return <CollectedRate {...props} />;
+  if (durationTimer && durationTimer.status !== 'completed') {
+    return <RunningPeriod {...props} period={durationTimer} />;
+  }
+  const result = periodResult(props);
+  if (!result) return null;
+  return (
+    <>
+      <Labelled label={result.label}>
+        <ValueText text={result.value} />
+      </Labelled>
+      <StartTimerButton
+        targetName={props.target.name}
+        buttonColor={props.buttonColor}
+        disabled={!hasObservationPeriod(props.target)}
+        onPress={props.onRateOpStart}
+      />
+    </>
+  );
+}
+
+function RunningPeriod(props: MeasureControlsProps & { readonly period: Stopwatch }) {
+  const { target, period, buttonColor: color, rateOpCurrentCount = 0 } = props;
+  const isRunning = period.status === 'running';
+  return (
+    <>
+      <Labelled label={<ValueText text={`Count: ${rateOpCurrentCount}`} />}>
+        <ValueText text={formatStopwatchClock(elapsedMs(period))} />
+      </Labelled>
+      {isRunning ? (
+        <TimerButton
+          icon="add"
+          label="Count"
+          targetName={target.name}
+          accessibilityLabel={`Count for ${target.name}`}
+          color={color}
+          onPress={props.onRateOpCount}
+        />
+      ) : null}
+      <StopwatchButtons
+        isRunning={isRunning}
+        targetName={target.name}
+        color={color}
+        onPause={props.onRateOpPause}
+        onResume={props.onRateOpResume}
+        onStop={props.onRateOpStop}
+      />
+    </>
+  );
+}
+
+/** Null when nothing was recorded that a new period could follow. */
+function periodResult({ target, durationTimer }: MeasureControlsProps) {
+  const { hasObservations, score, totalTrials, type, confirmedZero } = target;
+  const isCompleted = durationTimer?.status === 'completed';
+  if (!isCompleted && !hasObservations) return null;
+  if (!isCompleted && totalTrials === 0) {
+    const isUnconfirmed = type === 'behavior' && score === 0 && !confirmedZero;
+    return score === null || isUnconfirmed ? null : { label: 'Periods', value: formatStopwatchClock(0) };
+  }
+  return score === null
+    ? { label: 'Periods', value: String(totalTrials) }
+    : { label: 'Rate', value: `${score} ${rateUnitLabel(target.ratePeriod)}` };
+}
+
+function CollectedRate({ target }: MeasureControlsProps) {
+  const { type, hasObservations, score, totalTrials, confirmedZero } = target;
+  const unit = rateUnitLabel(target.ratePeriod);
+  if (!hasObservations) return <ValueText text={`0 ${unit}`} />;
+  if (type === 'behavior' && !score && totalTrials === 0 && !confirmedZero) return null;
+  return <ValueText text={score === null ? totalTrials : `${score} ${unit}`} />;
+}

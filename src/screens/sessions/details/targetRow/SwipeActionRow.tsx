@@ -1,0 +1,98 @@
+// A row that reveals one action when it is swiped to the left: delete, undo or start, whichever is enabled first. With a
+// mouse there is no swipe: the row's own controls and the screens behind it do the same.
+import type { ReactNode, Ref } from 'react';
+import { useRef } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { Touchable } from '../../../../components/buttons/Touchable';
+import { usePalette } from '../../../../components/hooks/usePalette';
+import { Icon } from '../../../../components/icons/Icon';
+import {
+  SwipeableRow,
+  type SwipeableRowHandle,
+  type SwipeableRowProps,
+} from '../../../../components/lists/SwipeableRow';
+import { hasFinePointer } from '../../../../components/page/platformChecks';
+import { type ThemePalette, typography } from '../../../../ground/theme/themeTokens';
+
+export interface SwipeActionRowProps {
+  readonly children: ReactNode;
+  readonly onSwipeStart?: () => void;
+  readonly onSwipeUndo?: () => void;
+  readonly onSwipeDelete?: () => void;
+  readonly startEnabled?: boolean;
+  readonly undoEnabled?: boolean;
+  readonly deleteEnabled?: boolean;
+  /** Of the delete or undo action. */
+  readonly leftLabel?: string;
+  readonly startLabel?: string;
+  readonly startIcon?: string;
+  readonly buttonColor?: string;
+  readonly simultaneousHandlers?: Ref<unknown>;
+}
+
+interface SwipeAction {
+  readonly icon: string;
+  readonly label: string;
+  readonly color: string;
+  readonly run?: () => void;
+}
+
+const PANEL_WIDTH = 80;
+const GESTURE: Partial<SwipeableRowProps> = {
+  friction: 2,
+  rightThreshold: PANEL_WIDTH / 2,
+  overshootRight: false,
+  activeOffsetX: [-5, 5],
+  failOffsetY: [-10, 10],
+};
+const ON_COLOR = '#FFFFFF';
+
+export function SwipeActionRow(props: SwipeActionRowProps) {
+  const palette = usePalette();
+  const row = useRef<SwipeableRowHandle>(null);
+  const action = chooseAction(props, palette);
+  if (!action || hasFinePointer()) return props.children;
+  const run = () => {
+    action.run?.();
+    row.current?.close();
+  };
+  return (
+    <SwipeableRow
+      ref={row}
+      {...GESTURE}
+      simultaneousHandlers={props.simultaneousHandlers}
+      renderRightActions={() => (
+        <Touchable
+          accessibilityRole="button"
+          accessibilityLabel={action.label}
+          onPress={run}
+          style={[styles.panel, { backgroundColor: action.color }]}
+        >
+          <Icon name={action.icon} size={22} color={ON_COLOR} />
+          <Text style={styles.label}>{action.label}</Text>
+        </Touchable>
+      )}
+    >
+      {props.children}
+    </SwipeableRow>
+  );
+}
+
+function chooseAction(props: SwipeActionRowProps, palette: ThemePalette): SwipeAction | null {
+  const { leftLabel, buttonColor: color = palette.statusInProgress } = props;
+  if (props.deleteEnabled) {
+    const label = leftLabel ?? 'Delete';
+    return { icon: 'trash-outline', label, color: palette.error, run: props.onSwipeDelete };
+  }
+  if (props.undoEnabled) {
+    return { icon: 'arrow-undo-outline', label: leftLabel ?? 'Undo', color, run: props.onSwipeUndo };
+  }
+  if (!props.startEnabled) return null;
+  const { startIcon: icon = 'play', startLabel: label = 'Start' } = props;
+  return { icon, label, color, run: props.onSwipeStart };
+}
+
+const styles = StyleSheet.create({
+  panel: { width: PANEL_WIDTH, alignItems: 'center', justifyContent: 'center', gap: 2 },
+  label: { ...typography.caption1, fontWeight: '600', color: ON_COLOR },
+});

@@ -1,0 +1,62 @@
+// What was collected for a target, as one short text: spoken on its row and shown on lists of targets.
+import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { computeRate, rateUnitLabel } from '../../../../shared/targets/rates';
+import { formatStopwatchClock } from '../../../../shared/time/durations';
+
+/** The fields of a listed target that its texts and controls read. */
+export type ScoredTarget = Pick<
+  TargetListItem,
+  | 'type'
+  | 'formOfMeasureDetail'
+  | 'hasObservations'
+  | 'confirmedZero'
+  | 'totalTrials'
+  | 'score'
+  | 'ratePeriod'
+>;
+
+/** Null when there is nothing to tell. Minutes are those of the whole session. */
+export function formatTargetScore(
+  target: ScoredTarget,
+  isSessionInProgress: boolean,
+  sessionDurationMinutes?: number,
+): string | null {
+  const { formOfMeasureDetail, hasObservations, totalTrials, score } = target;
+  if (formOfMeasureDetail === 'rate_observation_period') return periodRateText(target, isSessionInProgress);
+  if (!hasObservations && !target.confirmedZero) return null;
+  switch (formOfMeasureDetail) {
+    case 'count':
+      return String(totalTrials);
+    case 'rate_session_duration':
+      return sessionRateText(target, sessionDurationMinutes);
+    case 'duration_average':
+    case 'duration_total':
+      return score === null ? null : formatStopwatchClock(score);
+    case 'dtt':
+    case 'dtt_prompting':
+    case 'task_analysis':
+      return score === null ? null : percentText(score);
+    default:
+      return null;
+  }
+}
+
+export const percentText = (score: number): string => `${Math.round(score)}%`;
+
+/** Without the length of the session there is no rate yet: the events themselves are shown. */
+export function sessionRateText(
+  { totalTrials, ratePeriod }: Pick<ScoredTarget, 'totalTrials' | 'ratePeriod'>,
+  sessionDurationMinutes = 0,
+): string {
+  const hasRate = totalTrials > 0 && sessionDurationMinutes > 0;
+  const value = hasRate ? computeRate(totalTrials, sessionDurationMinutes, ratePeriod) : totalTrials;
+  return `${value} ${rateUnitLabel(ratePeriod)}`;
+}
+
+function periodRateText(target: ScoredTarget, isSessionInProgress: boolean): string | null {
+  const { hasObservations, totalTrials, score } = target;
+  if (isSessionInProgress) return hasObservations && totalTrials > 0 ? String(totalTrials) : null;
+  const unit = rateUnitLabel(target.ratePeriod);
+  if (hasObservations) return score === null ? String(totalTrials) : `${score} ${unit}`;
+  return target.type === 'skill' ? `0 ${unit}` : null;
+}

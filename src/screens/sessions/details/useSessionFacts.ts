@@ -1,0 +1,137 @@
+// Everything that the parts of the details screen want to know of the session beside its row: who it belongs to, what the
+// organisation allows, and what of its note is there. A setting that can't be read has the default that hinders nobody.
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
+import { databaseService } from '../../../database/databaseService';
+import { logger } from '../../../ground/logger/logger';
+import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
+import { getSessionRoleBlock } from '../../../services/sessions/editing/sessionPermissionsService';
+import type { Session } from '../../../services/sessions/list/Session';
+import {
+  isDirectTreatmentClass,
+  isSessionEditable,
+  resolveDisplayStatus,
+} from '../../../services/sessions/status/sessionStatusRules';
+import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
+import { idsEqual } from '../../../shared/targets/measures';
+import { parseDateMs } from '../../../shared/time/dates';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useReadValue } from './useReadValue';
+
+export interface SessionFacts {
+  readonly session: Session;
+  /** What the screen shows; the session's own status decides starts, ends and the way back. */
+  readonly displayStatus: SessionStatus;
+  readonly isInProgress: boolean;
+  readonly isTreatment: boolean;
+  readonly isOwner: boolean;
+  readonly canEdit: boolean;
+  readonly isAfterEndTime: boolean;
+  readonly hasSessionNotes: boolean;
+  readonly hasNotesOrDraft: boolean;
+  readonly settings: SessionSettings;
+}
+
+export interface SessionSettings {
+  /** Null until it is read. */
+  readonly isSubmitEnabled: boolean | null;
+  /** The real start and end become the session's times. Null until it is read. */
+  readonly isTimingOn: boolean | null;
+  readonly isEditBlocked: boolean;
+  /** Null until it is read. */
+  readonly wasScheduledAgainstAuthorization: boolean | null;
+}
+
+const log = logger.child('SessionDetailsScreen');
+
+export function useSessionFacts(session: Session | null, sessionId: string): SessionFacts | null {
+  const userId = useAuthStore((state) => state.userId);
+  const settings = useSessionSettings(session, sessionId, userId);
+  const hasDraft = useHasDraft(sessionId);
+  const isAfterEndTime = useIsPast(session?.endDate);
+  if (!session) return null;
+  const displayStatus = resolveDisplayStatus(session);
+  const isOwner = idsEqual(session.practitionerId, userId);
+  const hasSessionNotes = Boolean(session.narrativeText);
+  return {
+    session,
+    displayStatus,
+    isInProgress: session.status === 'in-progress',
+    isTreatment: isDirectTreatmentClass(session.class),
+    isOwner,
+    canEdit: isSessionEditable(displayStatus, isOwner, settings.isEditBlocked),
+    isAfterEndTime,
+    hasSessionNotes,
+    hasNotesOrDraft: hasSessionNotes || hasDraft,
+    settings,
+  };
+}
+
+function useSessionSettings(
+  session: Session | null,
+  sessionId: string,
+  userId: string | null,
+): SessionSettings {
+  const isSubmitEnabled = useReadValue<boolean | null>(
+    sessionId,
+    async () => (await databaseService.getEnvironmentVariableBool('kvt_IsSubmitSessionEnabled')) ?? true,
+    null,
+  );
+  const isTimingOn = useReadValue<boolean | null>(
+    sessionId,
+    () => databaseService.getSessionTimingFeatureFlag(),
+    null,
+  );
+  const { episodeOfCareId = null } = session ?? {};
+  const isEditBlocked = useReadValue(
+    session && userId && `${userId}|${episodeOfCareId}`,
+    async () => {
+      try {
+        return (await getSessionRoleBlock(userId ?? '', episodeOfCareId)).blocked;
+      } catch (error) {
+        log.warn('Could not read whether sessions may be edited', error);
+        return false;
+      }
+    },
+    false,
+  );
+  const wasScheduledAgainstAuthorization = useReadValue<boolean | null>(
+    sessionId,
+    async () => (await databaseService.getSessionEditMetadata(sessionId)).wasScheduledAgainstAuthorization,
+    null,
+  );
+  return { isSubmitEnabled, isTimingOn, isEditBlocked, wasScheduledAgainstAuthorization };
+}
+
+/** Whether the device keeps a draft of the note; read whenever the screen comes to the front. */
+function useHasDraft(sessionId: string): boolean {
+  const [hasDraft, setHasDraft] = useState(false);
+  useFocusEffect(
+    useCallback(() => {
+      let isCurrent = true;
+      void sessionNotePersister.hasDraft(sessionId).then((answer) => {
+        if (isCurrent) setHasDraft(answer);
+      });
+      return () => {
+        isCurrent = false;
+      };
+    }, [sessionId]),
+  );
+  return hasDraft;
+}
+
+/** A timer can wait for no longer than this. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1;
+
+/** Draws anew when the time comes. False without a time. */
+function useIsPast(time: string | undefined): boolean {
+  const timeMs = time ? parseDateMs(time) : Number.POSITIVE_INFINITY;
+  const [, redraw] = useState(0);
+  useEffect(() => {
+    const waitMs = timeMs - Date.now();
+    if (waitMs <= 0 || waitMs > LONGEST_WAIT_MS) return undefined;
+    const timer = setTimeout(() => redraw((count) => count + 1), waitMs);
+    return () => clearTimeout(timer);
+  }, [timeMs]);
+  return Date.now() >= timeMs;
+}

@@ -1,0 +1,241 @@
+// @vitest-environment jsdom
+
+import { createNavigationContainerRef, NavigationContainer, useRoute } from '@react-navigation/native';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { format, getDate, setDate } from 'date-fns';
+import { Alert, Text } from 'react-native';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { createPlainStack } from '../../../../tests/support/screens/plainStack';
+import { TestWindow } from '../../../../tests/support/screens/TestWindow';
+import { databaseService } from '../../../database/databaseService';
+import type { SessionSchedulingParams } from '../../../routes/routes';
+import type { Session } from '../../../services/sessions/list/Session';
+import { syncService } from '../../../services/sync/syncService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { SessionSchedulingScreen } from './SessionSchedulingScreen';
+
+const clinical = setUpClinicalDb();
+const Stack = createPlainStack();
+const navigation = createNavigationContainerRef();
+const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => {});
+vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+
+beforeEach(async () => {
+  alert.mockClear();
+  useSessionsStore.getState().reset();
+  await clinical.reset();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+});
+afterEach(cleanup);
+
+function SessionsList() {
+  return <Text>{`list ${JSON.stringify(useRoute().params)}`}</Text>;
+}
+
+function open(params: SessionSchedulingParams) {
+  render(
+    <NavigationContainer
+      ref={navigation}
+      initialState={{ routes: [{ name: 'SessionsList' }, { name: 'SessionScheduling', params }] }}
+    >
+      <Stack.Navigator>
+        <Stack.Screen name="SessionsList" component={SessionsList} />
+        <Stack.Screen name="SessionScheduling" component={SessionSchedulingScreen} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+    { wrapper: TestWindow },
+  );
+}
+
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const button = (name: RegExp) => screen.getByRole('button', { name });
+const untilFilled = () =>
+  waitFor(() => expect(button(/^Date/).getAttribute('aria-disabled')).not.toBe('true'));
+const canSave = () => screen.getByTestId('ok-button').getAttribute('aria-disabled') !== 'true';
+
+const today = format(new Date(), 'yyyy-MM-dd');
+const at = (time: string) => new Date(`${today}T${time}:00`).toISOString();
+const mia = () => ({
+  lockPatientId: clinical.id('mia'),
+  lockEpisodeOfCareId: clinical.id('mia-episode'),
+  lockPatientName: 'Mia Stone',
+});
+
+describe('a new session', () => {
+  it('leads from a time slot through service and location to the list, and is written once', async () => {
+    open({ date: today, startTime: at('21:00'), endTime: at('21:45'), ...mia() });
+    expect(canSave()).toBe(false);
+    await press(/^Select service Direct Treatment/);
+    await press(/^North Clinic/);
+    await waitFor(() => expect(canSave()).toBe(true));
+    const save = screen.getByTestId('ok-button');
+    act(() => {
+      save.click();
+      save.click();
+    });
+
+    await screen.findByText(/^list .*scrollToId/);
+    expect(await clinical.queued()).toEqual(['insert msemr_encounter', 'insert kvt_encounterassignment']);
+    const [session] = await clinical.rows(
+      `SELECT ea.kvt_duration AS minutes, ea.kvt_careplanactivity_id AS activity, e.kvt_location_id AS place
+       FROM kvt_encounterassignment ea JOIN msemr_encounter e ON e.id = ea.kvt_encounter_id
+       WHERE ea.id = (SELECT recordId FROM __pending_changes WHERE tableName = 'kvt_encounterassignment')`,
+    );
+    expect(session).toEqual({
+      minutes: 45,
+      activity: clinical.id('mia-activity-direct'),
+      place: clinical.id('clinic'),
+    });
+  });
+
+  it('needs a day first, and tells why a learner can’t be scheduled on it', async () => {
+    open({ date: '2001-02-03', ...mia() });
+    expect(button(/^Learner, Mia Stone/).getAttribute('aria-disabled')).toBe('true');
+    await press('Date, Select date');
+    await press(/February 14, 2001/);
+    await screen.findByText('You have no assignments for Mia Stone on Wednesday, February 14, 2001.');
+    expect(canSave()).toBe(false);
+  });
+});
+
+describe('an existing session', () => {
+  const sessionId = () => clinical.id('session-today-1300');
+
+  it('shows what is stored, and can be saved once something changed', async () => {
+    open({ encounterAssignmentId: sessionId() });
+    await screen.findByRole('button', { name: /^Service, Direct Treatment/ });
+    expect(
+      [button(/^Learner/), button(/^Location/), button(/^Start time/)].map((row) => row.ariaLabel),
+    ).toEqual([
+      'Learner, Mia Stone',
+      "Location, Mia's home, 12 Oak Avenue, Newark, NJ 07104",
+      'Start time, 1:00 PM',
+    ]);
+    await untilFilled();
+    expect(canSave()).toBe(false);
+    await press('Set duration to 45m');
+    await waitFor(() => expect(canSave()).toBe(true));
+    fireEvent.click(screen.getByTestId('ok-button'));
+    await waitFor(() => expect(screen.queryByText('Edit Session')).toBeNull());
+    expect(await databaseService.getAssignmentById(sessionId())).toMatchObject({ duration: 45 });
+    expect(alert).not.toHaveBeenCalled();
+  });
+
+  it('keeps its changes, whichever way it is left, until the user lets them go', async () => {
+    open({ encounterAssignmentId: sessionId() });
+    await untilFilled();
+    await press('Set duration to 45m');
+    await waitFor(() => expect(canSave()).toBe(true));
+    await act(async () => navigation.goBack());
+    expect(screen.getByText('Edit Session')).toBeTruthy();
+    expect(alert.mock.lastCall?.[0]).toBe('Leave this page?');
+    await act(async () => alert.mock.lastCall?.[2]?.at(-1)?.onPress?.());
+    expect(screen.queryByText('Edit Session')).toBeNull();
+  });
+
+  it('drops its changes when the session was canceled meanwhile', async () => {
+    open({ encounterAssignmentId: sessionId() });
+    await untilFilled();
+    await press('Set duration to 45m');
+    await waitFor(() => expect(canSave()).toBe(true));
+    act(() => useSessionsStore.setState({ sessions: [{ id: sessionId(), status: 'canceled' } as Session] }));
+    await act(async () => navigation.goBack());
+    expect([screen.queryByText('Edit Session'), alert.mock.calls]).toEqual([null, []]);
+  });
+
+  it('asks for another place when its own is gone', async () => {
+    await clinical.rows('DELETE FROM msemr_location WHERE id = ?', clinical.id('mia-home'));
+    open({ encounterAssignmentId: sessionId() });
+    const warning = "This session's location is no longer available. Choose a location.";
+    await screen.findByText(warning);
+    await press('Location, Select location');
+    await press(/^North Clinic/);
+    await waitFor(() => expect(screen.queryByText(warning)).toBeNull());
+  });
+
+  it('keeps its place when the places can’t be read', async () => {
+    const executeSql = databaseService.executeSql.bind(databaseService);
+    const read = vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) => {
+      if (/FROM msemr_location l\s+WHERE/.test(sql)) return Promise.reject(new Error('disk I/O error'));
+      return executeSql(sql, params);
+    });
+    open({ encounterAssignmentId: sessionId() });
+    await screen.findByRole('button', { name: /^Location, Mia's home/ });
+    expect(screen.queryByText(/no longer available/)).toBeNull();
+    read.mockRestore();
+  });
+
+  it('waits for a database that is closed, and keeps its changes when that happens later', async () => {
+    const listeners = new Set<() => void>();
+    vi.spyOn(databaseService, 'subscribeReady').mockImplementation((listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    });
+    const isReady = vi.spyOn(databaseService, 'isReady');
+    const setReady = (ready: boolean) =>
+      act(async () => {
+        isReady.mockReturnValue(ready);
+        for (const listener of listeners) listener();
+      });
+    await setReady(false);
+    open({ encounterAssignmentId: sessionId() });
+    await act(async () => {});
+    expect(button(/^Date, Select date/).getAttribute('aria-disabled')).toBe('true');
+    await setReady(true);
+    await screen.findByRole('button', { name: /^Learner, Mia Stone/ });
+    await untilFilled();
+
+    await press('Set duration to 45m');
+    const readAgain = vi.spyOn(databaseService, 'getSessionForEdit');
+    await setReady(false);
+    await setReady(true);
+    await waitFor(() => expect(canSave()).toBe(true));
+    expect(button(/^End time/).ariaLabel).toBe('End time, 1:45 PM');
+    expect(readAgain).not.toHaveBeenCalled();
+    vi.mocked(databaseService.subscribeReady).mockRestore();
+    isReady.mockRestore();
+  });
+
+  it('shows a drive from where it begins, with the miles of its route', async () => {
+    await clinical.rows(
+      `UPDATE kvt_encounterassignment SET kvt_careplanactivity_id = ?, kvt_authorizationservice_id = ?,
+         kvt_location_id = ?, kvt_endlocation_id = ?, kvt_mileage = 8, kvt_mileagesource = 862590000 WHERE id = ?`,
+      clinical.id('mia-activity-drive'),
+      clinical.id('mia-authorized-drive'),
+      clinical.id('clinic'),
+      clinical.id('mia-home'),
+      sessionId(),
+    );
+    open({ encounterAssignmentId: sessionId() });
+    await screen.findByRole('button', { name: /^Starting location, North Clinic/ });
+    expect(screen.getByTestId('drive-time-mileage-line').textContent).toBe('8.0 mi · Calculated from route');
+  });
+
+  it('keeps learner and service once it has data', async () => {
+    vi.spyOn(databaseService, 'encounterServiceHasObservations').mockResolvedValueOnce(true);
+    open({ encounterAssignmentId: sessionId() });
+    await untilFilled();
+    expect(screen.getAllByTestId('lock-icon')).toHaveLength(2);
+    await press(/^Date/);
+    const otherDay = setDate(new Date(), getDate(new Date()) === 1 ? 2 : 1);
+    await press(new RegExp(format(otherDay, 'MMMM d, yyyy')));
+    await screen.findByRole('button', { name: 'Location, Select location' });
+    expect(button(/^Learner/).ariaLabel).toBe('Learner, Mia Stone');
+    expect(button(/^Service/).ariaLabel).toBe('Service, Direct Treatment');
+  });
+});
+
+it('says why a save failed and keeps the form', async () => {
+  open({ date: today, startTime: at('21:00'), endTime: at('21:45'), ...mia() });
+  await press(/^Select service Direct Treatment/);
+  await press(/^North Clinic/);
+  await waitFor(() => expect(canSave()).toBe(true));
+  vi.spyOn(useSessionsStore.getState(), 'createSession').mockRejectedValueOnce(
+    new Error('The disk is full.'),
+  );
+  fireEvent.click(screen.getByTestId('ok-button'));
+  await waitFor(() => expect(alert).toHaveBeenCalledWith('Error', 'The disk is full.'));
+  expect(canSave()).toBe(true);
+});

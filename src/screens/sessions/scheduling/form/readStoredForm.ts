@@ -1,0 +1,175 @@
+// Fills the form from a stored session, with the lists that its fields offer on that day. What a list no longer offers is
+// shown as the session has it, a place aside: that has to be chosen again.
+import { databaseService } from '../../../../database/databaseService';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { getLearnersByDate } from '../../../../queries/learners/learners';
+import { fetchDriveTimeLocations, fetchDriveTimeRoute } from '../../../../queries/sessions/driveTime';
+import type { SessionEditMetadata, SessionForEdit } from '../../../../queries/sessions/sessions';
+import { wholeMinutesBetween } from '../../../../services/sessions/editing/sessionTimes';
+import type { SessionEditRules } from '../../../../services/sessions/editing/validateSession';
+import type { Session } from '../../../../services/sessions/list/Session';
+import { idsEqual } from '../../../../shared/targets/measures';
+import { formatDateKey } from '../../../../shared/time/calendarDates';
+import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
+import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';
+import { log } from './formLog';
+import { endAfter, type FormValues } from './formValues';
+
+export interface StoredForm {
+  readonly values: Pick<
+    FormValues,
+    | 'date'
+    | 'learner'
+    | 'service'
+    | 'location'
+    | 'startTime'
+    | 'endTime'
+    | 'isTelecare'
+    | 'isLocationUnavailable'
+  >;
+  /** Null for a list that could not be read. */
+  readonly learners: readonly FormLearner[] | null;
+  readonly services: readonly ServicePickerItem[] | null;
+  readonly locations: readonly FormLocation[] | null;
+  readonly rules: SessionEditRules & Pick<SessionEditMetadata, 'hasEpisodeOfCare'>;
+}
+
+const UNKNOWN_NAME = 'Unknown';
+const DAY_MINUTES = 24 * 60;
+
+/** Null for a session that isn't on this device. */
+export async function readStoredForm(sessionId: string, userId: string | null): Promise<StoredForm | null> {
+  const session = withListedLearner(
+    await databaseService.getSessionForEdit(sessionId),
+    useSessionsStore.getState().getSessionById(sessionId),
+  );
+  if (!session) return null;
+  const { patientId, episodeOfCareId } = session;
+  const startTime = session.startDate ? new Date(session.startDate) : null;
+  const day = startTime && formatDateKey(startTime);
+
+  const [learners, services, locations, route, hasData, metadata] = await Promise.all([
+    readList('learner', async () => (day ? getLearnersByDate(day, userId ?? '') : [])),
+    readList('service', async () =>
+      day && episodeOfCareId ? databaseService.getServicesByLearnerAndDate(episodeOfCareId, day, userId) : [],
+    ),
+    readList('location', async () => (patientId ? databaseService.getLocationsByLearner(patientId) : [])),
+    fetchDriveTimeRoute(sessionId),
+    databaseService.encounterServiceHasObservations(sessionId),
+    databaseService.getSessionEditMetadata(sessionId),
+  ]);
+  const drive = route?.isDriveTime || route?.endLocationId ? route : null;
+  const places = drive ? await readList('Drive Time location', fetchDriveTimeLocations) : locations;
+  // A drive begins where the session itself says; shown from elsewhere, a save would move it and drop its miles.
+  const place = drive?.startLocationId
+    ? { locationId: drive.startLocationId, locationName: drive.startLocationName }
+    : session;
+  return {
+    values: {
+      date: startTime,
+      learner: learnerOf(session, learners ?? []),
+      service: serviceOf(session, services ?? []),
+      ...locationOf({ ...session, ...place }, places),
+      startTime,
+      endTime: startTime && endTimeOf(session, startTime),
+      isTelecare: session.isTelecare,
+    },
+    learners,
+    services,
+    locations,
+    rules: { ...metadata, encounterHasData: hasData, originalStartDate: session.startDate },
+  };
+}
+
+/** The list of sessions may know the learner of a session whose own data lack the way to them. */
+function withListedLearner(stored: SessionForEdit | null, listed: Session | null): SessionForEdit | null {
+  if (stored?.patientId || !listed?.patientId) return stored;
+  const { patientId, patientName, patientFirstName = null, patientLastName = null } = listed;
+  if (stored) {
+    return {
+      ...stored,
+      patientId,
+      patientName: stored.patientName === UNKNOWN_NAME ? patientName : stored.patientName,
+      patientFirstName: stored.patientFirstName ?? patientFirstName,
+      patientLastName: stored.patientLastName ?? patientLastName,
+    };
+  }
+  return {
+    patientId,
+    patientName,
+    patientFirstName,
+    patientLastName,
+    startDate: listed.startDate,
+    endDate: listed.endDate ?? null,
+    locationId: null,
+    locationName: listed.locationName ?? null,
+    serviceId: null,
+    serviceName: listed.serviceName ?? null,
+    serviceType: null,
+    episodeOfCareId: null,
+    carePlanActivityId: null,
+    isTelecare: listed.isTelecare,
+  };
+}
+
+async function readList<Item>(
+  kind: string,
+  read: () => Promise<readonly Item[]>,
+): Promise<readonly Item[] | null> {
+  try {
+    return await read();
+  } catch (error) {
+    if (databaseService.isReady()) log.warn(`Prefill ${kind} list failed:`, error);
+    else log.warn(`Prefill ${kind} list: database closed`, BREADCRUMB_ONLY);
+    return null;
+  }
+}
+
+function learnerOf(session: SessionForEdit, learners: readonly FormLearner[]): FormLearner | null {
+  const { patientId, episodeOfCareId } = session;
+  if (!patientId) return null;
+  const listed = learners.filter(({ id }) => idsEqual(id, patientId));
+  return (
+    listed.find((learner) => idsEqual(learner.episodeOfCareId, episodeOfCareId)) ??
+    listed[0] ?? {
+      id: patientId,
+      name: session.patientName,
+      firstName: session.patientFirstName,
+      lastName: session.patientLastName,
+      episodeOfCareId,
+    }
+  );
+}
+
+function serviceOf(
+  session: SessionForEdit,
+  services: readonly ServicePickerItem[],
+): ServicePickerItem | null {
+  const { carePlanActivityId, serviceId, serviceName, serviceType } = session;
+  // Another assignment of the same service is another authorization: only a session without one may take it.
+  const isOfSession = ({ id, healthcareServiceId }: ServicePickerItem) =>
+    carePlanActivityId
+      ? id === carePlanActivityId
+      : serviceId !== null && (id === serviceId || healthcareServiceId === serviceId);
+  const listed = services.find(isOfSession);
+  if (listed) return listed;
+  const id = carePlanActivityId || serviceId || serviceName;
+  return id ? { id, name: serviceName ?? '', serviceType: serviceType ?? '' } : null;
+}
+
+function locationOf(
+  { locationId, locationName, patientId }: SessionForEdit,
+  places: readonly FormLocation[] | null,
+): Pick<FormValues, 'location' | 'isLocationUnavailable'> {
+  const listed = places?.find(({ id }) => id === locationId);
+  if (listed || !locationId) return { location: listed ?? null, isLocationUnavailable: false };
+  if (places && patientId) return { location: null, isLocationUnavailable: true };
+  return { location: { id: locationId, name: locationName ?? '' }, isLocationUnavailable: false };
+}
+
+/** A session that seems to last longer than a day keeps only the clock time of its end. */
+function endTimeOf({ endDate }: SessionForEdit, start: Date): Date | null {
+  if (!endDate) return null;
+  const end = new Date(endDate);
+  return wholeMinutesBetween(start, end) > DAY_MINUTES ? endAfter(start, end) : end;
+}

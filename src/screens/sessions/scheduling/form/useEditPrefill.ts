@@ -1,0 +1,52 @@
+// Fills the form with the session that it edits, once: a database that closes and opens later must not undo what the user
+// changed. Should it close meanwhile, nothing is used, and the filling begins again when it is open.
+import { useEffect, useState } from 'react';
+import { useDatabaseReady } from '../../../../components/hooks/useDatabaseReady';
+import { useEventCallback } from '../../../../components/hooks/useEventCallback';
+import { databaseService } from '../../../../database/databaseService';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { log } from './formLog';
+import { readStoredForm, type StoredForm } from './readStoredForm';
+
+export interface EditPrefillOptions {
+  /** Absent for a new session. */
+  readonly sessionId: string | undefined;
+  readonly userId: string | null;
+  readonly onRead: (stored: StoredForm) => void;
+  readonly onEnd: () => void;
+}
+
+export function useEditPrefill({ sessionId, userId, ...callbacks }: EditPrefillOptions): void {
+  const isReady = useDatabaseReady();
+  const [hasRun, setHasRun] = useState(false);
+  const onRead = useEventCallback(callbacks.onRead);
+  const onEnd = useEventCallback(callbacks.onEnd);
+
+  useEffect(() => {
+    if (!sessionId || hasRun) return undefined;
+    if (!isReady) {
+      log.warn('edit pre-fill: database closed, loading when it opens', BREADCRUMB_ONLY);
+      return undefined;
+    }
+    let isCurrent = true;
+    const isUsable = () => isCurrent && databaseService.isReady();
+    readStoredForm(sessionId, userId)
+      .then((stored) => {
+        if (stored && isUsable()) onRead(stored);
+      })
+      .catch((error) => {
+        if (isUsable()) log.warn('Failed to load session for edit:', error);
+      })
+      .finally(() => {
+        if (isUsable()) setHasRun(true);
+      });
+    return () => {
+      isCurrent = false;
+    };
+  }, [sessionId, userId, isReady, hasRun, onRead]);
+
+  // Only once the form shows what was read: until then its own lists must stand still.
+  useEffect(() => {
+    if (hasRun) onEnd();
+  }, [hasRun, onEnd]);
+}

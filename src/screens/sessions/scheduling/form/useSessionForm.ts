@@ -1,0 +1,177 @@
+// Everything that the scheduling form holds and works out: what is chosen, what can be chosen, and what keeps it from
+// being saved. Nothing is written before the save.
+import { useEffect, useState } from 'react';
+import { useFeatureFlagRevision } from '../../../../components/hooks/useFeatureFlagRevision';
+import type { SessionSchedulingParams } from '../../../../routes/routes';
+import type { SessionValidation } from '../../../../services/sessions/editing/validateSession';
+import { validateSession } from '../../../../services/sessions/editing/validateSession';
+import { useAuthStore } from '../../../../stores/auth/useAuthStore';
+import { type DriveTimeForm, useDriveTimeRoute } from '../driveTime/useDriveTimeRoute';
+import { displayName } from '../pickers/pickerItems';
+import { type Repeat, useRepeat } from '../repeat/useRepeat';
+import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';
+import {
+  type ChoicePicker,
+  chooseDate,
+  chooseEndTime,
+  chooseLearner,
+  chooseLocation,
+  chooseService,
+  chooseStartTime,
+  type FormLocks,
+  type FormValues,
+  initialFormValues,
+  lockedLearnerOf,
+  pickerAfter,
+} from './formValues';
+import type { StoredForm } from './readStoredForm';
+import { useCreatePermission } from './useCreatePermission';
+import { useEditPrefill } from './useEditPrefill';
+import { type FormChoices, useFormChoices } from './useFormChoices';
+import { useMinimumDuration } from './useMinimumDuration';
+import { type Pickers, usePickers } from './usePickers';
+
+export interface FormActions {
+  readonly chooseDate: (date: Date) => void;
+  readonly chooseLearner: (learner: FormLearner) => void;
+  readonly chooseService: (service: ServicePickerItem) => void;
+  readonly chooseLocation: (location: FormLocation) => void;
+  readonly chooseStartTime: (time: Date) => void;
+  readonly chooseEndTime: (time: Date) => void;
+  readonly setIsTelecare: (isTelecare: boolean) => void;
+}
+
+export interface SessionFormModel {
+  /** Absent for a new session. */
+  readonly sessionId: string | undefined;
+  readonly userId: string | null;
+  readonly values: FormValues;
+  readonly locks: FormLocks;
+  readonly choices: FormChoices;
+  readonly pickers: Pickers;
+  readonly actions: FormActions;
+  readonly driveTime: DriveTimeForm;
+  readonly repeat: Repeat;
+  /** The stored session is being read. */
+  readonly isPrefilling: boolean;
+  /** What is known of the stored session; null until then, and for a new one. */
+  readonly rules: StoredForm['rules'] | null;
+  readonly validation: SessionValidation;
+  readonly canSave: boolean;
+}
+
+/** So that a picker doesn't open into the closing of the one before, or into the opening of the screen. */
+const NEXT_PICKER_DELAY_MS = 120;
+const FIRST_PICKER_DELAY_MS = 300;
+
+export function useSessionForm(params: SessionSchedulingParams): SessionFormModel {
+  const { encounterAssignmentId: sessionId } = params;
+  const isEditMode = sessionId !== undefined;
+  const userId = useAuthStore((state) => state.userId);
+  useFeatureFlagRevision();
+  const [values, setValues] = useState(() => initialFormValues(params));
+  const [isPrefilling, setIsPrefilling] = useState(isEditMode);
+  const [stored, setStored] = useState<StoredForm | null>(null);
+  const markDirty = () => setValues((current) => ({ ...current, isDirty: true }));
+
+  const choices = useFormChoices(values, userId, isPrefilling);
+  useEditPrefill({
+    sessionId,
+    userId,
+    onRead: (read) => {
+      setStored(read);
+      setValues((current) => ({ ...current, ...read.values }));
+      choices.services.fill(read.services);
+      choices.locations.fill(read.locations);
+    },
+    onEnd: () => setIsPrefilling(false),
+  });
+  const rules = stored?.rules ?? null;
+  const isServiceLocked = Boolean(rules?.encounterHasData || rules?.wasScheduledAgainstAuthorization);
+  const isLearnerFixed = lockedLearnerOf(params) !== null;
+  const locks = { learner: isLearnerFixed || isServiceLocked, service: isServiceLocked };
+
+  const driveTime = useDriveTimeRoute({
+    isDriveTime: isDriveTimeService(values.service, stored?.values.service),
+    sessionId,
+    startLocationId: values.location?.id,
+    markDirty,
+  });
+  const { isDriveTime } = driveTime;
+  const repeat = useRepeat({ values, userId, isEditMode, isDriveTime, markDirty });
+  const { permission, isChecking } = useCreatePermission(values, userId);
+  const minimumSessionDuration = useMinimumDuration();
+  const { learners, services } = choices;
+  const checked = validateSession({
+    selectedLearner: values.learner && { id: values.learner.id, name: displayName(values.learner) },
+    selectedService: values.service,
+    selectedLocation: values.location,
+    startTime: values.startTime,
+    endTime: values.endTime,
+    date: values.date,
+    isEditMode,
+    editMetadata: rules,
+    learners: learners.items,
+    isLoadingPickers: learners.isLoading || learners.hasFailed,
+    isLoadingServices: services.isLoading,
+    isPrefillInProgress: isPrefilling,
+    minimumSessionDuration,
+  });
+  const refusal = permission && !permission.allowed && permission.reason ? [permission.reason] : [];
+  const moreErrors = [...refusal, ...driveTime.errors];
+  const validation = {
+    ...checked,
+    isValid: checked.isValid && moreErrors.length === 0,
+    errors: [...checked.errors, ...moreErrors],
+  };
+
+  const pickers = usePickers();
+  const choose = (picker: ChoicePicker, next: FormValues) => {
+    setValues(next);
+    const following = isEditMode ? null : pickerAfter(picker, values, locks);
+    if (following) pickers.showSoon(following, NEXT_PICKER_DELAY_MS);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the screen opens
+  useEffect(() => {
+    if (!params.startTime || isEditMode) return;
+    pickers.showSoon(isLearnerFixed ? 'service' : 'learner', FIRST_PICKER_DELAY_MS);
+  }, []);
+
+  return {
+    sessionId,
+    userId,
+    values,
+    locks,
+    choices,
+    pickers,
+    actions: {
+      chooseDate: (date) => choose('date', chooseDate(values, date, locks)),
+      chooseLearner: (learner) => choose('learner', chooseLearner(values, learner)),
+      chooseService: (service) => choose('service', chooseService(values, service)),
+      chooseLocation: (location) => choose('location', chooseLocation(values, location)),
+      chooseStartTime: (time) => choose('startTime', chooseStartTime(values, time)),
+      chooseEndTime: (time) => choose('endTime', chooseEndTime(values, time)),
+      setIsTelecare: (isTelecare) => setValues({ ...values, isTelecare, isDirty: true }),
+    },
+    driveTime,
+    repeat,
+    isPrefilling,
+    rules,
+    validation,
+    canSave:
+      validation.isValid &&
+      values.isDirty &&
+      !isPrefilling &&
+      !learners.isLoading &&
+      !services.isLoading &&
+      !isChecking &&
+      repeat.messages.length === 0 &&
+      !repeat.needsEndDate,
+  };
+}
+
+/** Undefined while the service is the stored session's: then the session itself tells. */
+function isDriveTimeService(service: ServicePickerItem | null, storedService?: ServicePickerItem | null) {
+  if (!service) return false;
+  return service.id === storedService?.id ? undefined : Boolean(service.isDriveTime);
+}

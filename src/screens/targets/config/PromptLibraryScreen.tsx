@@ -1,0 +1,149 @@
+// Prompt levels to choose from: the organisation's and the clinician's own. Chosen ones are copied to the target.
+import { type RouteProp, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { Alert, FlatList, StyleSheet, Text, View } from 'react-native';
+import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
+import { Spinner } from '../../../components/display/Spinner';
+import { SearchField } from '../../../components/fields/SearchField';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { logger } from '../../../ground/logger/logger';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import {
+  addPromptLevels,
+  insertPromptDefinition,
+  listPromptDefinitions,
+  listPromptLevelsForTarget,
+  type PromptDefinition,
+} from '../../../queries/targets/promptingWorkflow';
+import type { StudentsParams } from '../../../routes/routes';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useFilteredLibrary } from '../../carePlan/libraries/useFilteredLibrary';
+import { EditScreen } from './EditScreen';
+import { CheckRow } from './pickers/CheckRow';
+import { promptMatchesSearch } from './promptMatchesSearch';
+
+interface OfferedPrompt extends PromptDefinition {
+  /** The target has a level of this name. */
+  readonly isTaken: boolean;
+}
+
+const NAME = 'PromptLibraryScreen';
+const log = logger.child(NAME);
+const logLoadError = (error: unknown) => log.warn('Failed to load the prompt library', error);
+
+export function PromptLibraryScreen() {
+  const { targetId } = useRoute<RouteProp<StudentsParams, 'PromptLibrary'>>().params;
+  const userId = useAuthStore((state) => state.userId);
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  const [chosenIds, setChosenIds] = useState<readonly string[]>([]);
+  const [additions, setAdditions] = useState(0);
+  const library = useFilteredLibrary({
+    load: useCallback(() => loadOfferedPrompts(targetId, userId), [targetId, userId]),
+    matchesFilter: promptMatchesSearch,
+    reloadKey: additions,
+    onLoadError: logLoadError,
+  });
+  const toggle = (id: string) =>
+    setChosenIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]));
+  const save = () =>
+    addPromptLevels(
+      targetId,
+      library.items.filter(({ id }) => chosenIds.includes(id)),
+    );
+  return (
+    <EditScreen name={NAME} title="Prompt Library" isDirty={chosenIds.length > 0} onSave={save}>
+      <View style={[styles.fill, readableColumn]}>
+        <SearchField
+          value={library.search}
+          onChangeText={library.setSearch}
+          placeholder="Search prompts"
+          accessibilityLabel="Search prompts"
+          theme={palette}
+        />
+        {library.isLoading && library.items.length === 0 ? (
+          <Spinner size="large" color={palette.primary} style={styles.fill} />
+        ) : (
+          <FlatList
+            data={library.filteredItems}
+            extraData={chosenIds}
+            keyExtractor={({ id }) => id}
+            keyboardShouldPersistTaps="handled"
+            renderItem={({ item }) => (
+              <CheckRow
+                label={item.name}
+                detail={item.description}
+                isChecked={item.isTaken || chosenIds.includes(item.id)}
+                disabled={item.isTaken}
+                onPress={() => toggle(item.id)}
+              />
+            )}
+            ListEmptyComponent={
+              <Text style={[styles.empty, { color: palette.textSecondary }]}>
+                {library.items.length > 0 ? 'No prompts match' : 'There are no prompts in the library yet.'}
+              </Text>
+            }
+            ListFooterComponent={
+              userId ? (
+                <NewPromptRow userId={userId} onAdded={() => setAdditions((count) => count + 1)} />
+              ) : null
+            }
+          />
+        )}
+      </View>
+    </EditScreen>
+  );
+}
+
+async function loadOfferedPrompts(targetId: string, userId: string | null): Promise<OfferedPrompt[]> {
+  const [definitions, levels] = await Promise.all([
+    listPromptDefinitions(userId),
+    listPromptLevelsForTarget(targetId),
+  ]);
+  const taken = new Set(levels.filter(({ isDeleted }) => !isDeleted).map(({ name }) => name.toLowerCase()));
+  return definitions.map((definition) => ({
+    ...definition,
+    isTaken: taken.has(definition.name.toLowerCase()),
+  }));
+}
+
+interface NewPromptRowProps {
+  readonly userId: string;
+  readonly onAdded: () => void;
+}
+
+/** Adds a prompt of the clinician's own to the library. */
+function NewPromptRow({ userId, onAdded }: NewPromptRowProps) {
+  const [text, setText] = useState<string | null>(null);
+  const submit = () => {
+    const name = text?.trim();
+    setText(null);
+    if (!name) return;
+    const prompt = { name, description: null, scoreAsCorrect: false };
+    insertPromptDefinition(prompt, userId).then(onAdded, (error: unknown) => {
+      log.error('Failed to add a prompt to the library', error);
+      Alert.alert('Error', 'Could not add the prompt. Please try again.');
+    });
+  };
+  return (
+    <View style={styles.add}>
+      <InlineAddRow
+        isActive={text !== null}
+        text={text ?? ''}
+        label="Add prompt"
+        placeholder="Name of the prompt"
+        onOpen={() => setText('')}
+        onChangeText={setText}
+        onSubmit={submit}
+        hideDivider
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  empty: { ...typography.subhead, padding: spacing.lg, textAlign: 'center' },
+  add: { paddingHorizontal: spacing.md },
+});

@@ -1,0 +1,96 @@
+// Moves a target or an objective to another phase with one press.
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { Alert, ScrollView, StyleSheet, View } from 'react-native';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
+import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { usePalette } from '../../../components/hooks/usePalette';
+import { GroupedList } from '../../../components/lists/GroupedList';
+import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { logger } from '../../../ground/logger/logger';
+import { runCarePlanCommand } from '../../../ground/platform/commandGate';
+import { loadTargetStatus } from '../../../queries/targets/loadTargetStatus';
+import { loadTargetDataState } from '../../../queries/targets/targetHistory';
+import { changeTargetPhase } from '../../../queries/targets/targetPhases';
+import type { StudentsParams } from '../../../routes/routes';
+import {
+  GOAL_STATUS_MENU_ORDER,
+  GOAL_STATUS_OPTIONS,
+  GOAL_STATUS_VALUES,
+} from '../../../shared/targets/goalStatus';
+import { goalStatusMenuOptions } from '../../../shared/targets/goalStatusBadge';
+import type { HistoryNavigation } from '../history/add/historyAddActions';
+import { markHistoryChanged } from '../history/dataPointRoutes';
+import { LoadingScreen } from './LoadingScreen';
+import { PickerRow } from './pickers/PickerRow';
+import { useLoaded } from './useLoaded';
+
+const TITLE = 'Change Phase';
+const NAME = 'QuickChangePhaseScreen';
+
+export function QuickChangePhaseScreen() {
+  const { params } = useRoute<RouteProp<StudentsParams, 'QuickChangePhase'>>();
+  const { targetId, isBehavior = false } = params;
+  const navigation = useNavigation<HistoryNavigation>();
+  const palette = usePalette();
+  const readableColumn = useReadableColumnStyle();
+  const [isSaving, setIsSaving] = useState(false);
+  const { value, isLoading } = useLoaded(
+    NAME,
+    useCallback(() => readPhase(params), [params]),
+  );
+  if (!value) return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Target not found." />;
+
+  const change = async (chosen: string) => {
+    const option = GOAL_STATUS_OPTIONS.find((candidate) => candidate.value === chosen);
+    if (!option || isSaving) return;
+    if (chosen === value.status) {
+      navigation.goBack();
+      return;
+    }
+    setIsSaving(true);
+    try {
+      await runCarePlanCommand(() => changeTargetPhase(targetId, option.dbValue, option.achievementStatusId));
+      markHistoryChanged(navigation);
+      navigation.goBack();
+    } catch (error) {
+      logger.child(NAME).error('Failed to change the phase', error);
+      Alert.alert('Error', 'Failed to update objective status.');
+      setIsSaving(false);
+    }
+  };
+  const order = isBehavior ? GOAL_STATUS_VALUES : GOAL_STATUS_MENU_ORDER;
+  const options = goalStatusMenuOptions(value.status, value.hasData, value.hasActiveData, palette, order);
+  return (
+    <View style={[styles.fill, { backgroundColor: palette.background }]}>
+      <ScreenHeader
+        flat
+        title={TITLE}
+        leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: navigation.goBack }}
+      />
+      <ScrollView contentContainerStyle={readableColumn}>
+        <GroupedList separatorHeight={0}>
+          {options.map((option) => (
+            <PickerRow
+              key={option.value}
+              item={option}
+              isSelected={option.value === value.status}
+              onPress={() => void change(option.value)}
+            />
+          ))}
+        </GroupedList>
+      </ScrollView>
+      <SavingOverlay visible={isSaving} theme={palette} />
+    </View>
+  );
+}
+
+async function readPhase(params: StudentsParams['QuickChangePhase']) {
+  const { targetId, isBehavior = false, hasData, hasActiveData } = params;
+  const status = await loadTargetStatus(targetId, isBehavior);
+  if (!status) return null;
+  if (hasData !== undefined && hasActiveData !== undefined) return { status, hasData, hasActiveData };
+  return { status, ...(await loadTargetDataState(targetId)) };
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,0 +1,131 @@
+// The configuration of a target, edited in place by who may change the care plan.
+import { StyleSheet } from 'react-native';
+import { CaretFollowingScrollView } from '../../../../components/fields/CaretFollowingScrollView';
+import { ToggleSwitch } from '../../../../components/fields/ToggleSwitch';
+import { GroupedList } from '../../../../components/lists/GroupedList';
+import { useReadableColumnStyle } from '../../../../components/page/layoutHooks';
+import { isTaChained } from '../../../../config/taskAnalysis';
+import { isTaPromptingStepRulesEnabled } from '../../../../ground/flags/combinedFlags';
+import { spacing } from '../../../../ground/theme/themeTokens';
+import { fieldVisibilityForMeasureType } from '../../../../shared/targets/measureFields';
+import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
+import { useExpandedField } from '../../../behaviors/configuration/useExpandedField';
+import { MasterySection } from '../form/MasterySection';
+import { InstructionsSection, MeasureSection } from '../form/MeasureSection';
+import { NameField } from '../form/NameField';
+import { PhaseField } from '../form/PhaseField';
+import { ProvidersField } from '../form/ProvidersField';
+import { SavingProblem } from '../form/SavingProblem';
+import { useMeasureOptions, useProviderOptions } from '../form/useTargetOptions';
+import { RemoveButton } from '../RemoveButton';
+import { PhaseProgressionSection } from '../rules/PhaseProgressionSection';
+import { StepRulesSection } from '../rules/StepRulesSection';
+import { BaselineProbeField } from './BaselineProbeField';
+import { DefaultConfigurationRow, offersDefaultConfiguration } from './DefaultConfigurationRow';
+import { PromptingRow, StepsRow } from './LinkedRows';
+import { MasteryDateField } from './MasteryDateField';
+import { MissingFields } from './MissingFields';
+import { TargetChart } from './TargetChart';
+import type { TargetForm } from './useTargetForm';
+
+interface ConfigurationTabProps {
+  readonly form: TargetForm;
+}
+
+export function ConfigurationTab({ form }: ConfigurationTabProps) {
+  const { saved, values, progression, isEditable, change } = form;
+  const readableColumn = useReadableColumnStyle();
+  const field = useExpandedField();
+  const options = useMeasureOptions(values.interventionTechniqueIds, saved.form.id);
+  const section = { values, field, isEditable, onChange: change };
+  const { showSteps, showPromptingWorkflow } = fieldVisibilityForMeasureType(values.formOfMeasure);
+  return (
+    <>
+      <SavingProblem problem={form.problem} />
+      <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
+        <TargetChart target={saved} />
+        <MissingFields missing={form.missing} />
+        <GeneralSection form={form} />
+        <MeasureSection {...section} options={options} recordedWith={form.hasData ? saved.form : null}>
+          {showSteps ? <StepsRow form={form} /> : null}
+          {showSteps ? (
+            <BaselineProbeField
+              value={values.baselineProbe}
+              isEditable={isEditable}
+              onChange={(baselineProbe) => change({ baselineProbe })}
+            />
+          ) : null}
+          {showPromptingWorkflow || (showSteps && isTaPromptingStepRulesEnabled()) ? (
+            <PromptingRow form={form} />
+          ) : null}
+        </MeasureSection>
+        <MasterySection {...section} progression={progression} />
+        {progression ? (
+          <PhaseProgressionSection
+            config={progression}
+            isEditable={isEditable}
+            onChange={form.changeProgression}
+          />
+        ) : null}
+        {progression && isTaPromptingStepRulesEnabled() && isTaChained(saved.form.chaining) ? (
+          <StepRulesSection rules={form.stepRules} isEditable={isEditable} onChange={form.changeStepRules} />
+        ) : null}
+        <InstructionsSection {...section} />
+        {offersDefaultConfiguration(form) ? <DefaultConfigurationRow form={form} /> : null}
+        {form.canRemove ? <RemoveButton noun="target" onConfirmed={form.remove} /> : null}
+      </CaretFollowingScrollView>
+    </>
+  );
+}
+
+function GeneralSection({ form }: ConfigurationTabProps) {
+  const { saved, values, isEditable, change } = form;
+  const { providers, retry } = useProviderOptions(saved.form.id);
+  return (
+    <GroupedList separatorInset={spacing.md}>
+      <NameField
+        value={values.name}
+        savedName={saved.form.name}
+        isEditable={isEditable}
+        onChange={(name) => change({ name })}
+      />
+      <PhaseField
+        savedStatus={form.savedStatus}
+        status={form.status}
+        phase={values}
+        hasData={form.hasData}
+        hasActiveData={form.hasActiveData}
+        isEditable={form.canChangePhase}
+        onChange={change}
+      />
+      <ProvidersField
+        assignedIds={values.providerIds}
+        stored={{ ids: saved.form.providerIds, names: saved.form.providerNames }}
+        providers={providers}
+        isEditable={isEditable}
+        onChange={(providerIds) => change({ providerIds })}
+        onOpenEmpty={retry}
+      />
+      <ConfigurationRow
+        label="High Priority"
+        trailingAccessory={
+          <ToggleSwitch
+            value={values.highPriority}
+            disabled={!isEditable}
+            onValueChange={(highPriority) => change({ highPriority })}
+            accessibilityLabel="High priority toggle"
+          />
+        }
+      />
+      <MasteryDateField
+        value={values.targetMasteryDate}
+        isEditable={isEditable}
+        onChange={(targetMasteryDate) => change({ targetMasteryDate })}
+      />
+    </GroupedList>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
+});

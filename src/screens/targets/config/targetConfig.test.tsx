@@ -1,0 +1,265 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { saveTargetSettings } from '../../../queries/targets/saveTargetSettings';
+import { loadTargetConfig } from '../../../queries/targets/targetConfig';
+import { syncService } from '../../../services/sync/syncService';
+import { savePhaseProgressionConfig } from '../../../services/targets/phases/phaseRuleStorage';
+import { defaultPhaseProgressionConfig } from '../../../services/targets/phases/phaseRules';
+import { CloneTargetScreen } from './CloneTargetScreen';
+import { LibraryTargetConfigScreen } from './LibraryTargetConfigScreen';
+import { PromptingWorkflowConfigScreen } from './PromptingWorkflowConfigScreen';
+import { PromptLibraryScreen } from './PromptLibraryScreen';
+import { QuickChangePhaseScreen } from './QuickChangePhaseScreen';
+import { TargetConfigurationScreen } from './TargetConfigurationScreen';
+import { TaskAnalysisStepsConfigScreen } from './TaskAnalysisStepsConfigScreen';
+
+const screens = setUpClinicalScreens('supervisor');
+const { clinical } = screens;
+
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
+/** Opens the picker of a row and chooses the option. */
+async function pick(label: string, option: string) {
+  await press(`${label}, open picker`);
+  const select = screen.getByRole<HTMLSelectElement>('combobox', { name: label });
+  const { value } = await within(select).findByRole<HTMLOptionElement>('option', { name: option });
+  fireEvent.change(select, { target: { value } });
+}
+/** The screen below is told once the edits are stored. */
+const isStored = () => screen.findByText(/"historyRefreshNeeded":true/);
+const targetRow = async (id: string) => (await clinical.rows('SELECT * FROM msemr_goal WHERE id = ?', id))[0];
+const stepsOf = (id: string) =>
+  clinical.rows<{ id: string; text: string }>(
+    `SELECT id, kvtemr_detailtext AS text FROM kvtemr_goaltarget
+     WHERE kvtemr_goalid_id = ? AND kvtemr_measure_id = ? ORDER BY kvt_sequence`,
+    id,
+    clinical.id('STEP'),
+  );
+const levelsOf = (id: string) =>
+  clinical.rows<{ name: string }>(
+    `SELECT kvt_name AS name FROM kvt_promptlevel WHERE kvt_target_id = ? AND kvt_sequence < 1000
+     ORDER BY kvt_sequence`,
+    id,
+  );
+const activePromptOf = async (id: string) =>
+  (
+    await clinical.rows<{ name: string }>(
+      'SELECT level.kvt_name AS name FROM msemr_goal g JOIN kvt_promptlevel level ON level.id = g.kvt_activeprompt_id WHERE g.id = ?',
+      id,
+    )
+  )[0]?.name;
+
+it('edits a target: what changed is stored, the rest is left alone', async () => {
+  const targetId = clinical.id('mia-trials');
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await press('Configuration tab');
+  type('Target name', 'Names colours');
+  await pick('Minimum Trials', '8');
+  await screen.findByText('The number of minimum trials cannot exceed the number of expected trials.');
+  expect(screen.getByRole('button', { name: 'Save configuration' }).ariaDisabled).toBe('true');
+  await pick('Expected Trials', '10');
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect(await targetRow(targetId)).toMatchObject({
+    msemr_name: 'Names colours',
+    kvt_minimumtrials: 8,
+    kvt_expectedtrials: 10,
+  });
+  expect(await clinical.queued()).toEqual(['update msemr_goal']);
+});
+
+it('asks for mastery criteria again when phases no longer change by rules', async () => {
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  const targetId = clinical.id('mia-future');
+  await savePhaseProgressionConfig({ kind: 'target', targetId }, defaultPhaseProgressionConfig());
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await pick('Form of Measure', 'Count');
+  await pick('Minimum Count', '7');
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect((await loadTargetConfig(targetId))?.minimumCount).toBe(7);
+});
+
+it('keeps the form of measure with which a colleague recorded data meanwhile', async () => {
+  const report = vi.spyOn(syncService, 'onStatusChange');
+  const targetId = clinical.id('mia-future');
+  await saveTargetSettings({ kind: 'target', id: targetId }, { formOfMeasure: 'DTT' }, '2026-01-01');
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await pick('Form of Measure', 'Count');
+  await pick('Minimum Count', '7');
+  const [recorded] = await clinical.rows(
+    'SELECT * FROM msemr_observation WHERE kvt_target_id = ? LIMIT 1',
+    clinical.id('mia-trials'),
+  );
+  await clinical.put('msemr_observation', { ...recorded, id: 'first', kvt_target_id: targetId });
+  act(() => {
+    for (const [onStatus] of report.mock.calls) onStatus('completed');
+  });
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+});
+
+it('sets how long a rate is observed, without which a session takes no data for it', async () => {
+  const targetId = clinical.id('mia-future');
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await pick('Form of Measure', 'Rate');
+  await press('Observation Period, open picker');
+  fireEvent.change(screen.getByLabelText('Observation Period minutes'), { target: { value: '5' } });
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect((await loadTargetConfig(targetId))?.observationPeriod).toBe(300);
+  fireEvent.click(screen.getByRole('switch', { name: 'Session duration toggle' }));
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect((await loadTargetConfig(targetId))?.isSessionDuration).toBe(true);
+});
+
+it('keeps the phase of a target that is taught when its configuration has a gap', async () => {
+  const targetId = clinical.id('mia-trials');
+  await saveTargetSettings({ kind: 'target', id: targetId }, { interventionTechniqueIds: [] }, '2026-01-01');
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await screen.findByLabelText('Target status: Active');
+  await screen.findByRole('button', { name: 'Add data' });
+  await press('Configuration tab');
+  await screen.findByText('Missing: Intervention techniques');
+});
+
+it('shows a target to who may not edit the care plan, and lets nothing change', async () => {
+  renderRoute('TargetConfiguration', { targetId: clinical.id('mia-trials') }, TargetConfigurationScreen);
+  await press('Configuration tab');
+  // The line of a field would cut a long name off.
+  expect(screen.queryByLabelText('Target name')).toBeNull();
+  expect(screen.getByText('Target').parentElement?.textContent).toBe('TargetNames colors');
+  expect(screen.queryByRole('button', { name: 'Remove target' })).toBeNull();
+  expect(screen.queryByRole('button', { name: /^Add (data|comment)/ })).toBeNull();
+});
+
+it('changes the phase only to one that is in reach', async () => {
+  const targetId = clinical.id('mia-mastered');
+  renderRoute('QuickChangePhase', { targetId }, QuickChangePhaseScreen, [
+    { name: 'TargetConfiguration', params: { targetId } },
+  ]);
+  expect((await screen.findByRole('button', { name: 'Baseline' })).ariaDisabled).toBe('true');
+  await press('Active');
+  await isStored();
+  expect((await targetRow(targetId))?.kvtemr_lifecyclestatus).toBe('Active');
+});
+
+it('clones a target once, however often the button is pressed', async () => {
+  const targetId = clinical.id('mia-trials');
+  renderRoute('CloneTarget', { targetId, canEditCarePlan: true }, CloneTargetScreen);
+  await screen.findByLabelText('Target name');
+  type('Target name', 'Names more colors');
+  const save = screen.getByRole('button', { name: 'Save' });
+  fireEvent.click(save);
+  fireEvent.click(save);
+  await screen.findByText(/^TargetConfiguration /);
+  const clones = await clinical.rows("SELECT id FROM msemr_goal WHERE msemr_name = 'Names more colors'");
+  expect(clones).toHaveLength(1);
+});
+
+it('changes the steps of a task analysis and how they are chained', async () => {
+  const targetId = clinical.id('mia-steps');
+  await clinical.rows('DELETE FROM kvt_goaltargetobservation');
+  const [water, soap, dry] = await stepsOf(targetId);
+  renderRoute('TaskAnalysisStepsConfig', { targetId, chaining: 0 }, TaskAnalysisStepsConfigScreen, [
+    { name: 'TargetConfiguration', params: { targetId } },
+  ]);
+  await press('Remove step 2');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Move up' })[1] as HTMLElement);
+  type('Step 1', 'Dry your hands');
+  await press('Add step');
+  type('Step 3', 'Hang up the towel');
+  fireEvent.keyDown(screen.getByLabelText('Step 3'), { key: 'Enter' });
+  type('Step 4', 'Turn off the light');
+  fireEvent.keyDown(screen.getByLabelText('Step 4'), { key: 'Enter' });
+  await screen.findByLabelText('Step 5');
+  await pick('Chaining', 'Forward chaining');
+  await press('Save');
+  await isStored();
+  const steps = await stepsOf(targetId);
+  expect(steps.slice(0, 2)).toEqual([
+    { id: dry?.id, text: 'Dry your hands' },
+    { id: water?.id, text: water?.text },
+  ]);
+  expect(steps.map(({ id }) => id)).not.toContain(soap?.id);
+  expect(steps.slice(2).map(({ text }) => text)).toEqual(['Hang up the towel', 'Turn off the light']);
+  const changes = await clinical.rows<{ label: string }>(
+    "SELECT kvtemr_valuetext AS label FROM msemr_observation WHERE kvt_target_id = ? AND kvtemr_valuetext LIKE '%chaining'",
+    targetId,
+  );
+  expect(changes).toEqual([{ label: 'Forward chaining' }]);
+});
+
+it('only renames the steps on which data were recorded', async () => {
+  const targetId = clinical.id('mia-steps');
+  renderRoute('TaskAnalysisStepsConfig', { targetId, hasData: true }, TaskAnalysisStepsConfigScreen);
+  await screen.findByLabelText('Step 1');
+  expect(screen.queryByRole('button', { name: /^(Remove step|Move up|Add step)/ })).toBeNull();
+});
+
+it('adds prompts from the library, orders and removes them', async () => {
+  const targetId = clinical.id('mia-trials');
+  for (const name of ['Picture', 'Mirror', 'Touch']) {
+    await clinical.put('kvt_promptleveldefinition', { id: name, kvt_name: name, statecode: 'Active' });
+  }
+  renderRoute('PromptLibrary', { targetId }, PromptLibraryScreen);
+  for (const name of ['Picture', 'Mirror', 'Touch']) {
+    fireEvent.click(await screen.findByRole('checkbox', { name }));
+  }
+  await press('Save');
+  await isStored();
+  expect(await levelsOf(targetId)).toEqual([{ name: 'Mirror' }, { name: 'Picture' }, { name: 'Touch' }]);
+
+  cleanup();
+  renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
+  await screen.findByText('Prompts fade in this order: Mirror → Picture → Touch → Independent');
+  // They are listed the other way round.
+  await press('Remove Mirror');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Move down' })[0] as HTMLElement);
+  await press('Save');
+  await waitFor(async () =>
+    expect(await levelsOf(targetId)).toEqual([{ name: 'Touch' }, { name: 'Picture' }]),
+  );
+  await waitFor(async () => expect(await activePromptOf(targetId)).toBe('Touch'));
+});
+
+it('shows the prompt level that sessions use: that of the newest change', async () => {
+  const targetId = clinical.id('mia-trials');
+  await clinical.put('kvt_promptlifecycleactivity', {
+    id: 'of another device',
+    kvt_target_id: targetId,
+    kvt_promptlevel_id: clinical.id('prompt-gesture'),
+    kvt_changedon: '2099-01-01 10:00:00',
+  });
+  renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
+  await press('Active Prompt, open picker');
+  const { selectedOptions } = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Active Prompt' });
+  expect(selectedOptions[0]?.text).toBe('Gesture');
+});
+
+it('fills the default configuration in from a target, and saves it after a look', async () => {
+  await clinical.put('msemr_plandefinitiongoal', { id: 'colors', msemr_name: 'Colors', statuscode: '1' });
+  const params = {
+    planDefGoalId: 'colors',
+    carePlanId: clinical.id('mia'),
+    prefillFromTargetId: clinical.id('mia-trials'),
+  };
+  renderRoute('LibraryTargetConfig', params, LibraryTargetConfigScreen);
+  await screen.findByRole('button', { name: 'Minimum Score, open picker' });
+  expect(await clinical.queued()).toEqual([]);
+  await press('Save');
+  await isStored();
+  const details = await clinical.rows(
+    `SELECT measure.msemr_code AS code, detail.kvtemr_detailinteger AS value FROM msemr_plandefinitiongoaltarget detail
+     JOIN msemr_codeableconcept measure ON measure.id = detail.msemr_goalmeasure_id
+     WHERE detail.kvtemr_goalid_id = 'colors' ORDER BY code`,
+  );
+  expect(details).toEqual([
+    { code: 'Consecutive-Sessions', value: 3 },
+    { code: 'DTT', value: 80 },
+  ]);
+});

@@ -1,0 +1,83 @@
+// A comment of a BCBA on a target. Its author can change it; everybody else reads it.
+import { type RouteProp, useRoute } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { GroupedList } from '../../../components/lists/GroupedList';
+import { databaseService } from '../../../database/databaseService';
+import { formatDate } from '../../../ground/dates/formatDates';
+import { spacing } from '../../../ground/theme/themeTokens';
+import type { HistoryItem } from '../../../queries/targets/historyItem';
+import { insertTargetComment, updateTargetComment } from '../../../queries/targets/saveTargetComment';
+import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
+import type { StudentsParams } from '../../../routes/routes';
+import { idsEqual } from '../../../shared/targets/measures';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
+import { EditScreen } from '../config/EditScreen';
+import { TextAreaField } from '../config/form/TextAreaField';
+import { LoadingScreen } from '../config/LoadingScreen';
+import { RemoveButton } from '../config/RemoveButton';
+import { useLoaded } from '../config/useLoaded';
+import { HistoryItemColumn } from './HistoryItemColumn';
+
+const TITLE = 'Comment';
+const NAME = 'TargetCommentScreen';
+
+export function TargetCommentScreen() {
+  const { targetId, commentId } = useRoute<RouteProp<StudentsParams, 'TargetComment'>>().params;
+  const load = useCallback(async () => {
+    if (!commentId) return null;
+    const items = await loadTargetHistoryItems(targetId);
+    return items.find(({ id }) => idsEqual(id, commentId)) ?? null;
+  }, [targetId, commentId]);
+  const { value, isLoading } = useLoaded(NAME, load);
+  if (commentId && !value) {
+    return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Comment not found." />;
+  }
+  return <CommentForm key={commentId} comment={value} />;
+}
+
+/** Null for a new one. */
+function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
+  const { targetId, targetName, patientName } = useRoute<RouteProp<StudentsParams, 'TargetComment'>>().params;
+  const userId = useAuthStore((state) => state.userId);
+  const savedText = comment?.noteText ?? '';
+  const [text, setText] = useState(savedText);
+  const isDirty = text !== savedText;
+  const isAuthor = comment === null || idsEqual(comment.performerId, userId);
+  return (
+    <EditScreen
+      name={NAME}
+      title={patientName || TITLE}
+      subtitle={patientName ? TITLE : undefined}
+      isDirty={isDirty}
+      canSave={isDirty && text.trim() !== ''}
+      isEditable={isAuthor}
+      onSave={() => (comment ? updateTargetComment(comment.id, text) : insertTargetComment(targetId, text))}
+    >
+      {(run) => (
+        <HistoryItemColumn targetName={targetName}>
+          <GroupedList separatorInset={spacing.md}>
+            <TextAreaField
+              label="Comment"
+              value={text}
+              onChange={setText}
+              isEditable={isAuthor}
+              placeholder="What should the technicians know?"
+              autoFocus={comment === null}
+            />
+            {comment?.date ? <ConfigurationRow label="Date" value={formatDate(comment.date)} /> : null}
+            {comment?.performerName ? (
+              <ConfigurationRow label="Written by" value={comment.performerName} valueFlex />
+            ) : null}
+          </GroupedList>
+          {comment && isAuthor ? (
+            <RemoveButton
+              noun="comment"
+              onConfirmed={() => run(() => databaseService.deleteObservation(comment.id))}
+            />
+          ) : null}
+        </HistoryItemColumn>
+      )}
+    </EditScreen>
+  );
+}

@@ -1,0 +1,64 @@
+// The trials of a task analysis while they are entered by hand.
+import { View } from 'react-native';
+import { SmallButton } from '../../../../components/buttons/SmallButton';
+import { generateId } from '../../../../ground/ids/ids';
+import { spacing } from '../../../../ground/theme/themeTokens';
+import { type TaStepResult, taTrialStatusFromSteps } from '../../../../services/observations/scores';
+import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import type { TaskAnalysisTrial } from '../../../../services/observations/TaskAnalysisTrial';
+import { TaskAnalysisTrialCard } from '../../../observations/taskAnalysis/TaskAnalysisTrialCard';
+import { MethodLine } from './MethodLine';
+import type { ValuesEditorProps } from './ValuesEditor';
+
+export function TrialsEditor({ target, values, onChange }: ValuesEditorProps) {
+  const { trials } = values;
+  const setTrials = (next: readonly TaskAnalysisTrial[]) => onChange({ ...values, trials: next });
+  const answer = (trialId: string, stepNumber: number, result: TaStepResult) =>
+    setTrials(
+      trials.map((trial) => {
+        if (trial.id !== trialId) return trial;
+        const steps = trial.steps.map((step) =>
+          step.stepNumber === stepNumber ? { ...step, result } : step,
+        );
+        return { ...trial, steps, ...taTrialStatusFromSteps(steps, trial.status) };
+      }),
+    );
+  return (
+    <View style={{ gap: spacing.smd, padding: spacing.md }}>
+      <MethodLine target={target} />
+      {trials.map((trial) => (
+        <TaskAnalysisTrialCard
+          key={trial.id}
+          trial={trial}
+          isExpanded
+          isEditMode
+          isLiveMode={false}
+          allSteps={target.taAllSteps}
+          onRemoveTrial={(id) => setTrials(trials.filter((other) => other.id !== id))}
+          onSetEditStepResult={answer}
+        />
+      ))}
+      <SmallButton
+        label="Add trial"
+        onPress={() => setTrials([...trials, newTrial(target, trials.length)])}
+      />
+    </View>
+  );
+}
+
+function newTrial({ id, taskAnalysisSteps = [] }: TargetListItem, count: number): TaskAnalysisTrial {
+  return {
+    id: generateId(),
+    observationId: id,
+    trialNumber: count + 1,
+    status: 'empty',
+    timestamp: new Date().toISOString(),
+    steps: taskAnalysisSteps.map((step) => ({
+      id: generateId(),
+      goalTargetId: step.id,
+      stepNumber: step.stepNumber,
+      description: step.description,
+      result: 'notAttempted',
+    })),
+  };
+}

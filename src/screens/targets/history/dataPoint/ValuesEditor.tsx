@@ -1,0 +1,109 @@
+// The values of a data point while it is entered: single trials or episodes, or one number.
+import { NumberStepper } from '../../../../components/fields/NumberStepper';
+import { usePalette } from '../../../../components/hooks/usePalette';
+import type { DataPointValues } from '../../../../services/observations/manualEntries/dataPointValues';
+import type { ObservationComponent } from '../../../../services/observations/scores';
+import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { rateUnitLabel } from '../../../../shared/targets/rates';
+import { FormSection } from '../../../behaviors/configuration/FormSection';
+import { useExpandedField } from '../../../behaviors/configuration/useExpandedField';
+import { DurationPickerField } from '../../config/pickers/DurationPickerField';
+import { DttEntries, DurationEntries, PromptEntries } from './EntryLists';
+import { newEntry } from './newEntry';
+import { TrialsEditor } from './TrialsEditor';
+
+export interface ValuesEditorProps {
+  readonly target: TargetListItem;
+  readonly values: DataPointValues;
+  readonly onChange: (values: DataPointValues) => void;
+}
+
+const MAX_COUNT = 999;
+
+export function ValuesEditor(props: ValuesEditorProps) {
+  switch (props.target.formOfMeasure) {
+    case 'dtt':
+      return <DttEditor {...props} />;
+    case 'prompt':
+      return <PromptEntries {...props} />;
+    case 'taskAnalysis':
+      return <TrialsEditor {...props} />;
+    case 'duration':
+      return <DurationEntries {...props} />;
+    case 'rate':
+      return <RateEditor {...props} />;
+    default:
+      return <CountEditor {...props} />;
+  }
+}
+
+/** The percentage alone serves where the trials aren't known one by one. */
+function DttEditor(props: ValuesEditorProps) {
+  const { values, onChange } = props;
+  const palette = usePalette();
+  const field = useExpandedField();
+  return (
+    <>
+      <DttEntries {...props} />
+      {values.entries.length === 0 ? (
+        <FormSection title="OR">
+          <NumberStepper
+            {...field.of('percent')}
+            label="Percent Correct"
+            valueSuffix="%"
+            max={100}
+            nullDefault={0}
+            value={values.total}
+            onChange={(total) => onChange({ ...values, total })}
+            theme={palette}
+          />
+        </FormSection>
+      ) : null}
+    </>
+  );
+}
+
+function CountEditor({ values, onChange }: ValuesEditorProps) {
+  const palette = usePalette();
+  const field = useExpandedField();
+  return (
+    <FormSection title="DATA">
+      <NumberStepper
+        {...field.of('count')}
+        label="Count"
+        max={MAX_COUNT}
+        nullDefault={0}
+        value={values.total}
+        onChange={(total) => onChange({ ...values, total })}
+        theme={palette}
+      />
+    </FormSection>
+  );
+}
+
+function RateEditor({ target, values, onChange }: ValuesEditorProps) {
+  const palette = usePalette();
+  const field = useExpandedField();
+  const [period] = values.entries;
+  const change = (part: Partial<ObservationComponent>) =>
+    onChange({ ...values, entries: [{ ...(period ?? newEntry(target, 0)), ...part }] });
+  return (
+    <FormSection title={`RATE ${rateUnitLabel(target.ratePeriod).toUpperCase()}`}>
+      <NumberStepper
+        {...field.of('count')}
+        label="Count"
+        max={MAX_COUNT}
+        nullDefault={0}
+        value={period?.value ?? null}
+        onChange={(value) => change({ value })}
+        theme={palette}
+      />
+      <DurationPickerField
+        {...field.of('time')}
+        label="Observed Time"
+        valueSecs={period?.durationMs === undefined ? null : Math.floor(period.durationMs / 1000)}
+        onChange={(seconds) => change({ durationMs: seconds * 1000 })}
+      />
+    </FormSection>
+  );
+}

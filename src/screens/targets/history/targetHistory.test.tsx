@@ -1,0 +1,251 @@
+// @vitest-environment jsdom
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { excludeObservation } from '../../../queries/observations/excludeObservation';
+import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
+import { savePhaseProgressionConfig } from '../../../services/targets/phases/phaseRuleStorage';
+import type { PhaseRule } from '../../../services/targets/phases/phaseRules';
+import { type HistoryAddOptions, historyAddActions, listHistoryAddActions } from './add/historyAddActions';
+import { ConditionChangeScreen } from './change/ConditionChangeScreen';
+import { PhaseChangeScreen } from './change/LifecycleChangeScreen';
+import { withDay } from './change/withDay';
+import {
+  DTTDataPointScreen,
+  DurationDataPointScreen,
+  RateDataPointScreen,
+} from './dataPoint/dataPointScreens';
+import { TargetCommentScreen } from './TargetCommentScreen';
+
+const screens = setUpClinicalScreens('supervisor');
+const { clinical } = screens;
+const targetId = () => clinical.id('mia-trials');
+const isStored = () => screen.findByText(/"historyRefreshNeeded":true/);
+
+beforeEach(() => {
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  clinical.signIn('supervisor');
+});
+
+it.each<[string, Partial<HistoryAddOptions>, string[]]>([
+  ['a target in baseline', { normalisedStatus: 'baseline' }, ['Add baseline data', 'Add comment']],
+  [
+    'a target in baseline with data',
+    { normalisedStatus: 'baseline', hasData: true },
+    ['Add baseline data', 'Add condition change', 'Add comment'],
+  ],
+  [
+    'a taught target',
+    { normalisedStatus: 'in-progress' },
+    ['Add data', 'Add condition change', 'Add comment'],
+  ],
+  ['a mastered target', { normalisedStatus: 'mastered' }, ['Add comment']],
+  ['a target of others', { normalisedStatus: 'in-progress', canEditCarePlan: false }, []],
+  [
+    'an objective of ABC observations without its learner',
+    { normalisedStatus: 'in-progress', formOfMeasure: 'abc', behaviorName: 'Throwing' },
+    ['Add condition change', 'Add comment'],
+  ],
+])('offers what can be added to %s', (_case, options, labels) => {
+  const actions = historyAddActions({
+    targetId: 'target',
+    formOfMeasure: 'DTT',
+    normalisedStatus: null,
+    navigation: {} as HistoryAddOptions['navigation'],
+    hasData: false,
+    showComment: true,
+    ...options,
+  });
+  expect(listHistoryAddActions(actions).map(({ label }) => label)).toEqual(labels);
+});
+
+it('lists when a behavior occurred whose rate is taken over the whole session', async () => {
+  const id = clinical.id('mia-session-rate');
+  const [recorded] = await loadTargetHistoryItems(id);
+  const observationId = recorded?.id ?? '';
+  await clinical.put('msemr_observationcomponent', {
+    id: 'occurrence',
+    msemr_observation_id: observationId,
+    msemr_valuedatetime: new Date(2026, 2, 2, 13, 5).toISOString(),
+    kvt_sequence: 1,
+  });
+  renderRoute('RateDataPoint', { targetId: id, observationId }, RateDataPointScreen);
+  await screen.findByText('Occurrence 1');
+  await screen.findByText('1:05 PM');
+});
+
+it('takes discrete trials by hand, one press each', async () => {
+  renderRoute(
+    'DTTDataPoint',
+    { targetId: targetId(), targetStatus: 'in-progress', canEdit: true },
+    DTTDataPointScreen,
+  );
+  await press('Add a trial with Yes');
+  await press('Add a trial with No');
+  await press('Add a trial with Yes');
+  await press('Save');
+  await isStored();
+  const [newest] = (await loadTargetHistoryItems(targetId())).filter(({ sessionId }) => sessionId === null);
+  expect(newest).toMatchObject({ type: 'dtt', scoreDisplay: '2/3 (67%)' });
+});
+
+it('asks for a duration type before durations are entered', async () => {
+  const id = clinical.id('mia-total-duration');
+  await clinical.rows(
+    'DELETE FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ? AND kvtemr_detailinteger = 1',
+    id,
+  );
+  renderRoute('DurationDataPoint', { targetId: id, canEdit: true }, DurationDataPointScreen);
+  await screen.findByText(/^This target has no Duration type set\./);
+});
+
+it('takes a data point out of analysis only with a reason, and says who did', async () => {
+  await clinical.put('msemr_observation', {
+    id: 'data',
+    kvt_target_id: targetId(),
+    msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+    msemr_valuetypequantityvalue: 60,
+    msemr_effectivetypedatetime: '2026-03-05 10:00:00',
+    msemr_status: 'final',
+    statecode: 'Active',
+  });
+  renderRoute(
+    'DTTDataPoint',
+    { targetId: targetId(), observationId: 'data', canEdit: true },
+    DTTDataPointScreen,
+  );
+  await press('Exclude from analysis');
+  await press('Exclude from analysis');
+  await screen.findByText('A reason for exclusion is required.');
+  fireEvent.change(screen.getByLabelText('Reason'), { target: { value: 'Wrong learner' } });
+  await press('Exclude from analysis');
+  await screen.findByText('Excluded from analysis');
+  const [item] = (await loadTargetHistoryItems(targetId())).filter(({ id }) => id === 'data');
+  expect(item?.isExcludedFromAnalysis).toBe(true);
+  await press('Restore to analysis');
+  await screen.findByText('Included in analysis');
+});
+
+it('lists the sessions that moved a target on, without data excluded since', async () => {
+  const rule: PhaseRule = {
+    id: 'rule',
+    phase: 'in-progress',
+    changeTo: 'mastered',
+    comparison: 'atOrAbove',
+    score: 80,
+    count: 1,
+    basis: 'sessions',
+    minimumProviders: null,
+  };
+  const owner = { kind: 'target', targetId: targetId() } as const;
+  await savePhaseProgressionConfig(owner, {
+    enabled: true,
+    phases: ['in-progress', 'mastered'],
+    rules: [rule],
+  });
+  const change = { kvt_goal_id: targetId(), statecode: 'Active' };
+  await clinical.put('kvt_goallifecycleactivity', {
+    ...change,
+    id: 'started',
+    kvt_lifecyclestatus: 'Active',
+    kvt_changedon: '2030-06-01 10:00:00',
+  });
+  for (const day of [3, 4]) {
+    const started = `2030-06-0${day} 10:00:00`;
+    const session = {
+      id: `session-${day}`,
+      statuscode: 'Submitted',
+      statecode: 'Active',
+      kvt_periodstart: started,
+      // It was entered for the wrong day first, and moved.
+      kvt_actualperiodend: `2030-06-0${day - 1} 11:00:00`,
+    };
+    await clinical.put('kvt_encounterassignment', session);
+    await clinical.put('msemr_observation', {
+      id: `data-${day}`,
+      kvt_target_id: targetId(),
+      kvt_encounterservice_id: `session-${day}`,
+      msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+      msemr_status: 'final',
+      statecode: 'Active',
+      CreatedAt: started,
+    });
+    for (const trial of [1, 2, 3]) {
+      await clinical.put('msemr_observationcomponent', {
+        id: `${day}-${trial}`,
+        msemr_observation_id: `data-${day}`,
+        msemr_obscomponentcode_id: DTT_YES_ID,
+      });
+    }
+  }
+  await clinical.put('kvt_goallifecycleactivity', {
+    ...change,
+    id: 'mastered',
+    kvt_lifecyclestatus: 'Completed',
+    kvt_changedon: '2030-06-05 12:00:00',
+    kvt_phasechangecriteria_id: 'rule',
+  });
+  await excludeObservation({ observationId: 'data-4', reason: 'Wrong learner' });
+  renderRoute(
+    'PhaseChange',
+    { targetId: targetId(), activityId: 'mastered', canEdit: true },
+    PhaseChangeScreen,
+  );
+  await screen.findByText('80% or higher in 1 session');
+  expect(screen.getByText('6/03/30')).toBeTruthy();
+  expect(screen.queryByText('6/04/30')).toBeNull();
+});
+
+it('moves no phase change before a change of the taught steps, which repeats the phase of its time', async () => {
+  const change = { kvt_goal_id: targetId(), statecode: 'Active', kvt_lifecyclestatus: 'Active' };
+  await clinical.put('kvt_goallifecycleactivity', {
+    ...change,
+    id: 'step',
+    kvt_changedon: '2020-06-04 12:00:00',
+    kvt_stepstaught: 2,
+  });
+  await clinical.put('kvt_goallifecycleactivity', {
+    ...change,
+    id: 'paused',
+    kvt_changedon: '2020-06-06 12:00:00',
+    kvt_lifecyclestatus: 'OnHold',
+  });
+  const params = { targetId: targetId(), activityId: 'paused', canEdit: true };
+  renderRoute('PhaseChange', params, PhaseChangeScreen);
+  await press('Select date of change');
+  const isOffered = (day: string) => screen.getByRole('button', { name: day }).ariaDisabled !== 'true';
+  expect(isOffered('Friday, June 5, 2020')).toBe(true);
+  expect(isOffered('Wednesday, June 3, 2020')).toBe(false);
+});
+
+it('keeps a moved change between its neighbours, and out of the future', () => {
+  const day = (date: number, hours = 0) => new Date(2026, 2, date, hours);
+  const now = day(20, 12);
+  const moved = (to: Date, later?: Date) => withDay(day(10, 15), to, { earlier: day(5, 18), later }, now);
+  expect(moved(day(7))).toEqual(day(7, 15));
+  expect(moved(day(5)).getTime()).toBe(day(5, 18).getTime() + 1000);
+  expect(moved(day(20))).toEqual(now);
+  expect(moved(day(14), day(12, 9)).getTime()).toBe(day(12, 9).getTime() - 1000);
+});
+
+it('records a condition change, and a comment for the technicians', async () => {
+  renderRoute('ConditionChange', { targetId: targetId(), canEdit: true }, ConditionChangeScreen);
+  fireEvent.change(await screen.findByLabelText('Condition'), { target: { value: ' New room ' } });
+  await press('Save');
+  await isStored();
+  renderRoute('TargetComment', { targetId: targetId() }, TargetCommentScreen);
+  fireEvent.change(await screen.findByLabelText('Comment'), { target: { value: 'Slow down' } });
+  await press('Save');
+  await waitFor(async () => {
+    const items = await loadTargetHistoryItems(targetId(), { userId: clinical.id('clinician') });
+    expect(items).toEqual(
+      expect.arrayContaining([
+        expect.objectContaining({ type: 'conditionChange', changeLabel: 'New room' }),
+        expect.objectContaining({ type: 'note', noteText: 'Slow down', isUnreadBtComment: true }),
+      ]),
+    );
+  });
+});

@@ -1,0 +1,44 @@
+// Note drafts and stopwatches of older versions carry no mark of their account, and a plain wipe waits for them. Those whose
+// session is found in the open database get the open account's mark.
+
+import { databaseService } from '../../../database/databaseService';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { type SessionLookup, sessionService } from '../sessionServices';
+
+const log = logger.child('DeviceJobs');
+
+const findOwnSessions: SessionLookup = async (sessionIds) => {
+  if (sessionIds.length === 0) return [];
+  const placeholders = sessionIds.map(() => '?').join(', ');
+  const rows = await databaseService.executeSql<{ id: string }>(
+    `SELECT id FROM kvt_encounterassignment WHERE id IN (${placeholders})`,
+    [...sessionIds],
+  );
+  return rows.map(({ id }) => id);
+};
+
+/** Never rejects. */
+export async function labelUntaggedLocalState(): Promise<void> {
+  if (!databaseService.isReady()) return;
+  const accountKey = getAccountKey();
+  const drafts = async () => {
+    const persister = sessionService('sessionNotePersister');
+    if (await persister.untaggedDraftsMayBelongTo(accountKey)) {
+      await persister.attributeUntaggedDrafts(accountKey, findOwnSessions);
+    }
+  };
+  const stopwatches = async () => {
+    if (await sessionService('needsStopwatchOwnerCheck')(accountKey)) {
+      await sessionService('claimUntaggedStopwatches')(accountKey, findOwnSessions);
+    }
+  };
+  await drafts().catch((error: unknown) =>
+    log.warn('device-jobs: could not label older note drafts:', errorMessage(error), BREADCRUMB_ONLY),
+  );
+  await stopwatches().catch((error: unknown) =>
+    log.warn('device-jobs: could not label older stopwatch state:', errorMessage(error), BREADCRUMB_ONLY),
+  );
+}

@@ -1,0 +1,218 @@
+import '../../../../tests/support/installedBrowserGlobals';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { installHostBridges } from '../../../../tests/support/hostBridges';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { serveTests } from '../../../../tests/support/serveTests';
+import { installSignInPage, startIdentityServer } from '../../../../tests/support/window/signInPage';
+
+const CLINICIAN = 'clinician@practice.example';
+const SUPERVISOR = 'supervisor@practice.example';
+const REFRESH = { forceRefresh: true, throwIfTransient: true };
+
+const signIn = installSignInPage();
+const host = installHostBridges({ database: false });
+const server = await serveTests(startIdentityServer);
+let auth0Service: Awaited<ReturnType<typeof openWindow>>;
+
+beforeEach(async () => {
+  server.control.reset();
+  page.reset();
+  Object.assign(signIn, { as: CLINICIAN, allowsPopups: true });
+  host.keystore.state = 'available';
+  auth0Service = await openWindow();
+});
+
+/** The page after a restart, or a second one: it shares nothing but the device's storage. */
+async function openWindow() {
+  vi.resetModules();
+  return (await import('./auth0Service')).auth0Service;
+}
+
+const tokenRequests = () => server.control.requests(0, '/oauth/token').length;
+
+it('goes on with the session after a restart, without asking anybody', async () => {
+  const credentials = await auth0Service.login();
+  expect(credentials).toMatchObject({ email: CLINICIAN, expiresAt: expect.any(Number) });
+  expect(credentials).not.toHaveProperty('refreshToken');
+
+  const restarted = await openWindow();
+  expect(await restarted.hasValidCredentials()).toBe(true);
+  expect(await restarted.getAccessToken()).toBe(credentials.accessToken);
+  expect(await restarted.getAccessToken(REFRESH)).toEqual(expect.any(String));
+  expect(tokenRequests()).toBe(2);
+  expect(signIn.popups).toHaveLength(1);
+});
+
+describe('a refresh that fails', () => {
+  it.each([
+    ['a revoked refresh token', 'invalid_grant', { name: 'Auth0ReauthRequiredError', code: 'invalid_grant' }],
+    [
+      'an overloaded provider',
+      'too_many_requests',
+      { name: 'Auth0TransientError', code: 'too_many_requests' },
+    ],
+  ])('tells %s from the others', async (_case, refusal, failure) => {
+    await auth0Service.login();
+    server.control.setTokens({ refuseRefresh: refusal });
+    await expect(auth0Service.getAccessToken(REFRESH)).rejects.toMatchObject(failure);
+    expect(await auth0Service.getAccessToken({ forceRefresh: true })).toBeNull();
+  });
+
+  it('tells nobody the token of a second factor', async () => {
+    await auth0Service.login();
+    const body = { error: 'mfa_required', error_description: 'Second factor', mfa_token: 'mfa-secret' };
+    server.control.addRule({ match: { path: '/oauth/token' }, do: { status: 403, body } });
+    const failure = await auth0Service.getAccessToken(REFRESH).catch((error: Error) => error);
+    expect(failure).toMatchObject({ code: 'mfa_required', cause: { error: 'mfa_required' } });
+    expect(JSON.stringify(failure)).not.toContain('mfa-secret');
+  });
+
+  it('gives null when the provider denies access for good', async () => {
+    await auth0Service.login();
+    server.control.setTokens({ refuseRefresh: 'access_denied' });
+    expect(await auth0Service.getAccessToken(REFRESH)).toBeNull();
+  });
+
+  it('keeps the session while the provider is out of reach', async () => {
+    await auth0Service.login();
+    const rule = server.control.addRule({ match: { path: '/oauth/token' }, do: { drop: 'before' } });
+    await expect(auth0Service.getAccessToken(REFRESH)).rejects.toMatchObject({ code: 'NETWORK' });
+    server.control.removeRule(rule);
+    expect(await auth0Service.getAccessToken(REFRESH)).toEqual(expect.any(String));
+  });
+});
+
+describe('a keystore that is away for a moment', () => {
+  beforeEach(async () => {
+    await auth0Service.login();
+    auth0Service = await openWindow();
+  });
+
+  it('loses nothing', async () => {
+    host.keystore.state = 'locked';
+    await expect(auth0Service.getAccessToken(REFRESH)).rejects.toMatchObject({
+      code: 'KEYSTORE_UNAVAILABLE',
+    });
+    await expect(auth0Service.credentialsUsableStrict()).rejects.toThrow('could not be read');
+    host.keystore.state = 'available';
+    expect(await auth0Service.getAccessToken(REFRESH)).toEqual(expect.any(String));
+  });
+
+  it('is no missing session either when it is back before anybody asks', async () => {
+    host.keystore.state = 'locked';
+    const isAvailable = vi.spyOn(host.bridges.__electronSecure, 'isAvailable').mockResolvedValue(true);
+    await expect(auth0Service.getAccessToken(REFRESH)).rejects.toMatchObject({
+      code: 'KEYSTORE_UNAVAILABLE',
+    });
+    isAvailable.mockRestore();
+  });
+});
+
+describe('clearing', () => {
+  it('keeps a refresh that runs in another window from bringing the session back', async () => {
+    await auth0Service.login();
+    const rule = server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true } });
+    const refresh = auth0Service.getAccessToken(REFRESH);
+    refresh.catch(() => undefined);
+    await vi.waitUntil(() => tokenRequests() === 2);
+    await (await openWindow()).clearCredentialsStrict();
+    server.control.removeRule(rule);
+
+    await expect(refresh).rejects.toMatchObject({ name: 'Auth0TransientError', code: 'STALE_RENEW' });
+    expect(await (await openWindow()).getSessionCredentials()).toBeNull();
+  });
+
+  it('at a sign-out ends a refresh that still runs, but no sign-in that follows', async () => {
+    await auth0Service.login();
+    const rule = server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true }, times: 1 });
+    const refresh = auth0Service.getAccessToken(REFRESH);
+    refresh.catch(() => undefined);
+    await vi.waitUntil(() => tokenRequests() === 2);
+    await auth0Service.clearCredentials();
+    signIn.as = SUPERVISOR;
+    await auth0Service.login();
+    server.control.removeRule(rule);
+
+    await expect(refresh).rejects.toMatchObject({ code: 'STALE_RENEW' });
+    expect(await (await openWindow()).getSessionCredentials()).toMatchObject({ email: SUPERVISOR });
+    await auth0Service.clearCredentials();
+    expect(await (await openWindow()).getSessionCredentials()).toBeNull();
+  });
+
+  it('waits for what runs in its own window, and gives up without touching the session', async () => {
+    await auth0Service.login();
+    server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true } });
+    const refresh = auth0Service.getAccessToken(REFRESH);
+    refresh.catch(() => undefined);
+    await vi.waitUntil(() => tokenRequests() === 2);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    const clear = expect(auth0Service.clearCredentialsStrict()).rejects.toMatchObject({
+      code: 'CLEAR_DRAIN_TIMEOUT',
+    });
+    await vi.advanceTimersByTimeAsync(30_000);
+    await clear;
+    vi.useRealTimers();
+    server.control.removeRule();
+    await expect(refresh).rejects.toMatchObject({ code: 'STALE_RENEW' });
+    expect(await auth0Service.getSessionCredentials()).toMatchObject({ email: CLINICIAN });
+  });
+  afterEach(() => vi.useRealTimers());
+});
+
+describe('signing in', () => {
+  it.each([
+    ['succeeds', null],
+    ['fails', 'invalid_grant'],
+  ])('overtakes a refresh for the person before that %s later', async (_case, refuseRefresh) => {
+    await auth0Service.login();
+    server.control.setTokens({ refuseRefresh });
+    const rule = server.control.addRule({ match: { path: '/oauth/token' }, do: { hold: true }, times: 1 });
+    const refresh = auth0Service.getAccessToken(REFRESH);
+    refresh.catch(() => undefined);
+    await vi.waitUntil(() => tokenRequests() === 2);
+    signIn.as = SUPERVISOR;
+    await auth0Service.login();
+    server.control.removeRule(rule);
+
+    await expect(refresh).rejects.toMatchObject({ code: 'STALE_RENEW' });
+    expect(await auth0Service.getSessionCredentials()).toMatchObject({ email: SUPERVISOR });
+    expect(await (await openWindow()).getSessionCredentials()).toMatchObject({ email: SUPERVISOR });
+  });
+
+  it('aside leaves the credential slot to its holder', async () => {
+    await auth0Service.login();
+    signIn.as = SUPERVISOR;
+    expect(await auth0Service.login({ persist: false })).toMatchObject({ email: SUPERVISOR });
+    expect(await auth0Service.getSessionCredentials()).toMatchObject({ email: CLINICIAN });
+  });
+
+  it('says what to do when the window is blocked', async () => {
+    signIn.allowsPopups = false;
+    await expect(auth0Service.login()).rejects.toThrow(
+      'Sign-in window could not open. Please restart the app',
+    );
+  });
+
+  it('leaves a plain browser’s page and ends when it comes back', async () => {
+    const scope = globalThis as { __electronSecure?: unknown };
+    const keystore = scope.__electronSecure;
+    delete scope.__electronSecure;
+    try {
+      let hasSettled = false;
+      void auth0Service.login({ loginHint: CLINICIAN }).finally(() => {
+        hasSettled = true;
+      });
+      await vi.waitUntil(() => signIn.redirects.length > 0);
+      const answer = await fetch(signIn.redirects.at(-1) ?? '', { redirect: 'manual' });
+      location.href = answer.headers.get('Location') ?? '';
+
+      const returned = await openWindow();
+      expect(await returned.getSessionCredentials()).toMatchObject({ email: CLINICIAN });
+      expect(location.search).toBe('');
+      expect(hasSettled).toBe(false);
+      expect(page.localStorage.length).toBe(0);
+    } finally {
+      scope.__electronSecure = keystore;
+    }
+  });
+});

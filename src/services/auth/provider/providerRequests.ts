@@ -1,0 +1,72 @@
+// What the identity provider's client is asked for. A request that a clear of the session overtakes ends in vain.
+import type { Auth0Client } from '@auth0/auth0-spa-js';
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import type { SessionCredentials } from '../credentials/SessionCredentials';
+import { AccessTokenUnavailableError, Auth0TransientError } from '../identity/identityErrors';
+import { expiryClaimOf, subClaimOf } from '../identity/tokenClaims';
+import { type ClearSnapshot, guardedOperation } from './clearFence';
+
+const POPUP_TIMEOUT_SECONDS = 300;
+
+const POPUP_BLOCKED_MESSAGE =
+  'Sign-in window could not open. Please restart the app and try again — if it keeps happening, contact support.';
+
+export interface ProviderSignInOptions {
+  /** Shows the provider's own prompt even when it still knows somebody. */
+  forceFreshLogin?: boolean;
+  loginHint?: string;
+  signUp?: boolean;
+  /** False signs in aside: nothing is stored, and the credential slot keeps its holder. */
+  persist?: boolean;
+}
+
+export function authorizationParams({ forceFreshLogin, loginHint, signUp }: ProviderSignInOptions) {
+  return {
+    ...(forceFreshLogin && { prompt: 'login' as const }),
+    ...(loginHint && !signUp && { login_hint: loginHint }),
+    ...(signUp && { screen_hint: 'signup' }),
+  };
+}
+
+export async function signInWithPopup(
+  client: Auth0Client,
+  options: ProviderSignInOptions,
+  snapshot: ClearSnapshot,
+) {
+  const parameters = { authorizationParams: authorizationParams(options) };
+  await guardedOperation(snapshot, () =>
+    client.loginWithPopup(parameters, { timeoutInSeconds: POPUP_TIMEOUT_SECONDS }),
+  );
+}
+
+export async function obtainToken(client: Auth0Client, snapshot: ClearSnapshot, cacheMode: 'on' | 'off') {
+  try {
+    return await guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode }));
+  } catch (error) {
+    // The failure is reported with all its fields. This one would let others go on with the sign-in.
+    delete (error as { mfa_token?: string }).mfa_token;
+    throw error;
+  }
+}
+
+export async function readCredentials(
+  client: Auth0Client,
+  snapshot: ClearSnapshot,
+): Promise<SessionCredentials> {
+  const accessToken = await obtainToken(client, snapshot, 'on');
+  if (!accessToken) throw new AccessTokenUnavailableError('session credentials');
+  const claims = await guardedOperation(snapshot, () => client.getIdTokenClaims());
+  const subject = subClaimOf(accessToken);
+  // Another window may have signed somebody else in between the two reads.
+  if (claims && subject && claims.sub !== subject) throw new Auth0TransientError('STALE_RENEW');
+  return { accessToken, idToken: claims?.__raw, email: claims?.email, expiresAt: expiryClaimOf(accessToken) };
+}
+
+export async function logOutLocally(client: Auth0Client): Promise<void> {
+  await client.logout({ openUrl: false });
+}
+
+export function explainBlockedPopup(error: unknown): unknown {
+  const isBlocked = errorMessage(error, '').toLowerCase().includes('unable to open a popup');
+  return isBlocked ? new Error(POPUP_BLOCKED_MESSAGE, { cause: error }) : error;
+}

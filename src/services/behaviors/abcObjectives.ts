@@ -1,0 +1,108 @@
+// The objective on which the ABC observations of a behaviour are recorded. The first observation creates it, and with it
+// a behaviour that was named on the spot.
+import { BEHAVIOR_FOM_ABC_OBSERVATION_ID } from '../../config/clinicalIds';
+import { ABC_OBSERVATION_OBJECTIVE_NAME } from '../../config/codeSystems';
+import type { SqlRunner } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
+import { getEpisodeOfCareIdForPatient } from '../../queries/learners/authorizations';
+import {
+  listCareTeamPractitionerIdsForCarePlan,
+  listCareTeamPractitionerIdsForEpisode,
+} from '../../queries/learners/careTeams';
+import { inTransaction, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
+import { requireLoggedInUserId } from '../../queries/signedInUser';
+import { sqlQuote } from '../../shared/text/sqlText';
+import { type AbcObservationInput, saveAbcObservation } from './abcObservations';
+import { createBehaviorObjective, hasObjectiveNamed } from './behaviorObjectives';
+import {
+  insertTypedBehaviorPlan,
+  type TypedBehaviorPatch,
+  updateTypedBehaviorDetails,
+} from './behaviorPlans';
+
+/** A behaviour that is named now, or one that exists, with changes of its details. */
+export type AbcObservationTarget =
+  | {
+      /** The id of its care plan to be. */
+      readonly newBehavior: string;
+      readonly patientId: string;
+      readonly name: string;
+      readonly description: string | null;
+      readonly episodeOfCareId: string | null;
+    }
+  | { readonly behaviorId: string; readonly patch?: TypedBehaviorPatch | null };
+
+/** The objective under the alias is measured by ABC observations. */
+export const isAbcObjectiveSql = (alias: string): string =>
+  `EXISTS (SELECT 1 FROM kvtemr_goaltarget measured WHERE measured.kvtemr_goalid_id = ${alias}.id
+     AND lower(measured.kvtemr_measure_id) = ${sqlQuote(BEHAVIOR_FOM_ABC_OBSERVATION_ID)})`;
+
+export async function findAbcObjective(
+  behaviorId: string,
+  db: SqlRunner = databaseService,
+): Promise<string | null> {
+  const [objective] = await db.executeSql<{ id: string }>(
+    `SELECT g.id FROM msemr_careplangoal cpg JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
+     WHERE cpg.msemr_careplan_id = ? AND ${isAbcObjectiveSql('g')} ORDER BY g.CreatedAt, g.id LIMIT 1`,
+    [behaviorId],
+  );
+  return objective?.id ?? null;
+}
+
+/** Saving again with the same ids only saves the observation again. */
+export async function saveAbcObservationWithObjective(
+  input: Omit<AbcObservationInput, 'goalId'>,
+  target: AbcObservationTarget,
+): Promise<{ behaviorId: string; goalId: string }> {
+  const { generateIdFn } = input;
+  const changedById = requireLoggedInUserId();
+  const isNew = 'newBehavior' in target;
+  const behaviorId = isNew ? target.newBehavior : target.behaviorId;
+  const episodeId = isNew
+    ? target.episodeOfCareId || (await getEpisodeOfCareIdForPatient(target.patientId))
+    : null;
+  const providerIds = isNew
+    ? await listProviders(episodeId)
+    : await listCareTeamPractitionerIdsForCarePlan(behaviorId);
+
+  return inTransaction(async (tx) => {
+    const isAdded = isNew && (await addTypedBehavior(tx, target, episodeId, generateIdFn));
+    let goalId = isAdded ? null : await findAbcObjective(behaviorId, tx);
+    if (!goalId) {
+      // It has another form of measure; a second objective of that name could not be told from it.
+      if (!isAdded && (await hasObjectiveNamed(behaviorId, ABC_OBSERVATION_OBJECTIVE_NAME, tx))) {
+        throw new Error('ABC objective was not created');
+      }
+      goalId = await createBehaviorObjective(tx, {
+        behaviorId,
+        name: ABC_OBSERVATION_OBJECTIVE_NAME,
+        fomId: BEHAVIOR_FOM_ABC_OBSERVATION_ID,
+        providerIds,
+        changedById,
+        now: new Date().toISOString(),
+        generateIdFn,
+      });
+    }
+    if (!isNew && target.patch) await updateTypedBehaviorDetails(tx, goalId, target.patch);
+    await saveAbcObservation({ ...input, goalId }, tx);
+    return { behaviorId, goalId };
+  });
+}
+
+const listProviders = async (episodeOfCareId: string | null): Promise<string[]> =>
+  episodeOfCareId ? listCareTeamPractitionerIdsForEpisode(episodeOfCareId) : [];
+
+/** False when the behaviour is there already. */
+async function addTypedBehavior(
+  tx: QueuedWriter,
+  behavior: Extract<AbcObservationTarget, { newBehavior: string }>,
+  episodeOfCareId: string | null,
+  generateIdFn: () => string,
+): Promise<boolean> {
+  const { newBehavior: id, patientId, name, description } = behavior;
+  const [known] = await tx.executeSql('SELECT 1 FROM msemr_careplan WHERE id = ?', [id]);
+  if (known) return false;
+  await insertTypedBehaviorPlan(patientId, name, generateIdFn, episodeOfCareId, tx, id);
+  if (description) await updateRow(tx, 'msemr_careplan', id, { kvt_topography: description });
+  return true;
+}

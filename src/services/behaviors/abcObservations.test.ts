@@ -1,0 +1,245 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { ABC_CONSEQUENCE_URL } from '../../config/codeSystems';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { generateId } from '../../ground/ids/ids';
+import { changeTargetPhase } from '../../queries/targets/targetPhases';
+import { listAbcBehaviorChoices, listCategorizedBehaviors } from './abcBehaviorChoices';
+import { saveAbcObservationWithObjective } from './abcObjectives';
+import {
+  type AbcObservationInput,
+  deleteAbcObservation,
+  getAbcObservation,
+  listAbcObservationHistory,
+  listAbcReportRows,
+  listSessionAbcObservationsForGoal,
+  listUnfinishedAbcObservations,
+  saveAbcObservation,
+} from './abcObservations';
+import { fetchAbcReviewItems, isAbcReviewPending, listAbcReviewQueue } from './abcReviewItems';
+import { loadAbcTemplate } from './abcTemplate';
+
+const clinical = setUpClinicalDb();
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  await clinical.reset();
+});
+
+const GOAL = 'mia-throwing-abc';
+const event = async (changes: Partial<AbcObservationInput> = {}): Promise<AbcObservationInput> => {
+  const options = (await loadAbcTemplate()).map(({ options: [first] }) => ({
+    optionId: first?.id ?? '',
+    detail: null,
+  }));
+  return {
+    observationId: 'event',
+    goalId: clinical.id(GOAL),
+    encounterServiceId: clinical.id('session-ready'),
+    patientId: clinical.id('mia'),
+    performerId: clinical.id('clinician'),
+    effectiveAtIso: '2030-06-01T10:00:00.500Z',
+    comment: null,
+    selections: options.slice(0, 2),
+    finished: true,
+    generateIdFn: generateId,
+    ...changes,
+  };
+};
+
+describe('the template', () => {
+  it('orders its sections, and options by what can be chosen', async () => {
+    const addOption = async (
+      id: string,
+      text: string,
+      sequence: number | null,
+      code: string | null = null,
+    ) => {
+      await clinical.put('msemr_codeableconcept', { id, msemr_text: text, kvt_sequence: sequence });
+      await clinical.put('kvtemr_codesystemconcept', {
+        id: `concept-${id}`,
+        kvtemr_codesystem_id: 'more',
+        kvt_codeableconcept_id: id,
+        kvtemr_code: code,
+      });
+    };
+    // Two code systems with one address are one section.
+    await clinical.rows('DELETE FROM kvtemr_codesystem WHERE kvtemr_url = ?', ABC_CONSEQUENCE_URL);
+    await clinical.put('kvtemr_codesystem', {
+      id: 'empty',
+      kvtemr_url: ABC_CONSEQUENCE_URL,
+      kvtemr_title: 'Empty',
+    });
+    await clinical.put('kvtemr_codesystem', {
+      id: 'more',
+      kvtemr_url: ABC_CONSEQUENCE_URL,
+      kvtemr_name: 'After',
+    });
+    await addOption('gone', 'Time out', 1010101);
+    await addOption('other', ' OTHER ', 1);
+    await addOption('b', 'b', null);
+    await addOption('coded', 'z', null, 'X');
+    await addOption('first', 'y', 2);
+    const template = await loadAbcTemplate();
+    expect(template.map(({ kind }) => kind)).toEqual(['antecedent', 'consequence', 'context']);
+    expect(template[1]).toMatchObject({ id: 'more', title: 'After' });
+    expect(template[1]?.options.map(({ id }) => id)).toEqual(['first', 'coded', 'b', 'other', 'gone']);
+    expect(template[1]?.options.at(-1)?.retired).toBe(true);
+  });
+});
+
+describe('an observation', () => {
+  it('replaces what it said when it is saved again', async () => {
+    await saveAbcObservation(await event({ finished: false, comment: ` ${'a'.repeat(300)} ` }));
+    expect(await listUnfinishedAbcObservations(clinical.id('session-ready'))).toMatchObject([
+      { observationId: 'event', behaviorName: 'Throwing things', finished: false },
+    ]);
+    expect((await getAbcObservation('event'))?.comment).toHaveLength(256);
+
+    const again = await event();
+    const [, second] = again.selections;
+    const selections = second ? [{ ...second, detail: ' with a toy ' }] : [];
+    await saveAbcObservation({ ...again, goalId: 'another', selections });
+    expect(await getAbcObservation('event')).toMatchObject({
+      goalId: clinical.id(GOAL),
+      comment: null,
+      selections: [{ ...second, detail: 'with a toy' }],
+      finished: true,
+    });
+    expect(await clinical.queued()).toEqual([
+      'insert msemr_observation',
+      'insert msemr_observationcomponent',
+    ]);
+    expect(await listUnfinishedAbcObservations(clinical.id('session-ready'))).toEqual([]);
+
+    await deleteAbcObservation('event');
+    expect(await clinical.queued()).toEqual([]);
+    expect(await getAbcObservation('event')).toBeNull();
+  });
+
+  it('needs someone who saw it', async () => {
+    await expect(saveAbcObservation(await event({ performerId: ' ' }))).rejects.toThrow(
+      'without a performer',
+    );
+    expect(await clinical.queued()).toEqual([]);
+  });
+
+  it('stands in the lists of its session and objective', async () => {
+    await saveAbcObservation(await event());
+    const later = { observationId: 'later', effectiveAtIso: '2030-06-01T10:00:00.900Z', finished: false };
+    await saveAbcObservation(await event({ ...later, selections: [], encounterServiceId: null }));
+    const [antecedent, consequence] = await loadAbcTemplate();
+    const labels = [antecedent?.options[0]?.label, consequence?.options[0]?.label];
+
+    const inSession = await listSessionAbcObservationsForGoal(
+      clinical.id('session-ready'),
+      clinical.id(GOAL),
+    );
+    expect(inSession.map(({ capturedLabels }) => capturedLabels)).toEqual([labels]);
+    expect(await listAbcReportRows(clinical.id(GOAL))).toMatchObject([
+      { observationId: 'event', sectionId: antecedent?.id, optionLabel: labels[0], isManualEntry: false },
+      { observationId: 'event', sectionId: consequence?.id, optionLabel: labels[1] },
+    ]);
+    expect(await listAbcObservationHistory(clinical.id(GOAL))).toMatchObject([
+      { observationId: 'later', selections: [], finished: false, isManualEntry: true },
+      {
+        observationId: 'event',
+        selections: [{ kind: 'antecedent' }, { kind: 'consequence', label: labels[1] }],
+      },
+    ]);
+  });
+
+  it('that was entered for a day stays on it further west', async () => {
+    vi.stubEnv('TZ', 'America/Los_Angeles');
+    const midnightInNewYork = '2030-06-01 04:00:00';
+    const entry = { encounterServiceId: null, effectiveAtIso: midnightInNewYork };
+    await saveAbcObservationWithObjective(await event(entry), {
+      newBehavior: 'spits',
+      patientId: clinical.id('mia'),
+      name: 'Spits',
+      description: '',
+      episodeOfCareId: null,
+    });
+    const [item] = await fetchAbcReviewItems(clinical.id('mia'));
+    const [listed] = await listAbcObservationHistory(item?.abcGoalId ?? '');
+    expect([item?.lastObservedAtIso, listed?.effectiveAtIso]).toEqual(['2030-06-01', '2030-06-01']);
+    vi.unstubAllEnvs();
+  });
+});
+
+describe('a behaviour named while recording', () => {
+  const capture = async (observationId = 'event') =>
+    saveAbcObservationWithObjective(await event({ observationId }), {
+      newBehavior: 'spits',
+      patientId: clinical.id('mia'),
+      name: 'Spits',
+      description: 'At people',
+      episodeOfCareId: null,
+    });
+  const choices = async (inProgressOnly = false) =>
+    (await listAbcBehaviorChoices(clinical.id('mia'), null, { inProgressOnly })).map(
+      ({ name, state, onCarePlan }) => [name, state, onCarePlan],
+    );
+
+  it('is created once, and waits for its review', async () => {
+    const { goalId } = await capture();
+    expect(await capture('second')).toEqual({ behaviorId: 'spits', goalId });
+    expect((await clinical.queued()).filter((change) => change === 'insert msemr_careplan')).toHaveLength(1);
+    const item = { behaviorId: 'spits', abcGoalId: goalId, observationCount: 2, onCarePlan: false };
+    expect(await fetchAbcReviewItems(clinical.id('mia'))).toMatchObject([item]);
+    expect(await listAbcReviewQueue(clinical.id('clinician').toUpperCase())).toMatchObject([
+      { ...item, patientId: clinical.id('mia'), episodeOfCareIds: [clinical.id('mia-episode')] },
+    ]);
+    expect(await choices()).toEqual([
+      ['Spits', 'pending-review', false],
+      ['Throwing things', 'collecting', true],
+    ]);
+  });
+
+  it('comes back once someone records on it after it was dismissed', async () => {
+    const { goalId } = await capture();
+    await clinical.rows(
+      "UPDATE msemr_observation SET msemr_effectivetypedatetime = '2020-01-01T10:00:00Z' WHERE id = 'event'",
+    );
+    await changeTargetPhase(goalId, 'Cancelled');
+    expect([await isAbcReviewPending(goalId), await fetchAbcReviewItems(clinical.id('mia'))]).toEqual([
+      false,
+      [],
+    ]);
+    expect(await choices()).toEqual([['Throwing things', 'collecting', true]]);
+    await saveAbcObservation(await event({ observationId: 'again', goalId }));
+    expect(await fetchAbcReviewItems(clinical.id('mia'))).toMatchObject([{ observationCount: 2 }]);
+  });
+
+  it('is not queued for those who do not treat its episode', async () => {
+    await capture();
+    await clinical.rows("UPDATE msemr_careplan SET msemr_EpisodeOfCare_id = 'other' WHERE id = 'spits'");
+    expect(await listAbcReviewQueue(clinical.id('clinician'))).toEqual([]);
+  });
+
+  it('never becomes a second objective of the same name', async () => {
+    await clinical.rows('DELETE FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ?', clinical.id(GOAL));
+    const { goalId: _none, ...input } = await event();
+    const saved = saveAbcObservationWithObjective(input, { behaviorId: clinical.id('mia-throwing') });
+    await expect(saved).rejects.toThrow('ABC objective was not created');
+    expect(await clinical.queued()).toEqual([]);
+  });
+});
+
+it('behaviours on the care plan are offered while data are taken on them', async () => {
+  const patientId = clinical.id('mia');
+  const names = async () =>
+    (await listAbcBehaviorChoices(patientId, [clinical.id('mia-episode')], { inProgressOnly: true })).map(
+      ({ objectiveNames }) => objectiveNames,
+    );
+  expect(await names()).toEqual([['Reduce Duration', 'Reduce Frequency', 'Reduce Rate']]);
+  for (const form of ['frequency', 'duration', 'rate', 'abc']) {
+    await changeTargetPhase(clinical.id(`mia-throwing-${form}`), 'OnHold');
+  }
+  expect(await names()).toEqual([]);
+  expect(await listAbcBehaviorChoices(patientId)).toHaveLength(1);
+  expect(await listAbcBehaviorChoices(patientId, [])).toEqual([]);
+  expect(await listCategorizedBehaviors(patientId)).toMatchObject([
+    { behaviorId: clinical.id('mia-throwing') },
+  ]);
+});

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { installHostBridges } from '../../../../tests/support/hostBridges';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { MAX_SESSIONS_WITH_DRAFTS } from './findOutdatedDrafts';
+import { SessionNotePersister } from './SessionNotePersister';
+
+const clinical = setUpClinicalDb();
+installHostBridges({ database: false });
+
+test('the oldest drafts of submitted sessions make room for new ones', async () => {
+  const [submitted, open] = [clinical.id('session-submitted'), clinical.id('session-ready')];
+  const persister = new SessionNotePersister();
+  for (const id of [open, submitted]) {
+    await persister.saveDraft({ encounterAssignmentId: id, narrative: 'Text' });
+  }
+  const others = Array.from({ length: MAX_SESSIONS_WITH_DRAFTS - 2 }, () => crypto.randomUUID());
+  const store = (ids: string[]) => secureStorage.set('session_note_draft_registry', JSON.stringify(ids));
+  await store([open, submitted, ...others]);
+  await persister.saveDraft({ encounterAssignmentId: open, narrative: 'Text' });
+  expect(await persister.hasDraft(submitted)).toBe(true);
+
+  await persister.saveDraft({ encounterAssignmentId: crypto.randomUUID(), narrative: 'New' });
+  await vi.waitFor(async () => expect(await persister.hasDraft(submitted)).toBe(false));
+  expect(await persister.hasDraft(open)).toBe(true);
+});

@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { setActiveAccount } from '../../../ground/environment/environments';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { currentWipeGeneration, raiseWipeGeneration } from '../../accounts/records/accountMarks';
+import { SessionNotePersister } from './SessionNotePersister';
+
+const OWN = 'production~own@practice.example';
+const OTHER = 'production~other@practice.example';
+const REVIEWED = { index: 0, title: null, built: 'Generated', text: 'Edited' };
+const draft = (encounterAssignmentId: string, narrative = 'Text') => ({ encounterAssignmentId, narrative });
+
+let persister: SessionNotePersister;
+let host: InstalledHost;
+beforeEach(() => {
+  page.reset();
+  host = installHostBridges({ database: false });
+  vi.useFakeTimers();
+  setActiveAccount('production', OWN);
+  persister = new SessionNotePersister();
+});
+afterEach(() => {
+  host.uninstall();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+test('a draft that cannot be written waits, and is tried again after a growing delay', async () => {
+  const set = vi.spyOn(secureStorage, 'set').mockRejectedValue(new Error('full'));
+  expect(await persister.saveDraft(draft('a'))).toBe(true);
+  expect(await persister.hasDraft('a')).toBe(true);
+  const tries = set.mock.calls.length;
+  await vi.advanceTimersByTimeAsync(2_000 + 4_000 + 8_000);
+  expect(set.mock.calls.length).toBe(4 * tries);
+  set.mockRestore();
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect(await new SessionNotePersister().restoreDraft('a')).toMatchObject({
+    narrative: 'Text',
+    accountKey: OWN,
+  });
+});
+
+test('a waiting draft is found while it is being written', async () => {
+  const set = vi.spyOn(secureStorage, 'set').mockRejectedValueOnce(new Error('full'));
+  await persister.saveDraft(draft('a'));
+  set.mockRestore();
+  const get = secureStorage.get.bind(secureStorage);
+  vi.spyOn(secureStorage, 'get').mockImplementationOnce(async (key) => {
+    const stored = await get(key);
+    await vi.advanceTimersByTimeAsync(2_000);
+    return stored;
+  });
+  expect(await persister.restoreDraft('a')).toMatchObject({ narrative: 'Text' });
+});
+
+test('a waiting draft gives way to a newer one of another window', async () => {
+  const set = vi.spyOn(secureStorage, 'set').mockRejectedValueOnce(new Error('full'));
+  await persister.saveDraft(draft('a', 'older'));
+  set.mockRestore();
+  await vi.advanceTimersByTimeAsync(1_000);
+  await new SessionNotePersister().saveDraft(draft('a', 'newer'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await persister.restoreDraft('a')).toMatchObject({ narrative: 'newer' });
+});
+
+test('nothing is kept for an account that was wiped since the screen opened', async () => {
+  const askedAt = currentWipeGeneration();
+  const write = secureStorage.set.bind(secureStorage);
+  const set = vi.spyOn(secureStorage, 'set').mockImplementation(async (key, value) => {
+    await write(key, value);
+    await raiseWipeGeneration(OWN);
+  });
+  expect(await persister.saveDraft(draft('a'), askedAt)).toBe(false);
+  set.mockRestore();
+  expect(await persister.restoreDraft('a')).toBeNull();
+  expect(await persister.saveReviewDraft('a', [REVIEWED], { askedAt })).toBe(false);
+  expect(await persister.restoreReviewDraft('a')).toBeNull();
+});
+
+test("an account's drafts go with it; older ones only once it is known whose they are", async () => {
+  await persister.saveDraft(draft('own'));
+  await persister.saveDraft({ ...draft('other'), accountKey: OTHER });
+  await persister.saveReviewDraft('older', []);
+  await secureStorage.set('session_note_draft_review_older', JSON.stringify([REVIEWED]));
+  expect(await persister.restoreReviewDraft('older')).toEqual([REVIEWED]);
+
+  await expect(persister.clearDraftsForAccount(OWN)).rejects.toThrow('may still be on the device');
+  expect(await persister.restoreDraft('own')).toBeNull();
+  expect(await persister.untaggedDraftsMayBelongTo(OTHER)).toBe(true);
+  await persister.attributeUntaggedDrafts(OTHER, async () => ['OLDER']);
+  expect(await persister.untaggedDraftsMayBelongTo(OWN)).toBe(false);
+  await persister.clearDraftsForAccount(OWN);
+  await persister.clearDraftsForAccount(OTHER);
+  expect([await persister.restoreDraft('other'), await persister.restoreReviewDraft('older')]).toEqual([
+    null,
+    null,
+  ]);
+});
+
+test('a sign-out removes every draft and remembers those it could not', async () => {
+  await persister.saveDraft(draft('a'));
+  await persister.saveDraft(draft('b'));
+  const remove = secureStorage.remove.bind(secureStorage);
+  vi.spyOn(secureStorage, 'remove').mockImplementation(async (key) => {
+    if (key.endsWith('_b')) throw new Error('busy');
+    await remove(key);
+  });
+  await persister.clearAllDrafts();
+  expect(await secureStorage.get('session_note_draft_registry')).toBe('["b"]');
+});

@@ -1,0 +1,134 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import {
+  CONDITION_CHANGE_CODE_ID,
+  DTT_NO_ID,
+  DTT_YES_ID,
+  OBSERVATION_CODE_IDS,
+} from '../../../config/clinicalIds';
+import { databaseService } from '../../../database/databaseService';
+import { EXCLUDED_OBSERVATION_STATUS } from '../../../shared/observations/observationNotes';
+import type { InsightTarget } from './InsightTarget';
+import { loadCategorizedInsights } from './loadCategorizedInsights';
+
+const clinical = setUpClinicalDb();
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  await clinical.reset();
+});
+
+const target = (more: Partial<InsightTarget>): InsightTarget => ({
+  id: 'target',
+  name: 'Names colors',
+  type: 'skill',
+  formOfMeasure: 'dtt',
+  formOfMeasureDetail: 'dtt',
+  minTrials: 3,
+  status: 'Active',
+  ...more,
+});
+
+describe('the insights of a session', () => {
+  const session = () => clinical.id('session-today-1300');
+
+  /** Earlier days count by their own date, the session's data by the session. */
+  async function record(
+    id: string,
+    values: Record<string, string | number>,
+    answers: readonly string[] = [],
+  ) {
+    await clinical.put('msemr_observation', {
+      id,
+      kvt_target_id: clinical.id('mia-trials'),
+      msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+      msemr_status: 'final',
+      ...values,
+    });
+    for (const [index, answer] of answers.entries()) {
+      await clinical.put('msemr_observationcomponent', {
+        id: `${id}-${index}`,
+        msemr_observation_id: id,
+        msemr_obscomponentcode_id: answer,
+        statuscode: 'Completed',
+      });
+    }
+  }
+  const earlier = (id: string, day: string, ...answers: string[]) =>
+    record(id, { msemr_effectivetypedatetime: `${day} 23:30:00` }, answers);
+  const collect = (...answers: string[]) =>
+    record('now', { kvt_encounterservice_id: session(), msemr_valueratiodenominatorvalue: 1 }, answers);
+  const judge = async (more: Partial<InsightTarget> = {}) =>
+    (await loadCategorizedInsights(session(), [target({ id: clinical.id('mia-trials'), ...more })])).insights;
+
+  beforeEach(() => clinical.rows('DELETE FROM msemr_observation'));
+
+  test('compare a target with the last day on which it was worked on', async () => {
+    await collect(DTT_YES_ID, DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);
+    expect(await judge()).toMatchObject([
+      { category: 'improving', scoreString: '75%', targetStatus: 'active' },
+    ]);
+    await earlier('older', '2020-01-01', DTT_YES_ID);
+    await earlier('half', '2020-01-02', DTT_YES_ID, DTT_NO_ID);
+    await earlier('whole', '2020-01-02', DTT_YES_ID);
+    expect(await judge()).toMatchObject([{ category: 'improving' }]);
+    await earlier('last', '2020-01-03', DTT_YES_ID);
+    expect(await judge()).toMatchObject([{ category: 'regressing' }]);
+    await clinical.rows(
+      `UPDATE msemr_observation SET msemr_status = ? WHERE id = 'last'`,
+      EXCLUDED_OBSERVATION_STATUS,
+    );
+    expect(await judge()).toMatchObject([{ category: 'improving' }]);
+  });
+
+  test('take the sessions of a morning and of the evening for one day', async () => {
+    vi.stubEnv('TZ', 'America/Los_Angeles');
+    await collect(DTT_YES_ID, DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);
+    const inSession = async (start: string, ...answers: string[]) => {
+      await clinical.put('kvt_encounterassignment', { id: start, kvt_periodstart: start });
+      await record(start, { kvt_encounterservice_id: start, msemr_effectivetypedatetime: start }, answers);
+    };
+    await inSession('2020-01-02 17:00:00', DTT_NO_ID);
+    await inSession('2020-01-03 02:00:00', DTT_YES_ID);
+    // A change of the conditions has a time of its own: this one lies on the same day.
+    await record('changed', {
+      msemr_code_id: CONDITION_CHANGE_CODE_ID,
+      msemr_effectivetypedatetime: '2020-01-03 03:00:00',
+    });
+    expect(await judge()).toMatchObject([{ category: 'improving' }]);
+    await clinical.rows("DELETE FROM msemr_observation WHERE id = '2020-01-02 17:00:00'");
+    expect(await judge()).toMatchObject([{ category: 'regressing' }]);
+    vi.unstubAllEnvs();
+  });
+
+  test('wait for the minimum of trials', async () => {
+    await collect(DTT_YES_ID, DTT_YES_ID);
+    expect(await judge({ status: 'Accepted' })).toMatchObject([
+      { category: 'incomplete', targetStatus: 'baseline' },
+    ]);
+    expect(await judge({ minTrials: null })).toMatchObject([{ category: 'improving' }]);
+  });
+
+  test('leave out what has no data, and survive a failed read', async () => {
+    expect(await judge()).toEqual([]);
+    await collect(DTT_YES_ID);
+    expect(await judge({ formOfMeasure: 'abc', formOfMeasureDetail: 'abc_observation' })).toEqual([]);
+    await clinical.rows('UPDATE msemr_observation SET msemr_status = ?', EXCLUDED_OBSERVATION_STATUS);
+    expect(await judge()).toEqual([]);
+    await clinical.rows("UPDATE msemr_observation SET msemr_status = 'final'");
+    expect(await judge()).toHaveLength(1);
+    vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('closed'));
+    expect(await judge()).toEqual([]);
+  });
+});
+
+test('tell the behaviours after the targets', async () => {
+  const ready = clinical.id('session-ready');
+  const { insights } = await loadCategorizedInsights(ready, [
+    target({ id: clinical.id('mia-throwing-frequency'), type: 'behavior', name: '', formOfMeasure: 'count' }),
+    target({ id: clinical.id('mia-steps'), formOfMeasure: 'taskAnalysis', minTrials: 1 }),
+  ]);
+  expect(insights).toMatchObject([
+    { category: 'improving', scoreString: '67%' },
+    { category: 'problemBehavior', name: 'Behavior', targetStatus: 'behavior' },
+  ]);
+});

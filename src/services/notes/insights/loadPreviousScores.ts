@@ -1,0 +1,35 @@
+// The score that each skill target had when it was last worked on, for the insights to compare with.
+
+import { logger } from '../../../ground/logger/logger';
+import { isTotalDurationType } from '../../../shared/time/durations';
+import { loadEarlierObservations } from './earlierObservations';
+import type { InsightTarget } from './InsightTarget';
+import { previousObservationValue } from './previousObservationValue';
+
+const log = logger.child('SessionNoteTemplateService');
+
+/** By target. One that was never worked on has none. */
+export async function loadPreviousScores(
+  learnerId: string,
+  sessionStart: string,
+  targets: readonly InsightTarget[],
+): Promise<Map<string, number>> {
+  const scores = new Map<string, number>();
+  try {
+    const targetIds = targets.map(({ id }) => id);
+    const earlier = await loadEarlierObservations(learnerId, sessionStart, targetIds);
+    for (const target of targets) {
+      const observations = earlier.get(target.id);
+      if (!observations) continue;
+      const values = observations.map(previousObservationValue).filter((value) => value !== null);
+      const sum = values.reduce((total, value) => total + value, 0);
+      scores.set(target.id, isSummedUp(target) ? sum : sum / Math.max(values.length, 1));
+    }
+  } catch (error) {
+    log.warn('Failed to load previous scores:', error);
+  }
+  return scores;
+}
+
+const isSummedUp = ({ formOfMeasure, formOfMeasureDetail }: InsightTarget): boolean =>
+  formOfMeasure === 'count' || isTotalDurationType(formOfMeasureDetail);

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { EMPTY_OBSERVATION_AGGREGATE } from '../../../queries/observations/sessionObservationTotals';
+import type { EarlierObservation } from './earlierObservations';
+import { percentHalfEven, roundHalfEven } from './halfEvenRounding';
+import type { InsightTarget } from './InsightTarget';
+import { previousObservationValue } from './previousObservationValue';
+import { formatRateScore, skillTargetScore } from './targetScores';
+
+const { AverageDuration, Count, DTTGoal, Prompt, RatePerHour, RatePerMinute, TaskAnalysis, TotalDuration } =
+  OBSERVATION_CODE_IDS;
+const entry = (score: number, seconds: number | null = null) => ({ answerId: null, score, seconds });
+
+test.each<[string, Partial<EarlierObservation>, number | null]>([
+  ['a count', { codeId: Count, quantity: 4.7 }, 4],
+  ['trials without entries', { codeId: DTTGoal, numerator: 1, denominator: 8 }, 12],
+  ['trials without a total', { codeId: DTTGoal, numerator: 1, denominator: 0 }, null],
+  ['prompted trials', { codeId: Prompt, components: [entry(1), entry(0)] }, 50],
+  ['a task analysis', { codeId: TaskAnalysis, numerator: 5, denominator: 4 }, 100],
+  ['a total duration', { codeId: TotalDuration, components: [entry(10.9), entry(5)] }, 15],
+  ['a total duration without entries', { codeId: TotalDuration, quantity: 9, numerator: 0 }, 0],
+  ['an average duration', { codeId: AverageDuration, components: [entry(10), entry(5)] }, 7],
+  [
+    'a rate by periods',
+    { codeId: RatePerMinute, components: [entry(2, 60), entry(1, 60), entry(9, 0)] },
+    1.5,
+  ],
+  [
+    'a rate over the session',
+    { codeId: RatePerHour, isOverSession: true, numerator: 1800, components: [entry(1)] },
+    2,
+  ],
+  ['a rate without a time', { codeId: RatePerHour, numerator: 0, denominator: 3 }, null],
+  ['a note', { codeId: OBSERVATION_CODE_IDS.SessionNarrative, quantity: 1 }, null],
+])('the value of %s', (_kind, observation, value) => {
+  const empty = { targetId: 't', quantity: null, numerator: null, denominator: null, isOverSession: false };
+  expect(previousObservationValue({ ...empty, codeId: '', components: [], ...observation })).toBe(value);
+});
+
+test('scores a target by its form of measure', () => {
+  const score = (
+    more: Partial<InsightTarget>,
+    aggregate: Partial<typeof EMPTY_OBSERVATION_AGGREGATE>,
+    quantitySum = 0,
+  ) => {
+    const components = { yes: 0, no: 0, total: quantitySum ? 2 : 0, quantitySum };
+    const totals = { aggregate: { ...EMPTY_OBSERVATION_AGGREGATE, ...aggregate }, components, stepCount: 0 };
+    const target: InsightTarget = {
+      id: 'target',
+      name: 'Names colors',
+      type: 'skill',
+      formOfMeasure: 'dtt',
+      formOfMeasureDetail: 'dtt',
+      status: 'Active',
+      ...more,
+    };
+    return skillTargetScore(target, totals).text;
+  };
+  expect([
+    score({ formOfMeasure: 'dtt' }, { ratioSumNum: 8, ratioSumDen: 10 }),
+    score({ formOfMeasure: 'count' }, { countSum: 4 }),
+    score({ formOfMeasure: 'duration', formOfMeasureDetail: 'duration_average' }, {}, 61),
+    score({ formOfMeasure: 'duration', formOfMeasureDetail: 'duration_total' }, {}, 61),
+    score(
+      { formOfMeasure: 'duration', formOfMeasureDetail: 'duration_average' },
+      { durationSum: 80, total: 2 },
+    ),
+    score({ formOfMeasure: 'rate' }, { denominatorSum: 3 }),
+    score({ formOfMeasure: 'rate' }, { denominatorSum: 3, numeratorSum: 90 }),
+  ]).toEqual(['80%', '4', '30s', '1m 1s', '40s', '3', '2 Per Minute']);
+  expect(formatRateScore(1, 7, 'perHour')).toBe('514.29 Per Hour');
+});
+
+test('rounds halves to the even neighbour', () => {
+  expect([2.5, 3.5, 2.4].map(roundHalfEven)).toEqual([2, 4, 2]);
+  expect([percentHalfEven(3, 8), percentHalfEven(5, 4)]).toEqual([38, 100]);
+});

@@ -1,0 +1,152 @@
+// The score of a target in one session, from the totals of what was collected, as a number and as it is shown.
+import type {
+  ComponentAggregate,
+  ObservationAggregate,
+} from '../../../queries/observations/sessionObservationTotals';
+import { hasTaskAnalysisTrials, taTrialTotals } from '../../../queries/observations/sessionObservationTotals';
+import {
+  EMPTY_TA_TOTALS,
+  type SessionTrialTotals,
+  type TaTotals,
+} from '../../../queries/observations/taskAnalysisTrials';
+import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
+import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
+import { percentScore } from '../../observations/scores';
+import type { InsightTarget } from './InsightTarget';
+
+export interface CollectedTotals {
+  readonly aggregate: ObservationAggregate;
+  readonly components: Pick<ComponentAggregate, 'yes' | 'no' | 'total' | 'quantitySum'>;
+  readonly stepCount: number;
+  /** Trials of a task analysis that were stored with an answer for each step. */
+  readonly completedTrials?: TaTotals;
+  readonly trialTotals?: SessionTrialTotals;
+}
+
+export interface TargetScore {
+  /** Null when nothing was scored. */
+  readonly score: number | null;
+  readonly text: string;
+  /** To compare with the target's minimum of trials. */
+  readonly trialCount: number;
+}
+
+const percentResult = (score: number | null, trialCount: number): TargetScore => ({
+  score,
+  text: score === null ? '' : `${score}%`,
+  trialCount,
+});
+
+const plainResult = (score: number, trialCount: number): TargetScore => ({
+  score,
+  text: String(score),
+  trialCount,
+});
+
+export function skillTargetScore(target: InsightTarget, totals: CollectedTotals): TargetScore {
+  const { aggregate, components } = totals;
+  switch (insightKind(target)) {
+    case 'dtt':
+    case 'dttprompting': {
+      const answers = components.yes + components.no;
+      if (answers > 0) return percentResult(percentScore(components.yes, answers), answers);
+      const trials = aggregate.ratioSumDen || aggregate.total;
+      return percentResult(percentScore(aggregate.ratioSumNum, trials) ?? 0, trials);
+    }
+    case 'taskanalysis':
+      return taskAnalysisScore(totals);
+    case 'count':
+      return plainResult(Math.max(components.total, aggregate.countSum), aggregate.total);
+    case 'prompt': {
+      const { ratioSumNum, ratioSumDen } = aggregate;
+      return percentResult(percentScore(ratioSumNum, ratioSumDen) ?? 0, ratioSumDen);
+    }
+    case 'duration': {
+      const seconds = storedSeconds(target, aggregate) || recordedSeconds(target, totals);
+      return {
+        score: seconds,
+        text: formatDuration(seconds),
+        trialCount: components.total || aggregate.total,
+      };
+    }
+    case 'rate':
+      return rateResult(target.ratePeriod, aggregate);
+    default:
+      return plainResult(aggregate.total, aggregate.total);
+  }
+}
+
+/** As shown. */
+export function behaviorScore(
+  { formOfMeasure, ratePeriod }: Pick<InsightTarget, 'ratePeriod'> & { readonly formOfMeasure: string },
+  { aggregate, components }: Pick<CollectedTotals, 'aggregate' | 'components'>,
+): string {
+  const { numeratorSum, denominatorSum, quantitySum, integerSum, total } = aggregate;
+  switch (formOfMeasure.replace(/[\s_-]/g, '').toLowerCase()) {
+    case 'dtt':
+    case 'taskanalysis':
+      return `${percentScore(numeratorSum, denominatorSum) ?? 0}%`;
+    case 'duration':
+    case 'skillacquisitionduration':
+      return formatDuration(Math.floor(quantitySum) || integerSum || Math.floor(components.quantitySum));
+    case 'rate':
+    case 'skillacquisitionrate':
+      if (numeratorSum > 0) return formatRateScore(denominatorSum, numeratorSum, ratePeriod);
+      return String(denominatorSum > 0 ? Math.round(denominatorSum) : total);
+    case 'count':
+    case 'skillacquisitioncount':
+      return String(Math.round(quantitySum));
+    default:
+      return String(total);
+  }
+}
+
+/** "2 Per Minute" */
+export const formatRateScore = (events: number, seconds: number, ratePeriod: OptionalRatePeriod): string =>
+  `${ratePerPeriod(events, seconds, ratePeriod) ?? events} ${rateUnitLabel(ratePeriod)}`;
+
+/** How the target's data is judged. */
+export const insightKind = ({ formOfMeasure, formOfMeasureDetail }: InsightTarget): string =>
+  formOfMeasureDetail === 'dtt_prompting' ? 'dttprompting' : formOfMeasure.toLowerCase();
+
+function taskAnalysisScore(totals: CollectedTotals): TargetScore {
+  const { aggregate, stepCount, completedTrials = EMPTY_TA_TOTALS, trialTotals } = totals;
+  if (hasTaskAnalysisTrials(aggregate)) {
+    const { correct, scored, trials } = taTrialTotals(aggregate, stepCount, completedTrials);
+    return percentResult(percentScore(correct, scored), trials);
+  }
+  if (!trialTotals || (!trialTotals.v2 && trialTotals.total === 0)) return percentResult(0, aggregate.total);
+  const { correct, total, trialCount, v2 } = trialTotals;
+  // Older rows score a step each.
+  const olderTrials = stepCount > 0 ? Math.round(total / stepCount) : aggregate.total;
+  return percentResult(percentScore(correct, total), v2 ? trialCount : olderTrials);
+}
+
+/** Averages of several observations are averaged. */
+const storedSeconds = (
+  { formOfMeasureDetail }: InsightTarget,
+  { durationSum, total, confirmedZeroCnt }: ObservationAggregate,
+): number =>
+  averageDurationSeconds(
+    durationSum,
+    Math.max(total - confirmedZeroCnt, 1),
+    isTotalDurationType(formOfMeasureDetail),
+  );
+
+function recordedSeconds(
+  { formOfMeasureDetail }: InsightTarget,
+  { components }: Pick<CollectedTotals, 'components'>,
+): number {
+  const seconds = Math.floor(components.quantitySum);
+  if (components.total === 0 || isTotalDurationType(formOfMeasureDetail)) return seconds;
+  return Math.floor(seconds / components.total);
+}
+
+function rateResult(
+  ratePeriod: OptionalRatePeriod,
+  { numeratorSum: seconds, denominatorSum: events, total }: ObservationAggregate,
+): TargetScore {
+  const score = ratePerPeriod(events, seconds, ratePeriod);
+  if (score === null) return plainResult(events, total);
+  return { score, text: formatRateScore(events, seconds, ratePeriod), trialCount: total };
+}

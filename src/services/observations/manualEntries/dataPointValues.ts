@@ -1,0 +1,105 @@
+// What a data point of each form of measure holds, whether that is enough to store it, and the numbers that sum it up.
+
+import type { RowFields } from '../../../queries/queuedWrites';
+import { ratePerPeriod } from '../../../shared/targets/rates';
+import { averageDurationSeconds, isTotalDurationType } from '../../../shared/time/durations';
+import { NO_VALUES } from '../persistence/summaryObservation';
+import { type ObservationComponent, summarizeTaTrials } from '../scores';
+import type { TargetListItem } from '../TargetListItem';
+import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
+import { isAnswered } from '../taskAnalysisSteps';
+
+export interface DataPointValues {
+  /** Trials, episodes, or the one period of a rate. */
+  readonly entries: readonly ObservationComponent[];
+  /** Of a task analysis. */
+  readonly trials: readonly TaskAnalysisTrial[];
+  /** A count, or the percentage of discrete trials that aren't known one by one. */
+  readonly total: number | null;
+}
+
+export const EMPTY_DATA_POINT: DataPointValues = { entries: [], trials: [], total: null };
+
+/** Where another client stored only how many discrete trials were correct, they are listed to be corrected. */
+export function editableValues(
+  { id, formOfMeasure }: Pick<TargetListItem, 'id' | 'formOfMeasure'>,
+  stored: DataPointValues & { readonly numerator: number | null; readonly denominator: number | null },
+): DataPointValues {
+  if (formOfMeasure !== 'dtt' || stored.entries.length > 0 || !stored.denominator) return stored;
+  const correct = stored.numerator ?? 0;
+  const entries = Array.from({ length: stored.denominator }, (_, index) => ({
+    id: String(index),
+    observationId: id,
+    timestamp: '',
+    sequence: index + 1,
+    isCorrect: index < correct,
+  }));
+  return { ...stored, entries, total: null };
+}
+
+type Measured = Pick<TargetListItem, 'formOfMeasure' | 'durationType' | 'ratePeriod'>;
+
+export function isCompleteDataPoint({ formOfMeasure }: Measured, values: DataPointValues): boolean {
+  const { entries, trials, total } = values;
+  const isEvery = (test: (entry: ObservationComponent) => boolean) =>
+    entries.length > 0 && entries.every(test);
+  switch (formOfMeasure) {
+    case 'dtt':
+      return entries.length === 0 ? total !== null : isEvery(({ isCorrect }) => isCorrect !== undefined);
+    case 'prompt':
+      return isEvery(({ promptLevelId }) => Boolean(promptLevelId));
+    case 'taskAnalysis':
+      return trials.length > 0 && trials.every(({ steps }) => steps.length > 0 && steps.every(isAnswered));
+    case 'duration':
+    case 'rate':
+      return isEvery(({ durationMs = 0 }) => durationMs >= 1_000);
+    default:
+      return total !== null;
+  }
+}
+
+export function summaryOfDataPoint(target: Measured, values: DataPointValues): RowFields {
+  return { ...NO_VALUES, ...valuesByMeasure(target, values) };
+}
+
+function valuesByMeasure(
+  { formOfMeasure, durationType, ratePeriod }: Measured,
+  { entries, trials, total }: DataPointValues,
+): RowFields {
+  const seconds = entries.reduce((sum, { durationMs = 0 }) => sum + Math.floor(durationMs / 1_000), 0);
+  switch (formOfMeasure) {
+    case 'dtt':
+    case 'prompt':
+      return entries.length > 0
+        ? ratio(entries.filter(({ isCorrect }) => isCorrect).length, entries.length)
+        : { msemr_valuetypequantityvalue: total };
+    case 'taskAnalysis': {
+      const { correct, scored } = summarizeTaTrials(trials);
+      return ratio(correct, scored);
+    }
+    case 'duration':
+      return {
+        msemr_valuetypequantityvalue: averageDurationSeconds(
+          seconds,
+          entries.length,
+          isTotalDurationType(durationType),
+        ),
+        msemr_valuerationumeratorvalue: entries.length,
+      };
+    case 'rate': {
+      const count = entries.reduce((sum, { value = 0 }) => sum + value, 0);
+      return {
+        ...ratio(seconds, count),
+        msemr_valuetypequantityvalue: ratePerPeriod(count, seconds, ratePeriod) ?? 0,
+        msemr_valueboolean: false,
+      };
+    }
+    default:
+      return { msemr_valuetypequantityvalue: total };
+  }
+}
+
+const ratio = (numerator: number, denominator: number): RowFields => ({
+  msemr_valuerationumeratorvalue: numerator,
+  msemr_valueratiodenominatorvalue: denominator,
+});

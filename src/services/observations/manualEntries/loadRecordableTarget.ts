@@ -1,0 +1,92 @@
+// A target with everything that an entry made outside a session asks about it.
+
+import { BASELINE_DTT_OBSERVATION_CATEGORY_ID } from '../../../config/clinicalIds';
+import { TA_BASELINE_PROBE_STOP_AT_FIRST_INCORRECT, taTaughtSteps } from '../../../config/taskAnalysis';
+import { isTaPromptingStepRulesEnabled } from '../../../ground/flags/combinedFlags';
+import type { DurationType } from '../../../queries/sessions/sessionTargets';
+import {
+  loadTargetConfigurationForm,
+  type TargetConfigurationForm,
+} from '../../../queries/targets/targetConfigurationForm';
+import { toDurationMeasureDetail } from '../../../shared/time/durations';
+import { addPromptWorkflow } from '../loading/addPromptWorkflow';
+import type { MeasureDetail } from '../scores';
+import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';
+
+export interface RecordableTarget {
+  readonly target: TargetListItem;
+  readonly form: TargetConfigurationForm;
+}
+
+/** How the data are taken: stored data keep the form in which they were. */
+export type RecordedForm = Exclude<TargetListItem['formOfMeasure'], 'abc'>;
+
+/** Null for an unknown target. The category is that of the phase in which data are recorded. */
+export async function loadRecordableTarget(
+  targetId: string,
+  formOfMeasure: RecordedForm,
+  categoryId: string | null,
+): Promise<RecordableTarget | null> {
+  const form = await loadTargetConfigurationForm(targetId);
+  if (!form) return null;
+  const durationType = durationTypeOf(form.durationType);
+  const formOfMeasureDetail = detailOf(formOfMeasure, durationType);
+  const steps = form.steps.map(
+    ({ stepId, sequence, detailText }): TaskAnalysisStep => ({
+      id: stepId,
+      stepNumber: sequence ?? 0,
+      description: detailText ?? '',
+    }),
+  );
+  // In baseline the learner tries the whole chain.
+  const isBaseline = categoryId === BASELINE_DTT_OBSERVATION_CATEGORY_ID;
+  const taught = isBaseline ? steps : taTaughtSteps(steps, form.chaining, form.stepsTaught);
+  const target: TargetListItem = {
+    id: form.id,
+    name: form.name,
+    type: 'skill',
+    formOfMeasure,
+    formOfMeasureDetail,
+    observationCategoryId: categoryId,
+    status: form.lifecycleStatus,
+    achievementStatusId: form.achievementStatusId,
+    sortOrder: 0,
+    totalTrials: 0,
+    correctTrials: 0,
+    score: null,
+    hasObservations: false,
+    isMinimumTrialsMet: false,
+    minTrials: form.minimumTrials,
+    expectedTrials: form.expectedTrials,
+    durationType,
+    ratePeriod: form.ratePeriod === 1 ? 'perHour' : 'perMinute',
+    taPrompting: formOfMeasure === 'taskAnalysis' && form.isPrompting && isTaPromptingStepRulesEnabled(),
+    taChaining: form.chaining,
+    taStopAtFirstIncorrect: form.baselineProbe === TA_BASELINE_PROBE_STOP_AT_FIRST_INCORRECT,
+    taskAnalysisSteps: taught,
+    ...(taught.length < steps.length && { taAllSteps: steps }),
+  };
+  await addPromptWorkflow([target]);
+  return { target, form };
+}
+
+/** A rate that is entered by hand has a time of its own, never that of a session. */
+function detailOf(formOfMeasure: RecordedForm, durationType: DurationType | null): MeasureDetail {
+  switch (formOfMeasure) {
+    case 'prompt':
+      return 'dtt_prompting';
+    case 'taskAnalysis':
+      return 'task_analysis';
+    case 'duration':
+      return toDurationMeasureDetail(durationType) ?? 'duration_average';
+    case 'rate':
+      return 'rate_observation_period';
+    default:
+      return formOfMeasure;
+  }
+}
+
+function durationTypeOf(code: number | null): DurationType | null {
+  if (code === 1) return 'TotalDuration';
+  return code === 0 ? 'AverageDuration' : null;
+}

@@ -1,0 +1,170 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import {
+  ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
+  DTT_NO_ID,
+  DTT_YES_ID,
+  OBSERVATION_CODE_IDS,
+} from '../../../config/clinicalIds';
+import { formatDate } from '../../../ground/dates/formatDates';
+import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
+import type { ObservationComponent } from '../scores';
+import { type DataPointValues, editableValues, isCompleteDataPoint } from './dataPointValues';
+import { loadDataPoint } from './loadDataPoint';
+import { loadRecordableTarget, type RecordedForm } from './loadRecordableTarget';
+import { deleteManualDataPoint, saveManualDataPoint } from './saveManualDataPoint';
+
+const clinical = setUpClinicalDb();
+beforeEach(() => clinical.reset());
+afterEach(() => vi.unstubAllEnvs());
+
+const entry = (part: Partial<ObservationComponent>): ObservationComponent => ({
+  id: 'new',
+  observationId: '',
+  timestamp: '',
+  sequence: 1,
+  ...part,
+});
+const NOTHING: DataPointValues = { entries: [], trials: [], total: null };
+
+async function recordable(name: string, form: RecordedForm) {
+  const loaded = await loadRecordableTarget(clinical.id(name), form, ACTIVE_DTT_OBSERVATION_CATEGORY_ID);
+  if (!loaded) throw new Error(`no target ${name}`);
+  return loaded.target;
+}
+async function save(
+  name: string,
+  form: RecordedForm,
+  values: Partial<DataPointValues>,
+  id: string | null = null,
+) {
+  const target = await recordable(name, form);
+  const date = new Date(2026, 2, 5, 15, 30);
+  const categoryId = target.observationCategoryId ?? null;
+  return saveManualDataPoint({ ...NOTHING, ...values, id, target, date, note: 'At school', categoryId });
+}
+
+it.each<[string, RecordedForm, Partial<DataPointValues>, score: string]>([
+  ['mia-trials', 'dtt', { entries: [entry({ isCorrect: true }), entry({ isCorrect: false })] }, '1/2 (50%)'],
+  ['mia-trials', 'dtt', { total: 85 }, '85%'],
+  ['mia-count', 'count', { total: 0 }, '0'],
+  [
+    'mia-total-duration',
+    'duration',
+    { entries: [entry({ durationMs: 65_000 }), entry({ durationMs: 5_000 })] },
+    '1:10',
+  ],
+  [
+    'mia-average-duration',
+    'duration',
+    { entries: [entry({ durationMs: 60_000 }), entry({ durationMs: 30_000 })] },
+    '0:45',
+  ],
+  ['mia-rate', 'rate', { entries: [entry({ value: 6, durationMs: 120_000 })] }, '3/min'],
+])('shows %s, entered by hand, in the history of the target', async (name, form, values, score) => {
+  const id = await save(name, form, values);
+  const items = await loadTargetHistoryItems(clinical.id(name));
+  expect(items.find((item) => item.id === id)).toMatchObject({
+    scoreDisplay: score,
+    isComplete: true,
+    isActiveData: true,
+    noteText: 'At school',
+    performerId: clinical.id('clinician'),
+    sessionId: null,
+  });
+});
+
+it('dates an entry by the day, for its learner, with its trials behind it', async () => {
+  const id = await save('mia-trials', 'dtt', {
+    entries: [entry({ isCorrect: true }), entry({ isCorrect: false })],
+  });
+  const [stored] = await clinical.rows('SELECT * FROM msemr_observation WHERE id = ?', id);
+  const midnight = new Date(2026, 2, 5).toISOString().slice(0, 19).replace('T', ' ');
+  expect(stored).toMatchObject({
+    msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+    msemr_effectivetypedatetime: midnight,
+    msemr_subjecttypepatient_id: clinical.id('mia'),
+    kvt_encounterservice_id: null,
+  });
+  const answers =
+    'SELECT msemr_obscomponentcode_id AS answer FROM msemr_observationcomponent WHERE msemr_observation_id = ? ORDER BY kvt_sequence';
+  expect(await clinical.rows(answers, id)).toEqual([{ answer: DTT_YES_ID }, { answer: DTT_NO_ID }]);
+
+  await save('mia-trials', 'dtt', { entries: [entry({ isCorrect: true })] }, id);
+  const dataPoint = await loadDataPoint(id, await recordable('mia-trials', 'dtt'));
+  expect(dataPoint).toMatchObject({ numerator: 1, denominator: 1, entries: [{ isCorrect: true }] });
+
+  await deleteManualDataPoint(id);
+  expect(await clinical.rows(answers, id)).toEqual([]);
+  expect(await loadDataPoint(id, await recordable('mia-trials', 'dtt'))).toBeNull();
+});
+
+it('keeps data on their day for whoever works in another time zone', async () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  const byHand = await save('mia-trials', 'dtt', { total: 85 });
+  const inSession = 'zero of a session';
+  await clinical.rows(
+    `INSERT INTO msemr_observation (id, kvt_target_id, kvt_encounterservice_id, msemr_code_id, statecode,
+       msemr_effectivetypedatetime)
+     SELECT ?, ?, id, ?, 'Active', '2026-11-01T04:00:00.000Z' FROM kvt_encounterassignment WHERE id = ?`,
+    ...[inSession, clinical.id('mia-trials'), OBSERVATION_CODE_IDS.DTTGoal, clinical.id('session-ready')],
+  );
+  // Half an hour before the next midnight: that day has 25 hours.
+  await clinical.rows(
+    "UPDATE kvt_encounterassignment SET kvt_periodstart = '2026-11-02 04:30:00' WHERE id = ?",
+    clinical.id('session-ready'),
+  );
+  for (const zone of ['America/New_York', 'America/Los_Angeles', 'Pacific/Honolulu']) {
+    vi.stubEnv('TZ', zone);
+    const items = await loadTargetHistoryItems(clinical.id('mia-trials'));
+    const target = await recordable('mia-trials', 'dtt');
+    for (const [id, day] of [
+      [byHand, '3/05/26'],
+      [inSession, '11/01/26'],
+    ] as const) {
+      const dates = [items.find((item) => item.id === id)?.date, (await loadDataPoint(id, target))?.date];
+      expect(dates.map((date) => date && formatDate(date))).toEqual([day, day]);
+    }
+  }
+});
+
+it('stores the trials of a task analysis with an answer for each step that is taught', async () => {
+  const target = await recordable('mia-chain', 'taskAnalysis');
+  expect(target.taskAnalysisSteps).toHaveLength(1);
+  const steps = (target.taskAnalysisSteps ?? []).map((step) => ({
+    id: 'new',
+    goalTargetId: step.id,
+    stepNumber: step.stepNumber,
+    description: step.description,
+    result: 'independent' as const,
+  }));
+  const trial = {
+    id: 'new',
+    observationId: target.id,
+    trialNumber: 1,
+    status: 'completed',
+    timestamp: '',
+    steps,
+  } as const;
+  const id = await save('mia-chain', 'taskAnalysis', { trials: [trial] });
+  const stored = await loadDataPoint(id, target);
+  expect(stored).toMatchObject({
+    numerator: 1,
+    denominator: 1,
+    trials: [{ trialNumber: 1, status: 'completed', score: 100 }],
+  });
+  // The steps that aren't taught yet don't stand in the way of a correction.
+  expect(stored && isCompleteDataPoint(target, stored)).toBe(true);
+});
+
+it('lets trials be corrected of which only the score was stored', async () => {
+  const target = await recordable('mia-trials', 'dtt');
+  const values = editableValues(target, { ...NOTHING, numerator: 2, denominator: 3 });
+  expect(values.entries.map(({ isCorrect }) => isCorrect)).toEqual([true, true, false]);
+});
+
+it('stores nothing that is incomplete', async () => {
+  const unanswered = { entries: [entry({ durationMs: 0 })] };
+  await expect(save('mia-total-duration', 'duration', unanswered)).rejects.toThrow('no value to store');
+  expect(await clinical.queued()).toEqual([]);
+});

@@ -1,0 +1,90 @@
+// Stores that nothing happened: a summary that says zero and has no entries counts as data collected.
+import { databaseService } from '../../../database/databaseService';
+import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { localDayStartDate } from '../../../shared/time/dates';
+import { syncService } from '../../sync/syncService';
+import type { TargetListItem } from '../TargetListItem';
+import { isOverSessionValue, summaryCodeOf } from './measuredValues';
+import { type DataOwner, NO_VALUES, upsertSummary } from './summaryObservation';
+
+interface SessionTime {
+  minutes: number | null;
+  startedOn: string | null;
+}
+
+/** The target is set up in a way that no zero can ever be stored for it. */
+export class UnconfirmableZeroError extends Error {
+  override readonly name = 'UnconfirmableZeroError';
+}
+
+/** False, and nothing is stored, when the target has data by now. A comment and an exclusion of the summary stay. */
+export async function persistConfirmedZero(owner: DataOwner, target: TargetListItem): Promise<boolean> {
+  const codeId = summaryCodeOf(target);
+  if (!codeId) {
+    throw new UnconfirmableZeroError(`confirmZeroBehaviors: target ${target.id} can hold no value`);
+  }
+  const [session] = await databaseService.executeSql<SessionTime>(
+    'SELECT kvt_duration AS minutes, kvt_periodstart AS startedOn FROM kvt_encounterassignment WHERE id = ?',
+    [owner.sessionId],
+  );
+  const day = localDayStartDate(session?.startedOn);
+  day.setHours(0, 0, 0, 0);
+  const isStored = await inTransaction(async (tx) => {
+    if (await hasData(tx, owner.sessionId, target.id)) return false;
+    await upsertSummary(tx, {
+      ...owner,
+      targetId: target.id,
+      categoryId: target.observationCategoryId,
+      codeId,
+      status: 'final',
+      rewritesStatus: true,
+      effectiveAt: day.toISOString(),
+      values: {
+        ...NO_VALUES,
+        ...zeroValuesOf(target, Math.trunc((session?.minutes ?? 0) * 60)),
+        msemr_valuetypequantityvalue: 0,
+        msemr_valueboolean: isOverSessionValue(target),
+      },
+    });
+    return true;
+  });
+  if (isStored) syncService.pushAfterMutation();
+  return isStored;
+}
+
+/** Another device may have recorded something that came with a sync. */
+async function hasData(tx: QueuedWriter, sessionId: string, targetId: string): Promise<boolean> {
+  const [data] = await tx.executeSql(
+    `SELECT 1 FROM msemr_observation o
+     WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id = ? AND (o.msemr_valuetypequantityvalue > 0
+       OR EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)) LIMIT 1`,
+    [sessionId, targetId],
+  );
+  return data !== undefined;
+}
+
+function zeroValuesOf(target: TargetListItem, sessionSeconds: number) {
+  switch (target.formOfMeasureDetail) {
+    case 'duration_total':
+    case 'duration_average':
+      return { msemr_valuerationumeratorvalue: 1, kvtemr_valueinteger: sessionSeconds };
+    case 'rate_session_duration':
+      return {
+        msemr_valuerationumeratorvalue: sessionSeconds,
+        msemr_valueratiodenominatorvalue: 0,
+        kvtemr_valueinteger: sessionSeconds,
+      };
+    case 'rate_observation_period':
+      if (!target.observationPeriodSeconds) {
+        throw new UnconfirmableZeroError(
+          `confirmZeroBehaviors: rate(OP) target ${target.id} has no observation period configured`,
+        );
+      }
+      return {
+        msemr_valuerationumeratorvalue: target.observationPeriodSeconds,
+        msemr_valueratiodenominatorvalue: 0,
+      };
+    default:
+      return {};
+  }
+}

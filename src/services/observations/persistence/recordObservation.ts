@@ -1,0 +1,86 @@
+// Stores one data point of a target: its entry, and the summary of the session with it. Both rows and their queue
+// entries are written whole or not at all.
+
+import { combineGuids } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { syncService } from '../../sync/syncService';
+import { warnAbcTargetHasNoValue } from '../abcMeasureRules';
+import type { ObservationComponent } from '../scores';
+import {
+  entryValuesOf,
+  firstSummaryStatus,
+  isMeasured,
+  type MeasuredTarget,
+  summaryCodeOf,
+  summaryValuesOf,
+  type TrialTotals,
+} from './measuredValues';
+import { splitSum } from './splitSum';
+import { type DataOwner, insertEntry, resolveSessionStartIso, upsertSummary } from './summaryObservation';
+
+export interface ObservationWrite extends DataOwner {
+  readonly target: MeasuredTarget;
+  readonly component: ObservationComponent;
+  /** With the new data point. */
+  readonly totals: TrialTotals;
+}
+
+const log = logger.child('DataCollectionPersistence');
+
+/** True when earlier data of the target have become entries too. */
+export async function persistObservationToDbAsync(write: ObservationWrite): Promise<boolean> {
+  if (!isMeasured(write.target)) {
+    warnAbcTargetHasNoValue('persistObservationToDbAsync');
+    return false;
+  }
+  try {
+    const startedAt = await resolveSessionStartIso(write.sessionId);
+    const hasSplitSum = await inTransaction((tx) => writeDataPoint(tx, write, startedAt));
+    syncService.pushAfterMutation();
+    return hasSplitSum;
+  } catch (error) {
+    log.error('persistObservationToDbAsync failed:', error);
+    throw error;
+  }
+}
+
+/** Gives what `persistObservationToDbAsync` gives. */
+export async function writeDataPoint(
+  tx: QueuedWriter,
+  { target, component, totals, ...owner }: ObservationWrite,
+  startedAt: string | null,
+): Promise<boolean> {
+  const codeId = summaryCodeOf(target);
+  if (!codeId)
+    throw new Error(`No data can be stored for a target measured as ${target.formOfMeasureDetail}`);
+  const summaryId = combineGuids(target.id, owner.sessionId);
+  const hasSplitSum = (await splitSum(tx, summaryId, target)) !== null;
+  await upsertSummary(tx, {
+    ...owner,
+    targetId: target.id,
+    categoryId: target.observationCategoryId,
+    codeId,
+    status: firstSummaryStatus(target),
+    effectiveAt: startedAt ?? component.timestamp,
+    values: summaryValuesOf(target, component, totals),
+  });
+  await insertEntry(tx, 'msemr_observationcomponent', component.id, {
+    msemr_observation_id: summaryId,
+    kvt_sequence: await nextSequence(tx, summaryId),
+    msemr_valuedatetime: component.timestamp,
+    ...entryValuesOf(target, component),
+    kvt_addedaftersession: component.addedAfterSession ?? false,
+    statuscode: 'Completed',
+  });
+  return hasSplitSum;
+}
+
+/** After all entries that are stored, whoever recorded them and whichever were taken away since. */
+async function nextSequence(tx: QueuedWriter, summaryId: string): Promise<number> {
+  const [last] = await tx.executeSql<{ sequence: number | null }>(
+    'SELECT max(kvt_sequence) AS sequence FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+    [summaryId],
+  );
+  return (last?.sequence ?? 0) + 1;
+}

@@ -1,0 +1,137 @@
+// Stores what was corrected on a target after its session: all of it or nothing. The summary of the session is scored
+// anew afterwards.
+import { DTT_NO_ID, DTT_YES_ID } from '../../../config/clinicalIds';
+import {
+  inTransaction,
+  type QueuedWriter,
+  type RowFields,
+  updateFields,
+} from '../../../queries/queuedWrites';
+import { sqlLowerIn } from '../../../shared/text/sqlText';
+import { syncService } from '../../sync/syncService';
+import { observationUpdateCommands } from '../observationUpdateCommands';
+import type { ObservationComponent } from '../scores';
+import type { TargetListItem } from '../TargetListItem';
+import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
+import { entryValuesOf, observationValuesOf } from './measuredValues';
+import { writeDataPoint } from './recordObservation';
+import { type DataOwner, resolveSessionStartIso } from './summaryObservation';
+import { planTrialEdits, trialsAsSaved, writeTrialEdits } from './taskAnalysisEdits';
+import { deleteEntry } from './undoObservation';
+
+export interface ObservationData {
+  readonly components: readonly ObservationComponent[];
+  readonly trials: readonly TaskAnalysisTrial[];
+}
+
+export interface ObservationEdits {
+  readonly owner: DataOwner;
+  readonly target: TargetListItem;
+  readonly before: ObservationData;
+  readonly after: ObservationData;
+}
+
+/** Gives the trials as they are stored. */
+export async function saveObservationEdits(edits: ObservationEdits): Promise<TaskAnalysisTrial[]> {
+  const { owner, target, before, after } = edits;
+  const plan = await planTrialEdits({ owner, target, before: before.trials, after: after.trials });
+  const startedAt = await resolveSessionStartIso(owner.sessionId);
+  await inTransaction(async (tx) => {
+    await writeComponentEdits(tx, edits, startedAt);
+    await writeTrialEdits(tx, plan, startedAt);
+  });
+  await updateSummary(edits);
+  syncService.pushAfterMutation();
+  return trialsAsSaved(plan);
+}
+
+async function writeComponentEdits(
+  tx: QueuedWriter,
+  { owner, target, before, after }: ObservationEdits,
+  startedAt: string | null,
+): Promise<void> {
+  const findIn = ({ components }: ObservationData, id: string) =>
+    components.find((component) => component.id === id);
+  const removed = before.components.filter(({ id }) => !findIn(after, id));
+  // A sum without entries would be split when new ones join it.
+  for (const { id, isWholeObservation } of removed) if (isWholeObservation) await deleteEntry(tx, id);
+  const totals = {
+    correct: after.components.filter(({ isCorrect }) => isCorrect).length,
+    total: after.components.length,
+  };
+  for (const component of after.components) {
+    const previous = findIn(before, component.id);
+    if (!previous) {
+      await writeDataPoint(tx, { ...owner, target, component, totals }, startedAt);
+    } else if (!hasSameValues(previous, component)) {
+      await changeEntry(tx, target, component);
+    }
+  }
+  // After the new ones: a summary that loses its last entry goes, and with it that it is excluded.
+  for (const { id, isWholeObservation } of removed) if (!isWholeObservation) await deleteEntry(tx, id);
+}
+
+async function changeEntry(
+  tx: QueuedWriter,
+  target: TargetListItem,
+  component: ObservationComponent,
+): Promise<void> {
+  if (component.isWholeObservation) {
+    await updateFields(tx, 'msemr_observation', component.id, observationValuesOf(target, component));
+    return;
+  }
+  await updateFields(tx, 'msemr_observationcomponent', component.id, {
+    msemr_valuedatetime: new Date().toISOString(),
+    ...entryValuesOf(target, component),
+    ...(await correctedAnswer(tx, component)),
+  });
+}
+
+/** A trial from before prompting began has an answer, too. It can't be emptied: a sync would bring it back. */
+async function correctedAnswer(
+  tx: QueuedWriter,
+  { id, isCorrect }: ObservationComponent,
+): Promise<RowFields> {
+  if (isCorrect === undefined) return {};
+  const [answered] = await tx.executeSql(
+    `SELECT 1 FROM msemr_observationcomponent
+     WHERE id = ? AND ${sqlLowerIn('msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID])}`,
+    [id],
+  );
+  return answered ? { msemr_obscomponentcode_id: isCorrect ? DTT_YES_ID : DTT_NO_ID } : {};
+}
+
+/** Taking one entry away numbers the others anew: that changes none of them. */
+function hasSameValues(first: ObservationComponent, second: ObservationComponent): boolean {
+  return JSON.stringify({ ...first, sequence: 0 }) === JSON.stringify({ ...second, sequence: 0 });
+}
+
+/** Never rejects: the end of a session and the next edit score it again. */
+async function updateSummary({ owner, target, after }: ObservationEdits): Promise<void> {
+  const { id: targetId, minTrials } = target;
+  const { sessionId } = owner;
+  const scored = [{ targetId, minimumTrials: minTrials ?? 0 }];
+  if (target.formOfMeasure === 'taskAnalysis') {
+    if (after.trials.length === 0) return;
+    await observationUpdateCommands.updateTaskAnalysisObservationDetails(sessionId, scored);
+    return;
+  }
+  // Without entries there is nothing to score: an observation that stands alone keeps its own values.
+  const entries = after.components.filter(({ isWholeObservation }) => !isWholeObservation);
+  if (entries.length === 0) return;
+  switch (target.formOfMeasure) {
+    case 'count':
+      return observationUpdateCommands.updateCountObservationDetails(sessionId, [targetId]);
+    case 'dtt':
+      return observationUpdateCommands.updateDttObservationDetails(sessionId, scored);
+    case 'prompt':
+      return observationUpdateCommands.updatePromptObservationDetails(sessionId, scored);
+    case 'rate':
+      return observationUpdateCommands.updateRateObservationDetails(sessionId, [targetId]);
+    case 'duration':
+      // As at the end of the session: a corrected time counts like the one before it, however few there are.
+      return observationUpdateCommands.updateDurationObservationDetails(sessionId, [
+        { targetId, isObservationFinalized: true },
+      ]);
+  }
+}

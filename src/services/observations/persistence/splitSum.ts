@@ -1,0 +1,92 @@
+// Other programs may store only the sum of what they recorded for a target in a session. Before the first entry joins such
+// a sum it becomes entries itself: the summary is scored anew from its entries, and the sum would be lost. Should the sum
+// have entries after all, which come later, they take the places of these (`replaceSplitEntries`).
+
+import { nameBasedGuid } from '../../../ground/ids/nameBasedGuid';
+import type { QueuedWriter } from '../../../queries/queuedWrites';
+import { idsEqual } from '../../../shared/targets/measures';
+import { type EntryValues, entryValuesOf, type MeasuredTarget, summaryCodeOf } from './measuredValues';
+import { insertEntry } from './summaryObservation';
+
+interface Sum {
+  readonly numerator: number | null;
+  readonly denominator: number | null;
+  readonly quantity: number | null;
+  readonly recordedAt: string | null;
+}
+
+/** Two devices that split the same sum make the same entries. */
+export const splitEntryId = (summaryId: string, sequence: number): string =>
+  nameBasedGuid(String(sequence), summaryId);
+
+/** The id of its last entry; null when there was no sum. */
+export async function splitSum(
+  tx: QueuedWriter,
+  summaryId: string,
+  target: MeasuredTarget,
+): Promise<string | null> {
+  const [sum] = await tx.executeSql<Sum>(
+    `SELECT msemr_valuerationumeratorvalue AS numerator, msemr_valueratiodenominatorvalue AS denominator,
+       msemr_valuetypequantityvalue AS quantity, msemr_effectivetypedatetime AS recordedAt
+     FROM msemr_observation o WHERE id = ? AND COALESCE(msemr_valuetypequantityvalue, 1) <> 0
+       AND lower(msemr_code_id) = ? AND NOT EXISTS (
+         SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`,
+    [summaryId, summaryCodeOf(target)],
+  );
+  const entries = sum ? entriesOf(target, sum) : [];
+  let lastId: string | null = null;
+  for (const [index, values] of entries.entries()) {
+    const sequence = index + 1;
+    lastId = splitEntryId(summaryId, sequence);
+    await insertEntry(tx, 'msemr_observationcomponent', lastId, {
+      msemr_observation_id: summaryId,
+      kvt_sequence: sequence,
+      msemr_valuedatetime: sum?.recordedAt,
+      ...entryValuesOf(target, values),
+      statuscode: 'Completed',
+    });
+  }
+  return lastId;
+}
+
+/** Null for what is no sum that was split. */
+export async function lastSplitEntryId(tx: QueuedWriter, summaryId: string): Promise<string | null> {
+  const entries = await tx.executeSql<{ id: string; sequence: number }>(
+    `SELECT id, kvt_sequence AS sequence FROM msemr_observationcomponent
+     WHERE msemr_observation_id = ? ORDER BY kvt_sequence DESC`,
+    [summaryId],
+  );
+  return entries.find(({ id, sequence }) => idsEqual(id, splitEntryId(summaryId, sequence)))?.id ?? null;
+}
+
+function entriesOf(
+  { formOfMeasureDetail: detail }: MeasuredTarget,
+  { numerator, denominator, quantity }: Sum,
+): EntryValues[] {
+  switch (detail) {
+    case 'count':
+      return times(quantity);
+    case 'rate_session_duration':
+      // Once the session has ended, the quantity is the rate.
+      return times(denominator ?? quantity);
+    case 'dtt':
+    case 'dtt_prompting':
+      return times(denominator ?? (numerator === null ? 0 : 1), (index) => ({
+        isCorrect: index < (numerator ?? 0),
+      }));
+    case 'duration_total':
+      return times(quantity === null ? 0 : 1, () => ({ durationMs: (quantity ?? 0) * 1_000 }));
+    case 'duration_average':
+      return times(quantity === null ? 0 : (numerator ?? 1), () => ({ durationMs: (quantity ?? 0) * 1_000 }));
+    case 'rate_observation_period':
+      return times(numerator && denominator ? 1 : 0, () => ({
+        durationMs: (numerator ?? 0) * 1_000,
+        value: denominator ?? 0,
+      }));
+    default:
+      return [];
+  }
+}
+
+const times = (count: number | null, valuesOf: (index: number) => EntryValues = () => ({})): EntryValues[] =>
+  Array.from({ length: Math.round(count ?? 0) }, (_, index) => valuesOf(index));

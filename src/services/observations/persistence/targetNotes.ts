@@ -1,0 +1,89 @@
+// The clinician's comment on a target in a session. It stands in the same row as the target's data, and makes that row
+// when there are none yet.
+import type { SqlRow } from '../../../database/base/types';
+import { combineGuids } from '../../../ground/ids/ids';
+import { changeObservation } from '../../../queries/changeObservation';
+import {
+  replacingValueText,
+  setObservationIncludeInNarrative,
+} from '../../../queries/observations/observationText';
+import { inTransaction } from '../../../queries/queuedWrites';
+import {
+  appendExclusionEvents,
+  applyIncludeInNarrative,
+  parseExclusionEvents,
+  replaceObservationNoteText,
+  VALUE_TEXT_COLUMN,
+} from '../../../shared/observations/observationNotes';
+import { syncService } from '../../sync/syncService';
+import { firstSummaryStatus, isOverSessionValue, type MeasuredTarget, summaryCodeOf } from './measuredValues';
+import {
+  type DataOwner,
+  localMidnightIso,
+  resolveSessionStartIso,
+  upsertSummary,
+} from './summaryObservation';
+
+/** False when the target can hold no comment. */
+export async function saveTargetNote(
+  owner: DataOwner,
+  target: MeasuredTarget,
+  text: string,
+  includeInNarrative = false,
+): Promise<boolean> {
+  const note = applyIncludeInNarrative(text.trim(), includeInNarrative);
+  const isChanged = await changeObservation(combineGuids(target.id, owner.sessionId), (stored) => {
+    const { events } = parseExclusionEvents(stored[VALUE_TEXT_COLUMN]);
+    return noteFields(appendExclusionEvents(note, events), stored);
+  });
+  if (!isChanged && !(await insertNote(owner, target, note))) return false;
+  syncService.pushAfterMutation();
+  return true;
+}
+
+/** Replaces a stored comment; false when there is no data row to hold it. */
+export async function saveTargetObservationNoteEdit(
+  sessionId: string,
+  targetId: string,
+  text: string,
+): Promise<boolean> {
+  if (!sessionId) return false;
+  const isChanged = await changeObservation(combineGuids(targetId, sessionId), (stored) =>
+    noteFields(replaceObservationNoteText(stored[VALUE_TEXT_COLUMN], text), stored),
+  );
+  if (isChanged) syncService.pushAfterMutation();
+  return isChanged;
+}
+
+export async function setTargetNoteIncludeInNarrative(
+  sessionId: string,
+  targetId: string,
+  include: boolean,
+): Promise<void> {
+  await setObservationIncludeInNarrative(combineGuids(targetId, sessionId), include);
+  syncService.pushAfterMutation();
+}
+
+async function insertNote(owner: DataOwner, target: MeasuredTarget, note: string): Promise<boolean> {
+  const codeId = summaryCodeOf(target);
+  if (!codeId) return false;
+  const startedAt = (await resolveSessionStartIso(owner.sessionId)) ?? new Date().toISOString();
+  const isTaskAnalysis = target.formOfMeasureDetail === 'task_analysis';
+  await inTransaction((tx) =>
+    upsertSummary(tx, {
+      ...owner,
+      targetId: target.id,
+      categoryId: target.observationCategoryId,
+      codeId,
+      status: firstSummaryStatus(target),
+      effectiveAt: isTaskAnalysis ? localMidnightIso(startedAt) : startedAt,
+      values: { ...noteFields(note), msemr_valueboolean: isOverSessionValue(target) },
+    }),
+  );
+  return true;
+}
+
+const noteFields = (note: string, stored: SqlRow = {}) => ({
+  [VALUE_TEXT_COLUMN]: replacingValueText(note, stored[VALUE_TEXT_COLUMN]),
+  UpdatedAt: new Date().toISOString(),
+});

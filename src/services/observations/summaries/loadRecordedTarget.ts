@@ -1,0 +1,56 @@
+// Everything that a session holds for one target: its entries, and the summary that the list shows, to which data
+// without entries add.
+import { loadSessionObservationAggregates } from '../../../queries/observations/sessionObservationTotals';
+import { type MeasureDetail, type ObservationComponent, percentScore } from '../scores';
+import type { SessionSummary, TargetListItem } from '../TargetListItem';
+import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';
+import { loadTargetComponents } from './loadTargetComponents';
+import { confirmedZeroSummary, totalsFromComponents } from './totalsFromComponents';
+
+export interface RecordedTarget {
+  /** The newest first. */
+  readonly components: ObservationComponent[];
+  readonly summary: SessionSummary;
+}
+
+/** Their totals are sums over entries and observations without entries. */
+const ADDED_UP: readonly MeasureDetail[] = ['dtt', 'dtt_prompting', 'count', 'rate_session_duration'];
+
+export async function loadRecordedTarget(sessionId: string, target: TargetListItem): Promise<RecordedTarget> {
+  const [components, aggregates] = await Promise.all([
+    loadTargetComponents(sessionId, target),
+    loadSessionObservationAggregates(sessionId, undefined, { withExcluded: true }),
+  ]);
+  const aggregate = aggregates.get(target.id);
+  const ofComponents = totalsFromComponents(target, components);
+  // An observation without entries stands among the components itself, and its numbers in the aggregate as well.
+  const addsUp = ADDED_UP.includes(target.formOfMeasureDetail);
+  const counted = addsUp
+    ? totalsFromComponents(
+        target,
+        components.filter(({ isWholeObservation }) => !isWholeObservation),
+      )
+    : ofComponents;
+  const { total, correct } = combineWithSummaryTotals(
+    target.formOfMeasureDetail,
+    { total: counted.totalTrials, correct: counted.correctTrials },
+    aggregate,
+  );
+  const isConfirmedZero = components.length === 0 && (aggregate?.confirmedZeroCnt ?? 0) > 0;
+  if (isConfirmedZero) return { components, summary: confirmedZeroSummary(target) };
+  const isRatio = ['dtt', 'dtt_prompting'].includes(target.formOfMeasureDetail);
+  const isPeriodRate = target.formOfMeasureDetail === 'rate_observation_period';
+  return {
+    components,
+    summary: {
+      ...ofComponents,
+      totalTrials: total,
+      correctTrials: correct,
+      ...(isRatio && { score: percentScore(correct, total) }),
+      ...(ofComponents.score === null && isPeriodRate && aggregate && { score: summaryRate(aggregate) }),
+      // Of trials on a paper sheet only the score is stored.
+      hasObservations: total > 0 || (aggregate?.quantitySum ?? 0) > 0,
+      confirmedZero: false,
+    },
+  };
+}

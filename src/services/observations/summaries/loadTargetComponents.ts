@@ -1,0 +1,132 @@
+// The entries of one target in a session, as its data entry screen shows them.
+import { DELETED_PROMPT_LEVEL_SEQUENCE, DTT_YES_ID } from '../../../config/clinicalIds';
+import { IN_ID_LIST, idList } from '../../../database/base/idList';
+import { databaseService } from '../../../database/databaseService';
+import type { TargetDataPoint } from '../../../queries/observations/observations';
+import { idsEqual } from '../../../shared/targets/measures';
+import { isTrueLike } from '../../../shared/text/lenientBoolean';
+import { isDurationDetail, type MeasureDetail, type ObservationComponent } from '../scores';
+import type { CollectionPromptLevel, TargetListItem } from '../TargetListItem';
+
+type LevelScore = Pick<CollectionPromptLevel, 'name' | 'isIndependent'>;
+
+/** The newest first. */
+export async function loadTargetComponents(
+  sessionId: string,
+  {
+    id: targetId,
+    formOfMeasureDetail: detail,
+    promptLevels = [],
+  }: Pick<TargetListItem, 'id' | 'formOfMeasureDetail' | 'promptLevels'>,
+): Promise<ObservationComponent[]> {
+  const rows = await databaseService.getObservationsForTarget(sessionId, targetId);
+  const levels =
+    detail === 'dtt_prompting'
+      ? await resolveDeletedPromptLevels(rows, promptLevels)
+      : new Map<string, LevelScore>();
+  return rows.flatMap((row, index) =>
+    isDataPoint(row, detail) ? [toComponent(row, rows.length - index, { targetId, detail, levels })] : [],
+  );
+}
+
+/** Also the levels that trials were recorded with and that have been deleted since. */
+async function resolveDeletedPromptLevels(
+  rows: readonly TargetDataPoint[],
+  promptLevels: readonly CollectionPromptLevel[],
+): Promise<Map<string, LevelScore>> {
+  const levels = new Map<string, LevelScore>(promptLevels.map((level) => [level.id, level]));
+  const missing = new Set(
+    rows.flatMap(({ kvt_componentresponse_id: id }) => (id && !levels.has(id) ? id : [])),
+  );
+  if (levels.size === 0 || missing.size === 0) return levels;
+  const deleted = await databaseService.executeSql<{ id: string; name: string; isIndependent: unknown }>(
+    `SELECT id, COALESCE(kvt_name, '') AS name, kvt_scoreascorrect AS isIndependent FROM kvt_promptlevel
+     WHERE kvt_sequence = ${DELETED_PROMPT_LEVEL_SEQUENCE} AND id ${IN_ID_LIST}`,
+    [idList(missing)],
+  );
+  for (const { id, name, isIndependent } of deleted) {
+    levels.set(id, { name, isIndependent: isTrueLike(isIndependent) });
+  }
+  return levels;
+}
+
+/** What sums up several trials, and a confirmed zero, are none. */
+function isDataPoint(row: TargetDataPoint, detail: MeasureDetail): boolean {
+  if (isSummary(row) && row.msemr_valuetypequantityvalue === 0) return false;
+  if (detail === 'dtt' || detail === 'dtt_prompting') {
+    const hasAnswer = (row.msemr_valuerationumerator ?? row.kvt_componentresponse_id) !== null;
+    if (isSummary(row) && !hasAnswer) return false;
+    return Boolean(row.msemr_obscomponentcode_id) || (row.msemr_valueratiodenominator ?? 0) <= 1;
+  }
+  return detail !== 'rate_observation_period' || !isSummary(row);
+}
+
+const isSummary = (row: TargetDataPoint): boolean => row.id === row.msemr_observation_id;
+
+function toComponent(
+  row: TargetDataPoint,
+  position: number,
+  {
+    targetId,
+    detail,
+    levels,
+  }: { targetId: string; detail: MeasureDetail; levels: ReadonlyMap<string, LevelScore> },
+): ObservationComponent {
+  const levelId = row.kvt_componentresponse_id ?? undefined;
+  const level = levelId === undefined ? undefined : levels.get(levelId);
+  return {
+    id: row.id,
+    observationId: targetId,
+    timestamp: row.msemr_valuedatetime ?? new Date().toISOString(),
+    sequence: row.kvt_sequence ?? position,
+    isCorrect: isCorrect(row, detail, level),
+    value: countOf(row, detail),
+    durationMs: durationOf(row, detail),
+    promptLevelId: levelId,
+    promptLevelName: level?.name,
+    addedAfterSession: isTrueLike(row.kvt_addedaftersession),
+    ...(isSummary(row) && { isWholeObservation: true }),
+  };
+}
+
+function isCorrect(
+  row: TargetDataPoint,
+  detail: MeasureDetail,
+  level: LevelScore | undefined,
+): boolean | undefined {
+  const isYes = idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID);
+  if (detail === 'dtt') return isYes || row.msemr_valuerationumerator === 1;
+  if (detail !== 'dtt_prompting') return undefined;
+  // Recorded before prompting began.
+  if (isYes) return true;
+  // As it was scored: the level may count otherwise by now.
+  const score = row.msemr_valuequantityvalue ?? row.msemr_valuerationumerator;
+  return score === null ? level?.isIndependent === true : score > 0;
+}
+
+function countOf(row: TargetDataPoint, detail: MeasureDetail): number {
+  const { msemr_valuerationumerator: numerator, msemr_valuequantityvalue: quantity } = row;
+  const total = row.msemr_valuetypequantityvalue;
+  switch (detail) {
+    case 'rate_observation_period':
+      return quantity ?? numerator ?? 0;
+    case 'count':
+    case 'rate_session_duration': {
+      // Once the session has ended, the total of a rate is the rate.
+      const rated = detail === 'count' ? null : row.msemr_valueratiodenominator;
+      return (isSummary(row) ? (rated ?? total ?? numerator) : (numerator ?? quantity)) ?? 1;
+    }
+    default:
+      return numerator ?? quantity ?? total ?? 0;
+  }
+}
+
+function durationOf(row: TargetDataPoint, detail: MeasureDetail): number | undefined {
+  const seconds =
+    detail === 'rate_observation_period'
+      ? row.msemr_valuerationumerator
+      : isDurationDetail(detail)
+        ? (row.msemr_valuequantityvalue ?? row.msemr_valuetypequantityvalue)
+        : null;
+  return seconds === null ? undefined : seconds * 1_000;
+}

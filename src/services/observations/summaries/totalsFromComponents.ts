@@ -1,0 +1,67 @@
+// What a target shows of its entries in the session.
+import { formatDurationMs } from '../../../shared/time/durations';
+import {
+  calculateSummaryScore,
+  calculateTotalTrials,
+  isCountDetail,
+  type MeasureDetail,
+  type ObservationComponent,
+} from '../scores';
+import type { SessionSummary, TargetListItem } from '../TargetListItem';
+import { meetsMinimumTrials } from '../targetRules';
+
+export type ComponentTotals = Pick<
+  SessionSummary,
+  'totalTrials' | 'correctTrials' | 'score' | 'lastResponse' | 'isMinimumTrialsMet'
+>;
+
+/** The newest component comes first. */
+export function totalsFromComponents(
+  target: TargetListItem,
+  components: readonly ObservationComponent[],
+): ComponentTotals {
+  const { formOfMeasureDetail: detail, minTrials, ratePeriod } = target;
+  const totalTrials = calculateTotalTrials(detail, components);
+  const isRatio = detail === 'dtt' || detail === 'dtt_prompting';
+  const lastResponse = lastResponseOf(detail, components);
+  return {
+    totalTrials,
+    correctTrials: isRatio ? components.filter(({ isCorrect }) => isCorrect === true).length : 0,
+    score: calculateSummaryScore(detail, components, ratePeriod),
+    isMinimumTrialsMet: meetsMinimumTrials(minTrials, totalTrials),
+    // Of other measures the row keeps what it shows.
+    ...(lastResponse !== null && { lastResponse }),
+  };
+}
+
+/** What a target shows when somebody stated that nothing happened. */
+export function confirmedZeroSummary({ formOfMeasureDetail: detail, minTrials }: TargetListItem) {
+  return {
+    totalTrials: 0,
+    correctTrials: 0,
+    score: isCountDetail(detail) ? null : 0,
+    isMinimumTrialsMet: meetsMinimumTrials(minTrials, 0),
+    hasObservations: true,
+    confirmedZero: true,
+  };
+}
+
+/** Null for a measure without answers. */
+function lastResponseOf(
+  detail: MeasureDetail,
+  components: readonly ObservationComponent[],
+): string | undefined | null {
+  switch (detail) {
+    case 'dtt': {
+      const newest = components.find(({ isCorrect }) => isCorrect !== undefined);
+      return newest && (newest.isCorrect ? 'Yes' : 'No');
+    }
+    case 'dtt_prompting':
+      return components.find(({ promptLevelName }) => promptLevelName)?.promptLevelName;
+    case 'duration_total':
+    case 'duration_average':
+      return components[0] && formatDurationMs(components[0].durationMs);
+    default:
+      return null;
+  }
+}

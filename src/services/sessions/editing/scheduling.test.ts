@@ -1,0 +1,176 @@
+import { addMinutes, startOfDay } from 'date-fns';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { databaseService } from '../../../database/databaseService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { combineGuids } from '../../../ground/ids/ids';
+import { isReferencedRowHeld } from '../../sync/push/rows/dropUnheldLookups';
+import { createEncounterService, type NewSession } from './createEncounterService';
+import { editEncounterService, type SessionEdit } from './editEncounterService';
+import { clearTimeEditOutcomes, hasTimeEditNotice, reconcileTimeEdit } from './TimeEditOutcomes';
+
+vi.mock('../../sync/push/rows/dropUnheldLookups', () => ({ isReferencedRowHeld: vi.fn(async () => null) }));
+
+const clinical = setUpClinicalDb();
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  await clinical.reset();
+});
+
+const newSession = (changes: Partial<NewSession> = {}): NewSession => ({
+  startTimeLocal: new Date('2026-03-02T10:00:00Z'),
+  endTimeLocal: new Date('2026-03-02T11:30:00Z'),
+  isBCBASupervisionViaTelecare: false,
+  episodeOfCareId: '',
+  carePlanActivityId: clinical.id('mia-activity-direct'),
+  locationId: clinical.id('mia-home'),
+  practitionerId: clinical.id('clinician'),
+  ...changes,
+});
+
+describe('scheduling a session', () => {
+  it('writes its two rows, linked to the learner through the authorized service', async () => {
+    const id = await createEncounterService.create(newSession());
+    const session = await databaseService.getRecordById('kvt_encounterassignment', id);
+    expect(session).toMatchObject({
+      kvt_periodstart: '2026-03-02 10:00:00',
+      kvt_periodend: '2026-03-02 11:30:00',
+      kvt_duration: 90,
+      kvt_authorizationservice_id: clinical.id('mia-authorized-direct'),
+      kvt_bcbasupervisionviatelehealth: 0,
+      kvt_validationstatus: 'Pending',
+      statuscode: 'Scheduled',
+      statecode: 'Active',
+    });
+    expect(
+      await databaseService.getRecordById('msemr_encounter', String(session?.kvt_encounter_id)),
+    ).toMatchObject({
+      kvtemr_duration: 90,
+      kvt_form_service_id: clinical.id('service-direct'),
+      kvt_scheduletype: 'SingleEncounter',
+    });
+    expect(await databaseService.getSessionForEdit(id)).toMatchObject({ patientName: 'Mia Stone' });
+    expect(await clinical.queued()).toEqual(['insert msemr_encounter', 'insert kvt_encounterassignment']);
+  });
+
+  it.each([
+    [{ endTimeLocal: new Date('2026-03-02T10:00:00Z') }, 'End Time must be after Start Time.'],
+    [{ endTimeLocal: new Date('2026-03-02T10:10:00Z') }, 'Session must be at least 15 minutes.'],
+    [{ carePlanActivityId: 'gone' }, 'no care plan activity "gone"'],
+  ])('tells the caller why nothing was written: %j', async (changes, message) => {
+    await expect(createEncounterService.create(newSession(changes))).rejects.toThrow(message);
+    expect(await clinical.queued()).toEqual([]);
+  });
+
+  it('refuses a place only when the server says that it does not exist', async () => {
+    const elsewhere = newSession({ locationId: 'elsewhere' });
+    vi.mocked(isReferencedRowHeld).mockResolvedValue(false);
+    await expect(createEncounterService.create(elsewhere)).rejects.toMatchObject({
+      name: 'UnknownLocationError',
+      locationId: 'elsewhere',
+    });
+    vi.mocked(isReferencedRowHeld).mockResolvedValue(null);
+    expect(await createEncounterService.create(elsewhere)).toMatch(/^[0-9a-f-]{36}$/);
+  });
+});
+
+describe('moving a session', () => {
+  const edit = (changes: Partial<SessionEdit> = {}): SessionEdit => ({
+    ...newSession(),
+    sessionId: clinical.id('session-ready'),
+    encounterId: clinical.id('session-ready-encounter'),
+    ...changes,
+  });
+
+  it('changes both rows and keeps a service that this device does not know', async () => {
+    await editEncounterService.edit(edit({ carePlanActivityId: 'Direct Treatment' }));
+    const id = clinical.id('session-ready');
+    expect(await databaseService.getRecordById('kvt_encounterassignment', id)).toMatchObject({
+      kvt_duration: 90,
+      kvt_validationstatus: 'Pending',
+      kvt_careplanactivity_id: clinical.id('mia-activity-direct'),
+    });
+    expect((await clinical.queued()).slice(0, 2)).toEqual([
+      'update msemr_encounter',
+      'update kvt_encounterassignment',
+    ]);
+  });
+
+  it('takes its data along to another day', async () => {
+    const dayOf = async (target: string) => {
+      const summary = combineGuids(clinical.id(target), edit().sessionId);
+      return (await databaseService.getRecordById('msemr_observation', summary))?.msemr_effectivetypedatetime;
+    };
+    const start = edit().startTimeLocal;
+    const session = await databaseService.getAssignmentById(edit().sessionId);
+    const putObservation = (id: string, time: string | null | undefined) =>
+      clinical.put('msemr_observation', {
+        id,
+        kvt_encounterservice_id: edit().sessionId,
+        kvt_target_id: clinical.id('mia-count'),
+        msemr_effectivetypedatetime: time,
+      });
+    await putObservation('paper', session?.periodStart);
+    await putObservation('with-its-own-time', '2026-01-05T10:07:00Z');
+    await editEncounterService.edit(edit());
+    const times = await clinical.rows(
+      "SELECT msemr_effectivetypedatetime AS time FROM msemr_observation WHERE id IN ('paper', 'with-its-own-time') ORDER BY id",
+    );
+    expect(times).toEqual([{ time: start.toISOString() }, { time: '2026-01-05T10:07:00Z' }]);
+    expect(await dayOf('mia-session-rate')).toBe(start.toISOString());
+    expect(await dayOf('mia-chain')).toBe(startOfDay(start).toISOString());
+    await clinical.clearQueue();
+    await editEncounterService.edit(edit({ startTimeLocal: addMinutes(start, 30) }));
+    expect(await clinical.queued()).not.toContain('update msemr_observation');
+  });
+
+  it('takes the rates over the session for its new length', async () => {
+    const summary = combineGuids(clinical.id('mia-session-rate'), edit().sessionId);
+    await clinical.put('msemr_observationcomponent', { id: 'entry', msemr_observation_id: summary });
+    await editEncounterService.edit(edit());
+    expect(await databaseService.getRecordById('msemr_observation', summary)).toMatchObject({
+      msemr_valuerationumeratorvalue: 90 * 60,
+      msemr_valueratiodenominatorvalue: 1,
+    });
+  });
+
+  it('writes neither row when one is missing or the account has closed', async () => {
+    const closed = () => {
+      throw new Error('closed');
+    };
+    await expect(editEncounterService.edit(edit(), closed)).rejects.toThrow('closed');
+    await expect(editEncounterService.edit(edit({ encounterId: 'gone' }))).rejects.toThrow('"gone"');
+    await expect(editEncounterService.edit(edit({ sessionId: 'gone' }))).rejects.toThrow(
+      'EncounterService not found for id "gone"',
+    );
+    expect(await clinical.queued()).toEqual([]);
+  });
+
+  it('may keep a place that this device has not received', async () => {
+    await clinical.rows(
+      'UPDATE msemr_encounter SET kvt_location_id = ? WHERE id = ?',
+      'far',
+      edit().encounterId,
+    );
+    vi.mocked(isReferencedRowHeld).mockResolvedValue(false);
+    await editEncounterService.edit(edit({ locationId: 'FAR' }));
+    await expect(editEncounterService.edit(edit({ locationId: 'farther' }))).rejects.toThrow(
+      'Choose the location',
+    );
+  });
+
+  it('shows later that the server did not keep the new times', async () => {
+    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    const id = clinical.id('session-ready');
+    const before = await databaseService.getAssignmentById(id);
+    await editEncounterService.edit(edit());
+    const local = { start: '2026-03-02T10:00:00Z', end: '2026-03-02T11:30:00Z', duration: 90 };
+    const server = { start: before?.periodStart, end: before?.periodEnd, duration: 60 };
+    await reconcileTimeEdit(id, local, server, Date.now() - 60_000);
+    expect(hasTimeEditNotice(id)).toBe(false);
+    await reconcileTimeEdit(id, local, server, Date.now());
+    expect(hasTimeEditNotice(id.toUpperCase())).toBe(true);
+    await clearTimeEditOutcomes();
+    expect(hasTimeEditNotice(id)).toBe(false);
+  });
+});

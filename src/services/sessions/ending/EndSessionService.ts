@@ -1,0 +1,215 @@
+// Ends a session on this device: decides whether it is ready to submit, stamps its real end, and has the server validate
+// it again. The place where a verified visit ended is captured afterwards and never delays the end.
+import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
+import { databaseService } from '../../../database/databaseService';
+import type { RecordFields } from '../../../database/queue/recordedWrites';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import {
+  isValidatingOrPassed,
+  isValidatingStatus,
+  isValidationError,
+  toAssignmentStatusName,
+} from '../../../shared/text/optionLabels';
+import { toSqlUtcDateTime } from '../../../shared/time/dates';
+import {
+  changePeriodInOrder,
+  isEarlyEnd,
+  isSameLocalDay,
+  movedEndFields,
+  periodOf,
+  readDate,
+} from '../editing/sessionPeriod';
+import { floorToMinute } from '../editing/sessionTimes';
+import { deviceLocationService } from '../location/deviceLocationService';
+import { isClosedAssignment } from '../status/sessionStatusRules';
+import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
+import { captureEndGeoLocationInBackground, type EndSessionCallbacks } from './captureEndLocation';
+
+export type EndedStatus = 'ReadytoSubmit' | 'Incomplete';
+
+/** What the clinician chose for a session that ends before its scheduled end. */
+export interface EarlyEndChoice {
+  readonly keepScheduledEnd?: boolean;
+  readonly earlyEndAtIso?: string;
+}
+
+export interface EndSessionRequest extends EarlyEndChoice, EndSessionCallbacks {
+  readonly encounterAssignmentId: string;
+  readonly isDirectTreatmentSession: boolean;
+  readonly hasSessionNote: boolean;
+}
+
+export interface EndSessionResult {
+  /** Null when the session is not on this device any more. */
+  readonly assignmentId: string | null;
+  readonly status: EndedStatus;
+  /** The place is captured later. */
+  readonly gpsEndCaptured: false;
+  /** The end of the scheduled period was moved. */
+  readonly timingUpdated: boolean;
+  readonly validationStatus: string | null;
+}
+
+export interface EarlyEndPreview {
+  readonly scheduledEndIso: string;
+  readonly shortenedEndIso: string;
+}
+
+const log = logger.child('EndSessionService');
+
+export const EndSessionService = {
+  /** Direct treatment needs data, any other session its note. */
+  determineStatus(
+    isDirectTreatment: boolean,
+    hasSessionNote: boolean,
+    hasCompletedData: boolean,
+  ): EndedStatus {
+    return (isDirectTreatment ? hasCompletedData : hasSessionNote) ? 'ReadytoSubmit' : 'Incomplete';
+  },
+
+  async endSession(request: EndSessionRequest): Promise<EndSessionResult> {
+    const { encounterAssignmentId: id, isDirectTreatmentSession, hasSessionNote } = request;
+    log.info(
+      `[EndSessionService] endSession: ${id}, isDT=${isDirectTreatmentSession}, hasNote=${hasSessionNote}`,
+    );
+    const beforeWrite = guardCurrentConnectionGeneration();
+    // Outside the command: a question to the user must not hold other writes up.
+    const isPermissionRefused = await askForLocation(id);
+    return runEncounterServicesCommand(() =>
+      changePeriodInOrder(() => end(request, isPermissionRefused, beforeWrite)),
+    );
+  },
+
+  /** What ending now would make of the session, when that is the clinician's choice; else null. */
+  async previewEarlyEnd(encounterAssignmentId: string): Promise<EarlyEndPreview | null> {
+    const session = await databaseService.getEncounterAssignmentById(encounterAssignmentId);
+    if (!session) return null;
+    const now = floorToMinute(new Date());
+    const period = periodOf(session);
+    if (!period.end || !isSameLocalDay(now, period) || !isEarlyEnd(now, period)) return null;
+    if (await databaseService.getSessionTimingFeatureFlag()) return null;
+    if (isGeoLocationOn() && (await databaseService.isEvvSession(encounterAssignmentId)) !== false)
+      return null;
+    return { scheduledEndIso: period.end.toISOString(), shortenedEndIso: now.toISOString() };
+  },
+};
+
+const isGeoLocationOn = () => featureFlagService.isEnabled('enableGeoLocation');
+
+/** Whether the user refused. */
+async function askForLocation(sessionId: string): Promise<boolean> {
+  if (!isGeoLocationOn() || (await databaseService.isEvvSession(sessionId)) === false) return false;
+  try {
+    return !(await deviceLocationService.requestPermission());
+  } catch (error) {
+    log.warn('[EndSessionService] pre-flight permission request failed:', error);
+    return false;
+  }
+}
+
+async function end(
+  request: EndSessionRequest,
+  isPermissionRefused: boolean,
+  beforeWrite: () => void,
+): Promise<EndSessionResult> {
+  const { encounterAssignmentId: id, isDirectTreatmentSession, hasSessionNote } = request;
+  const session = await databaseService.getEncounterAssignmentById(id);
+  if (!session) {
+    log.warn(`[EndSessionService] No assignment found for id ${id}`);
+    await databaseService.clearInProgressSessionId(id);
+    return {
+      assignmentId: null,
+      status: 'Incomplete',
+      gpsEndCaptured: false,
+      timingUpdated: false,
+      validationStatus: null,
+    };
+  }
+  if (isClosedAssignment(session.statuscode))
+    throw new Error(`Session ${id} is canceled or submitted already`);
+
+  const hasCompletedData =
+    isDirectTreatmentSession && (await databaseService.assignmentHas1OrMoreObservations(id)) === true;
+  const status = EndSessionService.determineStatus(
+    isDirectTreatmentSession,
+    hasSessionNote,
+    hasCompletedData,
+  );
+  const endedAt = floorToMinute(new Date());
+  const period = periodOf(session);
+  const isSameDay = isSameLocalDay(endedAt, period);
+  const isEvv = (!isSameDay || isGeoLocationOn()) && (await databaseService.isEvvSession(id)) !== false;
+  const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
+  const newEnd = isSameDay ? newPeriodEnd(session, request, endedAt, isTimingOn) : null;
+
+  const fields: RecordFields = {
+    statuscode: status,
+    ...((isSameDay || !isEvv) && { kvt_actualperiodend: toSqlUtcDateTime(endedAt) }),
+    ...(newEnd && movedEndFields(session, period.start, newEnd)),
+  };
+  if (needsNewValidation(session, status, newEnd !== null)) fields.kvt_validationstatus = 'Pending';
+  await databaseService.updateEncounterAssignment(id, fields, beforeWrite);
+  await databaseService.clearInProgressSessionId(id);
+  void pushEndedSessionQueue(id);
+
+  const timingUpdated = newEnd !== null;
+  log.info(`[EndSessionService] Session ended: status=${status}, timing=${timingUpdated}`);
+  analyticsService.track('session_end_evaluated', {
+    evvSession: isEvv,
+    geolocationEnabled: isGeoLocationOn(),
+    sessionTimingEnabled: isTimingOn,
+    sameDay: isSameDay,
+    timingUpdated,
+    gpsRequired: isGeoLocationOn() && isEvv,
+    finalStatus: status,
+  });
+  void captureEndGeoLocationInBackground({
+    sessionId: id,
+    endedAt,
+    periodStart: period.start,
+    isEvv,
+    isSameDay,
+    timingUpdated,
+    isGeoLocationOn: isGeoLocationOn(),
+    isPermissionRefused,
+    beforeWrite,
+    callbacks: request,
+  });
+  return {
+    assignmentId: id,
+    status,
+    gpsEndCaptured: false,
+    timingUpdated,
+    validationStatus: (fields.kvt_validationstatus as string | undefined) ?? session.validationStatus,
+  };
+}
+
+/** Null when the scheduled end stays. */
+function newPeriodEnd(
+  session: EncounterAssignment,
+  { keepScheduledEnd, earlyEndAtIso }: EarlyEndChoice,
+  endedAt: Date,
+  isTimingOn: boolean,
+): Date | null {
+  if (isTimingOn) return endedAt;
+  const chosen = readDate(earlyEndAtIso);
+  const end = chosen ? floorToMinute(chosen) : endedAt;
+  return !keepScheduledEnd && isEarlyEnd(end, periodOf(session)) ? end : null;
+}
+
+/** A verdict that the server gave before the session ended says nothing of the ended session. */
+function needsNewValidation(
+  session: EncounterAssignment,
+  status: EndedStatus,
+  isTimingUpdated: boolean,
+): boolean {
+  const stored = session.validationStatus;
+  if (isTimingUpdated || isValidatingStatus(stored)) return true;
+  if (status !== 'ReadytoSubmit') return false;
+  const wasReady = toAssignmentStatusName(session.statuscode) === 'ReadytoSubmit';
+  return !stored || (!wasReady && (isValidatingOrPassed(stored) || isValidationError(stored)));
+}

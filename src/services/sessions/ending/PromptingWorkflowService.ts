@@ -1,0 +1,106 @@
+// Fades the prompts of a target once its learner does well enough: when the newest sessions since the last change all
+// reach the score, the next prompt level comes into force.
+import { DTT_YES_ID, INDEPENDENT_PROMPT_LEVEL_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { databaseService } from '../../../database/databaseService';
+import { logger } from '../../../ground/logger/logger';
+import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
+import { findPromptLevelInForce, setActivePromptLevel } from '../../../queries/targets/targetPrompts';
+import { idsEqual } from '../../../shared/targets/measures';
+import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../../shared/time/dates';
+
+export interface FadingPromptLevel {
+  readonly id: string;
+  readonly name: string;
+  readonly sortOrder: number;
+}
+
+export interface AutoFadeConfig {
+  readonly targetId: string;
+  /** As the caller knows it; the newest stored change decides. */
+  readonly activePromptLevelId?: string | null;
+  /** Percent */
+  readonly minimumScore: number;
+  readonly consecutiveSessions: number;
+  readonly minTrials: number;
+  readonly canAutoFade: boolean;
+  readonly promptLevels: readonly FadingPromptLevel[];
+}
+
+export interface AutoFadeResult {
+  readonly didFade: true;
+  readonly previousLevelName: string;
+  readonly newLevelName: string;
+  readonly newLevelId: string;
+}
+
+interface Fading {
+  readonly from: FadingPromptLevel;
+  readonly to: FadingPromptLevel;
+}
+
+const log = logger.child('PromptingWorkflowService');
+
+export const PromptingWorkflowService = {
+  /** Null when the level stays. Rejects only when the new level can't be stored. */
+  async checkAndApplyAutoFade(config: AutoFadeConfig, sessionId: string): Promise<AutoFadeResult | null> {
+    let fading: Fading | null = null;
+    try {
+      fading = await findFading(config);
+    } catch (error) {
+      log.warn('checkAndApplyAutoFade: could not read the scores', { sessionId }, error);
+    }
+    if (!fading) return null;
+    const { from, to } = fading;
+    await setActivePromptLevel(config.targetId, to.id, true);
+    return { didFade: true, previousLevelName: from.name, newLevelName: to.name, newLevelId: to.id };
+  },
+};
+
+async function findFading(config: AutoFadeConfig): Promise<Fading | null> {
+  const { minimumScore, consecutiveSessions, minTrials, promptLevels } = config;
+  const hasCriteria = minimumScore > 0 && consecutiveSessions > 0 && minTrials > 0;
+  if (!config.canAutoFade || !hasCriteria) return null;
+  const change = await findPromptLevelInForce(config.targetId);
+  const from = promptLevels.find(({ id }) => idsEqual(id, change?.levelId));
+  if (!change || !from || isIndependent(from)) return null;
+  const [to] = promptLevels
+    .filter(({ sortOrder, name }) => sortOrder > from.sortOrder && !isNoPrompt(name))
+    .sort((first, second) => first.sortOrder - second.sortOrder);
+  if (!to) return null;
+  const scores = await readScoresSince(config.targetId, change.changedOn, minTrials, consecutiveSessions);
+  const isMastered = scores.length === consecutiveSessions && scores.every((score) => score >= minimumScore);
+  return isMastered ? { from, to } : null;
+}
+
+const isIndependent = ({ id, name }: FadingPromptLevel) =>
+  idsEqual(id, INDEPENDENT_PROMPT_LEVEL_ID) || name.toLowerCase() === 'independent';
+
+/** Offered among the levels as the answer of a trial that no prompt helped. */
+const isNoPrompt = (name: string) => name.toLowerCase() === 'no';
+
+/** Whole percents of the sessions with enough trials, the newest session first. */
+async function readScoresSince(
+  targetId: string,
+  changedOn: string,
+  minTrials: number,
+  limit: number,
+): Promise<number[]> {
+  const startedOn = sqlNormalizedDateTimeExpr(
+    "COALESCE(NULLIF(ea.kvt_actualperiodstart, ''), ea.kvt_periodstart)",
+  );
+  // Starts are stored to the minute: one right after the change would seem to lie before it.
+  const changedInMinute = toSqlComparableDateTime(changedOn)?.slice(0, 16) ?? null;
+  const rows = await databaseService.executeSql<{ correct: number; trials: number }>(
+    `SELECT count(*) AS trials,
+       SUM(COALESCE(c.msemr_valuequantityvalue >= 1 OR lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}', 0)) AS correct
+     FROM msemr_observation o
+     JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     WHERE o.kvt_target_id = ? AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.Prompt}'
+       AND ${notExcludedSql('o')} AND ${startedOn} >= ?
+     GROUP BY ea.id HAVING count(*) >= ?
+     ORDER BY ${startedOn} DESC, ea.id DESC LIMIT ?`,
+    [targetId, changedInMinute, minTrials, limit],
+  );
+  return rows.map(({ correct, trials }) => Math.floor((correct * 100) / trials));
+}

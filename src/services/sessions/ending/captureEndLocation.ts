@@ -1,0 +1,141 @@
+// Adds the place where a verified visit ended, after the session has ended on the device. Never rejects: whatever goes
+// wrong, the end that is already written stays.
+import { acquireBusyHold } from '../../../database/base/busyHolds';
+import { databaseService } from '../../../database/databaseService';
+import type { RecordFields } from '../../../database/queue/recordedWrites';
+import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import { isValidatingStatus } from '../../../shared/text/optionLabels';
+import { toSqlUtcDateTime } from '../../../shared/time/dates';
+import { changePeriodInOrder, movedEndFields, readDate } from '../editing/sessionPeriod';
+import {
+  deviceLocationService,
+  isLocationPermissionError,
+  LOCATION_PERMISSION_DENIED_MESSAGE,
+} from '../location/deviceLocationService';
+import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
+
+export interface EndSessionCallbacks {
+  onEndTimeUpdated?(iso: string): void;
+  onActualEndTimeUpdated?(iso: string): void;
+  onEndGpsCaptureFailed?(): void;
+  onValidationStatusReset?(status: string): void;
+}
+
+export interface EndedSession {
+  readonly sessionId: string;
+  readonly endedAt: Date;
+  /** The start of the period when the session ended. */
+  readonly periodStart: Date | null;
+  readonly isEvv: boolean;
+  readonly isSameDay: boolean;
+  /** The end of the period was moved already. */
+  readonly timingUpdated: boolean;
+  readonly isGeoLocationOn: boolean;
+  readonly isPermissionRefused: boolean;
+  /** Throws once the connection that the session was ended on is closing or gone. */
+  readonly beforeWrite: () => void;
+  readonly callbacks: EndSessionCallbacks;
+}
+
+interface Outcome {
+  readonly outcome: 'acquired' | 'failed' | 'skipped';
+  readonly reason?: string;
+  readonly gpsDurationMs?: number;
+  readonly timingApplied?: boolean;
+}
+
+const log = logger.child('EndSessionService');
+
+export async function captureEndGeoLocationInBackground(ended: EndedSession): Promise<void> {
+  const release = acquireBusyHold();
+  let outcome: Outcome;
+  try {
+    const reason = skipReason(ended);
+    outcome = reason ? { outcome: 'skipped', reason } : await capture(ended);
+  } catch (error) {
+    log.warn('captureEndGeoLocationInBackground failed:', error);
+    outcome = { outcome: 'failed', reason: 'unexpected_error' };
+  } finally {
+    release();
+  }
+  analyticsService.track('gps_captured', { action: 'session_end', ...outcome });
+}
+
+function skipReason({ isGeoLocationOn, isEvv, isSameDay }: EndedSession): string | null {
+  if (!isGeoLocationOn) return 'geolocation_disabled';
+  if (!isEvv) return 'not_evv';
+  return isSameDay ? null : 'different_day';
+}
+
+async function capture(ended: EndedSession): Promise<Outcome> {
+  const startedAt = Date.now();
+  const coordinates = await locate(ended);
+  const gpsDurationMs = Date.now() - startedAt;
+  return changePeriodInOrder(() => writeEnd(ended, coordinates, gpsDurationMs));
+}
+
+async function writeEnd(
+  ended: EndedSession,
+  coordinates: RecordFields | null,
+  gpsDurationMs: number,
+): Promise<Outcome> {
+  const { sessionId, endedAt, callbacks } = ended;
+  const session = await databaseService.getEncounterAssignmentById(sessionId);
+  if (!session) return { outcome: 'skipped', reason: 'assignment_missing' };
+  const timing = lateTimingFields(session, ended);
+  const fields: RecordFields = {
+    kvt_actualperiodend: toSqlUtcDateTime(endedAt),
+    ...coordinates,
+    ...timing,
+  };
+  if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
+  await databaseService.updateEncounterAssignment(sessionId, fields, ended.beforeWrite);
+  void pushEndedSessionQueue(sessionId);
+
+  const iso = endedAt.toISOString();
+  if (fields.kvt_validationstatus) tell(() => callbacks.onValidationStatusReset?.('Pending'));
+  if (timing) tell(() => callbacks.onEndTimeUpdated?.(iso));
+  tell(() => callbacks.onActualEndTimeUpdated?.(iso));
+  log.info(
+    `End session processed for assignment ${sessionId} (GPS ${coordinates ? 'captured' : 'unavailable'})`,
+  );
+  const details = { gpsDurationMs, timingApplied: timing !== null };
+  return coordinates
+    ? { outcome: 'acquired', ...details }
+    : { outcome: 'failed', reason: 'gps_unavailable', ...details };
+}
+
+async function locate({ isPermissionRefused, callbacks }: EndedSession): Promise<RecordFields | null> {
+  try {
+    if (isPermissionRefused) throw new Error(LOCATION_PERMISSION_DENIED_MESSAGE);
+    const { latitude, longitude } = await deviceLocationService.getCurrentPosition();
+    return { kvt_endlatitude: latitude || null, kvt_endlongitude: longitude || null };
+  } catch (error) {
+    if (isLocationPermissionError(error)) {
+      log.warn('captureEndGeoLocationInBackground: no end location, permission refused', BREADCRUMB_ONLY);
+    } else {
+      log.warn('captureEndGeoLocationInBackground: GPS failed', error);
+    }
+    tell(() => callbacks.onEndGpsCaptureFailed?.());
+    return null;
+  }
+}
+
+/** A verified visit ends when it really ended, also after its scheduled end. Null when the period stays. */
+function lateTimingFields(session: EncounterAssignment, ended: EndedSession): RecordFields | null {
+  const start = readDate(session.periodStart) ?? ended.periodStart;
+  if (ended.timingUpdated || !start) return null;
+  const isMoved = readDate(session.scheduledPeriodStart)?.getTime() !== start.getTime();
+  return isMoved || ended.endedAt > start ? movedEndFields(session, start, ended.endedAt) : null;
+}
+
+function tell(callback: () => void): void {
+  try {
+    callback();
+  } catch (error) {
+    log.warn('a callback of the session end failed', error);
+  }
+}

@@ -1,0 +1,220 @@
+import { addMinutes, startOfDay } from 'date-fns';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { databaseService } from '../../../database/databaseService';
+import { combineGuids } from '../../../ground/ids/ids';
+import { toSqlUtcDateTime } from '../../../shared/time/dates';
+import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
+import { deviceLocationService } from '../location/deviceLocationService';
+import { InProgressAdoption, settlePulledSessions } from '../pulled/inProgressAdoption';
+import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
+import { EndObservationsService } from './EndObservationsService';
+import { EndSessionService } from './EndSessionService';
+
+vi.mock('../submit/pushSessionQueue', () => ({ pushEndedSessionQueue: vi.fn(async () => undefined) }));
+
+const clinical = setUpClinicalDb();
+const noon = addMinutes(startOfDay(new Date()), 12 * 60);
+const minutesFromNoon = (minutes: number) => toSqlUtcDateTime(addMinutes(noon, minutes));
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  vi.useFakeTimers({ now: addMinutes(noon, 37).getTime() + 45_000, toFake: ['Date'] });
+  await clinical.reset();
+  await clinical.rows('DELETE FROM AppLocalVariable');
+  await putSession({ statuscode: 'InProgress', kvt_actualperiodstart: minutesFromNoon(0) });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** A session of today, from noon to one o'clock. */
+const putSession = (values: Record<string, string | number | null>) =>
+  databaseService.updateRecordFields('kvt_encounterassignment', clinical.id('session-ready'), {
+    kvt_periodstart: minutesFromNoon(0),
+    kvt_periodend: minutesFromNoon(60),
+    kvt_actualperiodend: null,
+    ...values,
+  });
+const session = () => databaseService.getAssignmentById(clinical.id('session-ready'));
+const end = (request: Partial<Parameters<typeof EndSessionService.endSession>[0]> = {}) =>
+  EndSessionService.endSession({
+    encounterAssignmentId: clinical.id('session-ready'),
+    isDirectTreatmentSession: true,
+    hasSessionNote: false,
+    ...request,
+  });
+
+describe('the end of a session', () => {
+  it('leaves the scheduled end to the clinician, and asks for a new verdict', async () => {
+    await databaseService.setInProgressSessionId(clinical.id('session-ready'));
+    expect(await EndSessionService.previewEarlyEnd(clinical.id('session-ready'))).toEqual({
+      scheduledEndIso: addMinutes(noon, 60).toISOString(),
+      shortenedEndIso: addMinutes(noon, 37).toISOString(),
+    });
+    expect(await end({ keepScheduledEnd: true })).toMatchObject({
+      status: 'ReadytoSubmit',
+      timingUpdated: false,
+      validationStatus: 'Pending',
+    });
+    expect(await session()).toMatchObject({
+      periodEnd: minutesFromNoon(60),
+      actualPeriodEnd: minutesFromNoon(37),
+    });
+    expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
+    expect(pushEndedSessionQueue).toHaveBeenCalledWith(clinical.id('session-ready'));
+  });
+
+  it('follows the real end where the organisation wants that, and remembers the scheduled one', async () => {
+    vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+    await putSession({ statuscode: 'InProgress', kvt_scheduledperiodstart: minutesFromNoon(-5) });
+    expect(await end()).toMatchObject({ timingUpdated: true });
+    expect(await session()).toMatchObject({
+      periodEnd: minutesFromNoon(37),
+      scheduledPeriodEnd: minutesFromNoon(60),
+      duration: 37,
+    });
+  });
+
+  it('keeps a verdict that a ready session already had, and needs data or a note', async () => {
+    await putSession({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Passed' });
+    expect(await end({ keepScheduledEnd: true })).toMatchObject({ validationStatus: 'Passed' });
+    await clinical.rows("UPDATE msemr_observationcomponent SET statuscode = 'InProgress'");
+    expect((await end()).status).toBe('Incomplete');
+    expect((await end({ isDirectTreatmentSession: false, hasSessionNote: true })).status).toBe(
+      'ReadytoSubmit',
+    );
+    expect(await end({ encounterAssignmentId: 'gone' })).toMatchObject({
+      assignmentId: null,
+      status: 'Incomplete',
+    });
+  });
+
+  it('adds the place of a verified visit afterwards, with its real end', async () => {
+    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    const position = { latitude: 0, longitude: -74, accuracy: 5, source: 'web', timestamp: 0, mocked: false };
+    vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValue(position);
+    await putSession({ statuscode: 'InProgress', kvt_periodend: minutesFromNoon(30) });
+    const moved = await new Promise((resolve) => void end({ onEndTimeUpdated: resolve }));
+    expect(moved).toBe(addMinutes(noon, 37).toISOString());
+    expect(await session()).toMatchObject({
+      periodEnd: minutesFromNoon(37),
+      duration: 37,
+      endLatitude: null,
+      endLongitude: -74,
+    });
+  });
+
+  it('stands when the user refuses to be located', async () => {
+    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
+    const failed = vi.fn();
+    await new Promise<unknown>((resolve) => {
+      void end({ onEndGpsCaptureFailed: failed, onActualEndTimeUpdated: resolve });
+    });
+    expect(failed).toHaveBeenCalledOnce();
+    expect(await session()).toMatchObject({ actualPeriodEnd: minutesFromNoon(37), endLongitude: null });
+  });
+});
+
+describe('the data of an ended session', () => {
+  it('is scored from the entries that are stored', async () => {
+    const trials = await clinical.rows<{ id: string; observationId: string; targetId: string }>(
+      `SELECT c.id, o.id AS observationId, o.kvt_target_id AS targetId FROM msemr_observation o
+       JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+       WHERE o.kvt_encounterservice_id = ? AND c.msemr_obscomponentcode_id IS NOT NULL ORDER BY c.id`,
+      clinical.id('session-ready'),
+    );
+    const [first] = trials;
+    expect(first?.observationId).toBe(combineGuids(first?.targetId, clinical.id('session-ready')));
+    const ofFirst = trials.filter(({ targetId }) => targetId === first?.targetId);
+    await clinical.rows('UPDATE msemr_goal SET kvt_minimumtrials = ?', ofFirst.length);
+    // Taken back right before the end: this is still being written.
+    void enqueueDataCollectionWrite(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      await clinical.rows('DELETE FROM msemr_observationcomponent WHERE id = ?', first?.id ?? '');
+    });
+    await EndObservationsService.endObservations({ encounterServiceId: clinical.id('session-ready') });
+    expect(
+      await databaseService.getRecordById('msemr_observation', first?.observationId ?? ''),
+    ).toMatchObject({
+      msemr_valueratiodenominatorvalue: ofFirst.length - 1,
+      msemr_status: 'preliminary',
+    });
+  });
+
+  it('follows the length that a verified visit gets once its place is known', async () => {
+    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
+    const [id, target] = [clinical.id('session-ready'), clinical.id('mia-session-rate')];
+    const summary = combineGuids(target, id);
+    await putSession({ statuscode: 'InProgress', kvt_periodend: minutesFromNoon(30), kvt_duration: 30 });
+    for (const entry of ['first', 'second']) {
+      await clinical.put('msemr_observationcomponent', { id: entry, msemr_observation_id: summary });
+    }
+    await EndObservationsService.endObservations({ encounterServiceId: id });
+    await vi.waitFor(async () =>
+      expect(await databaseService.getRecordById('msemr_observation', summary)).toMatchObject({
+        msemr_valuerationumeratorvalue: 37 * 60,
+        msemr_valuetypequantityvalue: 3.24,
+      }),
+    );
+  });
+
+  it('names a session that cannot be ended', async () => {
+    await expect(EndObservationsService.endObservations({ encounterServiceId: '' })).rejects.toThrow(
+      'encounterServiceId is required',
+    );
+    await expect(EndObservationsService.endObservations({ encounterServiceId: 'gone' })).rejects.toThrow(
+      'EncounterService returned null for id "gone"',
+    );
+  });
+});
+
+describe('a session that runs without a marker on this device', () => {
+  const find = () => InProgressAdoption.find(clinical.id('clinician').toUpperCase());
+
+  it('is taken up, unless it was left here or has ended', async () => {
+    expect(await find()).toBe(clinical.id('session-ready'));
+    await InProgressAdoption.markLeft(clinical.id('session-ready'));
+    expect(await find()).toBe('');
+    const row = {
+      id: clinical.id('session-ready'),
+      statuscode: 862590000,
+      kvt_periodstart: minutesFromNoon(0),
+    };
+    await settlePulledSessions(databaseService, [row], clinical.id('session-ready'), null);
+    expect(await find()).toBe(clinical.id('session-ready'));
+    await putSession({ kvt_actualperiodend: minutesFromNoon(10) });
+    expect(await find()).toBe('');
+  });
+
+  it('is found through an index', async () => {
+    const executeSql = vi.spyOn(databaseService, 'executeSql');
+    await find();
+    const [sql = '', params = []] = executeSql.mock.calls.at(-1) ?? [];
+    expect((await clinical.plan(sql, ...params)).join('\n')).toContain('IX_EncounterService_PeriodStart');
+  });
+
+  it.each([
+    ['Canceled', undefined, false],
+    ['Incomplete', undefined, true],
+    ['Incomplete', '10', false],
+    ['InProgress', undefined, true],
+  ])(
+    'that the server reports as %s (ended: %s) stays the running one: %s',
+    async (statuscode, ended, stays) => {
+      const id = clinical.id('session-ready');
+      await databaseService.setInProgressSessionId(id);
+      const row = {
+        id,
+        statuscode,
+        kvt_periodstart: minutesFromNoon(0),
+        kvt_encounterpractitioner_id: clinical.id('clinician'),
+        kvt_actualperiodend: ended && minutesFromNoon(Number(ended)),
+      };
+      await settlePulledSessions(databaseService, [row], null, clinical.id('clinician'));
+      expect((await databaseService.getLocalVariable('InProgressSessionId')) === id).toBe(stays);
+    },
+  );
+});

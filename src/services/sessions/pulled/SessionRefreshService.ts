@@ -1,0 +1,110 @@
+// Reads a session's times from the server right before its submit, so that nobody signs times that another device has
+// changed meanwhile. What was changed here and not sent yet stays.
+import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
+import type { SqlValue } from '../../../database/base/types';
+import { databaseService } from '../../../database/databaseService';
+import { GUID_PATTERN } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
+import { normalizeEtag } from '../../../shared/ids/entityTags';
+import { normalizeDateValue, parseDateMs, toIsoUtc } from '../../../shared/time/dates';
+import { readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
+
+export interface SessionTiming {
+  /** ISO-8601, UTC */
+  periodStart: string | null;
+  periodEnd: string | null;
+  /** Minutes */
+  duration: number | null;
+  version: string | null;
+}
+
+export interface RemoteSessionChange {
+  timing: SessionTiming;
+  changed: boolean;
+  changedFields: string[];
+}
+
+const SESSIONS = 'kvt_encounterassignment';
+
+const TIMING_FIELDS = [
+  { column: 'kvt_periodstart', label: 'Start time' },
+  { column: 'kvt_periodend', label: 'End time' },
+  { column: 'kvt_duration', label: 'Duration' },
+] as const;
+const COLUMNS = TIMING_FIELDS.map(({ column }) => column);
+
+const log = logger.child('SessionRefreshService');
+
+export const SessionRefreshService = {
+  /** Null when the server has no such session or can't be asked. */
+  async fetchAndApplyRemoteSession(sessionId: string): Promise<RemoteSessionChange | null> {
+    if (!GUID_PATTERN.test(sessionId)) return null;
+    const guard = guardCurrentConnectionGeneration();
+    const remote = await readRemoteSession(sessionId);
+    guard();
+    return remote && applyRemoteSession(sessionId, remote, guard);
+  },
+};
+
+async function readRemoteSession(sessionId: string): Promise<Record<string, unknown> | null> {
+  const [answer] = await readServerRecords(SESSIONS, COLUMNS, [[sessionId]], '[session-refresh]', true);
+  if (!answer) {
+    log.warn('fetchAndApplyRemoteSession: server fetch failed', BREADCRUMB_ONLY);
+    return null;
+  }
+  const entry = recordEntries(answer).find(([id]) => id.toLowerCase() === sessionId.toLowerCase());
+  return entry?.[1] ?? null;
+}
+
+async function applyRemoteSession(
+  sessionId: string,
+  remote: Record<string, unknown>,
+  guard: () => void,
+): Promise<RemoteSessionChange | null> {
+  let change: RemoteSessionChange | null = null;
+  // Under the write lock: times that are edited meanwhile are queued before or after this, and never overwritten.
+  await databaseService.transaction(async (tx) => {
+    guard();
+    const local = await databaseService.getRecordById(SESSIONS, sessionId);
+    if (!local) return;
+    const queued = await databaseService.getDirtyFieldsMap(SESSIONS, [sessionId]);
+    const [dirty] = queued.values();
+    const isQueued = (column: string) => queued.size > 0 && (!dirty || dirty.has(column));
+
+    const values: Record<string, SqlValue> = {};
+    const changedFields: string[] = [];
+    for (const { column, label } of TIMING_FIELDS) {
+      const value = storedValue(remote[column]);
+      // Every session has its times: an answer without one doesn't take the local one away.
+      if (value === null || isQueued(column) || isSameValue(value, local[column] ?? null)) continue;
+      values[column] = value;
+      changedFields.push(label);
+    }
+    const version = normalizeEtag(remote.version as string | null) ?? (local.version as string | null);
+    await updateEncounterAssignmentLocalOnly(sessionId, { ...values, version }, tx);
+    const merged = { ...local, ...values };
+    const timing = {
+      periodStart: toIsoUtc(merged.kvt_periodstart as string | null) ?? null,
+      periodEnd: toIsoUtc(merged.kvt_periodend as string | null) ?? null,
+      duration: merged.kvt_duration as number | null,
+      version,
+    };
+    change = { timing, changed: changedFields.length > 0, changedFields };
+  });
+  return change;
+}
+
+function storedValue(value: unknown): SqlValue {
+  if (typeof value === 'string') return normalizeDateValue(value);
+  return typeof value === 'number' ? value : null;
+}
+
+/** One moment may be stored in two forms. */
+function isSameValue(first: SqlValue, second: SqlValue): boolean {
+  if (first === second) return true;
+  return (
+    typeof first === 'string' && typeof second === 'string' && parseDateMs(first) === parseDateMs(second)
+  );
+}

@@ -1,0 +1,93 @@
+import { Alert } from 'react-native';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { databaseService } from '../../../database/databaseService';
+import { readServerRecords } from '../../sync/push/rows/readServerRecords';
+import { sessionTimingGate } from '../editing/sessionTimingGate';
+import { SessionRefreshService } from './SessionRefreshService';
+
+vi.mock('../../sync/push/rows/readServerRecords', async (original) => ({
+  ...(await original<typeof import('../../sync/push/rows/readServerRecords')>()),
+  readServerRecords: vi.fn(),
+}));
+
+const clinical = setUpClinicalDb();
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  await clinical.reset();
+});
+
+const session = () => clinical.id('session-ready');
+const set = (column: string, value: string) =>
+  clinical.rows(`UPDATE kvt_encounterassignment SET ${column} = ? WHERE id = ?`, value, session());
+
+describe('before the signature', () => {
+  beforeEach(() => {
+    vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+  });
+
+  it.each([
+    ['Edit', 'switchToSessionEditMode'],
+    ['Confirm', 'proceedToSignAndSubmit'],
+  ])('moved times are confirmed: %s', async (choice, answer) => {
+    const alert = vi.spyOn(Alert, 'alert').mockImplementation((_title, _message, buttons) => {
+      buttons?.find(({ text }) => text === choice)?.onPress?.();
+    });
+    await set('kvt_scheduledperiodstart', '2020-01-01 10:00:00');
+    expect(await sessionTimingGate(session())).toBe(answer);
+    expect(alert.mock.calls[0]?.[1]).toMatch(/ended your session\. \d+:\d\d [AP]M - \d+:\d\d [AP]M\.$/);
+  });
+
+  it('times as scheduled, and times that cannot be read, raise no question', async () => {
+    const alert = vi.spyOn(Alert, 'alert');
+    const stored = await databaseService.getAssignmentById(session());
+    await set('kvt_scheduledperiodstart', String(stored?.periodStart).replace(' ', 'T'));
+    expect(await sessionTimingGate(session())).toBe('proceedToSignAndSubmit');
+    vi.spyOn(databaseService, 'getAssignmentById').mockRejectedValue(new Error('closed'));
+    expect(await sessionTimingGate(session())).toBe('proceedToSignAndSubmit');
+    expect(alert).not.toHaveBeenCalled();
+  });
+});
+
+describe('the times on the server', () => {
+  const serverHolds = (row: Record<string, unknown>) =>
+    vi.mocked(readServerRecords).mockResolvedValue([{ [session().toUpperCase()]: row }]);
+
+  it('replace the local ones that were not changed here, and queue nothing', async () => {
+    await databaseService.updateEncounterAssignment(session(), { kvt_duration: 45 });
+    const stored = await databaseService.getAssignmentById(session());
+    serverHolds({
+      kvt_periodstart: '2026-03-02T10:05:00Z',
+      kvt_periodend: String(stored?.periodEnd).replace(' ', 'T'),
+      kvt_duration: 55,
+      version: '7',
+    });
+    const answer = await SessionRefreshService.fetchAndApplyRemoteSession(session());
+    expect(answer).toMatchObject({
+      changed: true,
+      changedFields: ['Start time'],
+      timing: { periodStart: '2026-03-02T10:05:00.000Z', duration: 45 },
+    });
+    expect(await databaseService.getAssignmentById(session())).toMatchObject({
+      periodStart: '2026-03-02 10:05:00',
+      duration: 45,
+    });
+    expect(await clinical.queued()).toEqual(['update kvt_encounterassignment']);
+  });
+
+  it('stay where the answer leaves one out', async () => {
+    const stored = await databaseService.getAssignmentById(session());
+    serverHolds({ kvt_duration: 55, version: '7' });
+    const answer = await SessionRefreshService.fetchAndApplyRemoteSession(session());
+    expect(answer?.changedFields).toEqual(['Duration']);
+    expect(await databaseService.getAssignmentById(session())).toEqual({ ...stored, duration: 55 });
+  });
+
+  it('are unknown without an answer', async () => {
+    vi.mocked(readServerRecords).mockResolvedValue([null]);
+    expect(await SessionRefreshService.fetchAndApplyRemoteSession(session())).toBeNull();
+    vi.mocked(readServerRecords).mockResolvedValue([{}]);
+    expect(await SessionRefreshService.fetchAndApplyRemoteSession(session())).toBeNull();
+    expect(await SessionRefreshService.fetchAndApplyRemoteSession('no id')).toBeNull();
+  });
+});

@@ -1,0 +1,137 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { DTT_YES_ID } from '../../../config/clinicalIds';
+import { TA_NO_ID, TA_YES_ID } from '../../../config/taskAnalysis';
+import { connectionGenerations } from '../../../database/base/connectionGeneration';
+import { watchDeliveries } from '../../../database/base/deliveryWatch';
+import { databaseService } from '../../../database/databaseService';
+import { combineGuids } from '../../../ground/ids/ids';
+import { primePull } from '../../sync/pull/primePull';
+import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
+import { planPulledBatch } from '../../sync/pull/writes/planPulledBatch';
+import { syncCallbacks } from '../../sync/syncCallbacks';
+import { syncService } from '../../sync/syncService';
+import './settlePulledSessionData';
+
+const clinical = setUpClinicalDb();
+
+beforeEach(async () => {
+  vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  await clinical.reset();
+});
+
+const SESSION = 'session-ready';
+const summaryId = (target: string) => combineGuids(clinical.id(target), clinical.id(SESSION));
+const summary = async (target: string) =>
+  (await clinical.rows('SELECT * FROM msemr_observation WHERE id = ?', summaryId(target)))[0];
+
+/** What another device has sent comes with a sync. */
+async function pull(table: string, ...rows: Record<string, unknown>[]) {
+  const state = (await primePull([table])).states.get(table);
+  if (!state) throw new Error('no such table');
+  const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))];
+  const values = rows.map((row) => columns.map((column) => row[column] ?? null));
+  const plan = await planPulledBatch(state, { columns, values }, watchDeliveries(), false);
+  await applyPulledBatch(plan, () => undefined);
+}
+
+const pullTrial = (id: string) =>
+  pull('msemr_observationcomponent', {
+    id,
+    msemr_observation_id: summaryId('mia-trials'),
+    msemr_obscomponentcode_id: DTT_YES_ID,
+    kvt_sequence: 6,
+  });
+
+async function pullDeletedEntries(target: string) {
+  const entries = await clinical.rows<{ id: string }>(
+    'SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+    summaryId(target),
+  );
+  await pull('msemr_observationcomponent', ...entries.map(({ id }) => ({ id, deleted: true })));
+}
+
+describe('a summary that another device has deleted', () => {
+  const deletion = () => ({ id: summaryId('mia-trials'), deleted: true });
+
+  it('comes back for the entries that it still has here', async () => {
+    const before = await summary('mia-trials');
+    await pull('msemr_observation', deletion());
+    expect(await summary('mia-trials')).toBeUndefined();
+    await syncCallbacks.settlePulledSessionData();
+    expect(await summary('mia-trials')).toEqual({ ...before, version: null });
+    expect(await clinical.queued()).toEqual(['insert msemr_observation']);
+  });
+
+  it.each([
+    ['when its entries were deleted too', () => pullDeletedEntries('mia-trials')],
+    ['in a session of somebody else', async () => clinical.signIn('supervisor')],
+    [
+      'in a submitted session',
+      async () => void (await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Submitted'")),
+    ],
+  ])('stays away %s', async (_case, change) => {
+    await pull('msemr_observation', deletion());
+    await change();
+    await syncCallbacks.settlePulledSessionData();
+    expect(await summary('mia-trials')).toBeUndefined();
+    expect(await clinical.queued()).toEqual([]);
+  });
+});
+
+it('leaves no score behind whose last entry another device has taken back, but a zero that was confirmed', async () => {
+  await pullDeletedEntries('mia-count');
+  await pullDeletedEntries('mia-trials');
+  const zero = 'UPDATE msemr_observation SET msemr_valuetypequantityvalue = 0 WHERE id = ?';
+  await clinical.rows(zero, summaryId('mia-count'));
+  await syncCallbacks.settlePulledSessionData();
+  expect(await summary('mia-trials')).toBeUndefined();
+  expect(await summary('mia-count')).toBeDefined();
+  expect(await clinical.queued()).toEqual(['delete msemr_observation']);
+});
+
+it('scores an ended session anew with the entries of another device, and only once', async () => {
+  await pullTrial('late');
+  await syncCallbacks.settlePulledSessionData();
+  const score = { msemr_valuerationumeratorvalue: 5, msemr_valueratiodenominatorvalue: 6 };
+  expect(await summary('mia-trials')).toMatchObject(score);
+  expect(await clinical.queued()).toEqual(['update msemr_observation']);
+  await clinical.clearQueue();
+  await pullTrial('late');
+  await syncCallbacks.settlePulledSessionData();
+  expect(await clinical.queued()).toEqual([]);
+});
+
+it('scores after the next sync what could not be scored before the app was closed', async () => {
+  await pullTrial('late');
+  vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('database is busy'));
+  await syncCallbacks.settlePulledSessionData();
+  expect(await clinical.queued()).toEqual([]);
+  connectionGenerations.advance();
+  await syncCallbacks.settlePulledSessionData();
+  expect(await summary('mia-trials')).toMatchObject({ msemr_valueratiodenominatorvalue: 6 });
+});
+
+it('keeps the later of two answers that two devices gave to one step of a trial', async () => {
+  const [trial] = await clinical.rows<{ id: string }>(
+    'SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+    summaryId('mia-steps'),
+  );
+  const answers = () =>
+    clinical.rows(
+      'SELECT kvt_valuecodeableconcept_id AS answer FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ? AND kvt_goaltarget_id = ?',
+      trial?.id ?? '',
+      clinical.id('mia-steps-step-1'),
+    );
+  expect(await answers()).toEqual([{ answer: TA_YES_ID }]);
+  await pull('kvt_goaltargetobservation', {
+    id: 'later',
+    kvt_observationcomponent_id: trial?.id,
+    kvt_goaltarget_id: clinical.id('mia-steps-step-1'),
+    kvt_valuecodeableconcept_id: TA_NO_ID,
+    kvt_datetime: '2099-01-01T10:00:00Z',
+  });
+  await syncCallbacks.settlePulledSessionData();
+  expect(await answers()).toEqual([{ answer: TA_NO_ID }]);
+  expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
+});

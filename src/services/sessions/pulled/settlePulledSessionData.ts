@@ -1,0 +1,143 @@
+// Several devices may record on the same target of a session. They share one summary, and each knows only a part of its
+// entries until a sync has brought the others: afterwards the device of the session's provider puts the summary right.
+import { SESSION_STATUS_CODES } from '../../../config/optionSets';
+import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
+import { IN_ID_LIST, idList } from '../../../database/base/idList';
+import type { SqlRow } from '../../../database/base/types';
+import { databaseService } from '../../../database/databaseService';
+import { combineGuids } from '../../../ground/ids/ids';
+import { logger } from '../../../ground/logger/logger';
+import { holdsValueSql } from '../../../queries/clinicalSql';
+import { deleteRow, inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { signedInUserId } from '../../../queries/signedInUser';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { idsEqual } from '../../../shared/targets/measures';
+import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
+import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
+import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
+import { replaceSplitEntries } from '../../observations/persistence/replaceSplitEntries';
+import {
+  clearOrDeleteSummaryObservation,
+  insertEntry,
+} from '../../observations/persistence/summaryObservation';
+import { registerSyncCallbacks } from '../../sync/syncCallbacks';
+import { findCollectedTargets, settleRates, settleSummaries } from '../ending/scoreCollectedTargets';
+import {
+  dropNotes,
+  HAS_ENTRIES_SQL,
+  noteChangedObservations,
+  noteDeletedObservations,
+  readPulledData,
+} from './pulledDataNotes';
+
+const ENDED = ['Incomplete', 'ReadytoSubmit'];
+const OPEN = ['Scheduled', 'InProgress', ...ENDED];
+
+const log = logger.child('SessionData');
+
+registerSyncCallbacks({
+  async notePulledSessionData({ table, ids, isGoing }) {
+    if (isGoing && table === 'msemr_observation') await noteDeletedObservations(ids);
+    await noteChangedObservations(table, ids);
+    if (!isGoing && table === 'msemr_observationcomponent') await replaceSplitEntries(ids);
+  },
+
+  async settlePulledSessionData() {
+    const userId = signedInUserId();
+    if (!userId) return;
+    const assertSameConnection = guardCurrentConnectionGeneration();
+    try {
+      const { observationIds, deletedRows, notes } = await readPulledData();
+      if (notes.length === 0) return;
+      // In turn with what is being recorded and corrected here.
+      await enqueueDataCollectionWrite(async () => {
+        assertSameConnection();
+        await inTransaction(async (tx) => {
+          await restoreSummaries(tx, deletedRows, userId);
+          await dropEmptySummaries(tx, observationIds, userId);
+          await keepOneAnswerToAStep(tx, observationIds, userId);
+        });
+        await scoreEndedSessions(observationIds, userId);
+        await dropNotes(notes);
+      });
+    } catch (error) {
+      // The account is being closed.
+      if (error instanceof SyncCancelledError) return;
+      log.warn('session data that a sync has changed could not be settled; the next sync tries again', error);
+    }
+  },
+});
+
+/** A device that takes back all it has recorded deletes the summary, also from under the entries of others. */
+async function restoreSummaries(tx: QueuedWriter, rows: readonly SqlRow[], userId: string): Promise<void> {
+  for (const { id, version: _version, ...fields } of rows) {
+    const [lost] = await tx.executeSql<{ targetId: string; sessionId: string }>(
+      `SELECT o.kvt_target_id AS targetId, ea.id AS sessionId
+       FROM (SELECT ? AS id, ? AS kvt_target_id) o JOIN kvt_encounterassignment ea ON ea.id = ?
+       WHERE ${HAS_ENTRIES_SQL} AND NOT EXISTS (SELECT 1 FROM msemr_observation stored WHERE stored.id = o.id)
+         AND ${isOwnSessionSql(OPEN)}`,
+      [id, fields.kvt_target_id, fields.kvt_encounterservice_id, userId],
+    );
+    if (!lost || !idsEqual(String(id), combineGuids(lost.targetId, lost.sessionId))) continue;
+    log.info('a summary that another device had deleted still has entries: it comes back', { id });
+    await insertEntry(tx, 'msemr_observation', String(id), fields);
+  }
+}
+
+/** Another device took back the last entry while this one still counted it. A confirmed zero never had entries. */
+async function dropEmptySummaries(
+  tx: QueuedWriter,
+  observationIds: ReadonlySet<string>,
+  userId: string,
+): Promise<void> {
+  const empty = await tx.executeSql<{ id: string }>(
+    `SELECT o.id FROM msemr_observation o JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     WHERE o.id ${IN_ID_LIST} AND ${isOwnSessionSql(OPEN)} AND NOT ${HAS_ENTRIES_SQL}
+       AND ${holdsValueSql('o')} AND COALESCE(o.msemr_valuetypequantityvalue, 1) <> 0`,
+    [idList(observationIds), userId],
+  );
+  for (const { id } of empty) await clearOrDeleteSummaryObservation(tx, id);
+}
+
+/** Two devices that went on with the same trial may both have answered a step: the later answer counts. */
+async function keepOneAnswerToAStep(
+  tx: QueuedWriter,
+  observationIds: ReadonlySet<string>,
+  userId: string,
+): Promise<void> {
+  const answeredAt = (alias: string) => sqlNormalizedDateTimeExpr(`${alias}.kvt_datetime`);
+  const outdated = await tx.executeSql<{ id: string }>(
+    `SELECT answer.id FROM msemr_observation o
+     JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     JOIN kvt_goaltargetobservation answer ON answer.kvt_observationcomponent_id = c.id
+     WHERE o.id ${IN_ID_LIST} AND ${isOwnSessionSql(OPEN)} AND EXISTS (
+       SELECT 1 FROM kvt_goaltargetobservation later
+       WHERE later.kvt_observationcomponent_id = c.id AND later.kvt_goaltarget_id = answer.kvt_goaltarget_id
+         AND (${answeredAt('later')}, later.id) > (${answeredAt('answer')}, answer.id))`,
+    [idList(observationIds), userId],
+  );
+  for (const { id } of outdated) await deleteRow(tx, 'kvt_goaltargetobservation', id);
+}
+
+async function scoreEndedSessions(observationIds: ReadonlySet<string>, userId: string): Promise<void> {
+  const rows = await databaseService.executeSql<{ sessionId: string; targetId: string }>(
+    `SELECT o.kvt_encounterservice_id AS sessionId, o.kvt_target_id AS targetId FROM msemr_observation o
+     JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     WHERE o.id ${IN_ID_LIST} AND ${isOwnSessionSql(ENDED)}`,
+    [idList(observationIds), userId],
+  );
+  for (const sessionId of new Set(rows.map((row) => row.sessionId))) {
+    const changed = new Set(
+      rows.filter((row) => row.sessionId === sessionId).map(({ targetId }) => targetId),
+    );
+    const targets = (await findCollectedTargets(sessionId)).filter(({ targetId }) => changed.has(targetId));
+    await settleSummaries(sessionId, targets, false);
+    await settleRates(sessionId, targets);
+  }
+}
+
+/** Of a submitted session the server takes no changes. */
+const isOwnSessionSql = (statuses: readonly string[]): string =>
+  `lower(ea.kvt_encounterpractitioner_id) = lower(?)
+   AND ${sqlLowerIn('ea.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, statuses))}`;

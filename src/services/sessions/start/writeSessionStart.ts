@@ -1,0 +1,76 @@
+// Writes that a session has started on this device, on the day that it is scheduled for.
+import { isSameDay } from 'date-fns';
+import { databaseService } from '../../../database/databaseService';
+import type { RecordFields } from '../../../database/queue/recordedWrites';
+import { logger } from '../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import { isValidatingOrPassed, type StoredOption } from '../../../shared/text/optionLabels';
+import { toSqlUtcDateTime } from '../../../shared/time/dates';
+import { syncService } from '../../sync/syncService';
+import { readDate } from '../editing/sessionPeriod';
+import { floorToMinute } from '../editing/sessionTimes';
+import { awaitSessionWrites } from '../list/readSessionRows';
+import { hasSessionEnded } from '../status/sessionStatusRules';
+import { movedStartFields } from './movedStartFields';
+
+export interface SessionStart {
+  readonly startedAt: Date;
+  /** The organisation bills real times: the period was moved to the real start. */
+  readonly isTimingOn: boolean;
+  /** Of the period, when that had to move too. */
+  readonly newEnd: Date | null;
+}
+
+const log = logger.child('SessionsStore');
+
+/**
+ * Null when the session can't start now. Rejects when the start could not be written. `beforeWrite` throws once the
+ * connection is gone on which the user asked for the start.
+ */
+export function writeSessionStart(sessionId: string, beforeWrite: () => void): Promise<SessionStart | null> {
+  return runEncounterServicesCommand(async () => {
+    // The session may just have been brought back from a cancellation.
+    await awaitSessionWrites();
+    const session = await databaseService.getAssignmentById(sessionId);
+    if (!session) return null;
+    if (hasSessionEnded(session.statuscode)) {
+      log.warn(`startSession: session ${sessionId} was canceled or has ended meanwhile`, BREADCRUMB_ONLY);
+      return null;
+    }
+    const startedAt = floorToMinute(new Date());
+    const periodStart = readDate(session.periodStart);
+    if (!periodStart || !isSameDay(periodStart, startedAt)) {
+      log.warn(`startSession: skipping DB write for non-same-day session ${sessionId}`);
+      return null;
+    }
+    const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
+    const moved = isTimingOn ? movedStartFields(session, startedAt, 0) : null;
+    if (moved) logMovedTimes(moved.fields);
+    const fields: RecordFields = {
+      statuscode: 'InProgress',
+      kvt_actualperiodstart: toSqlUtcDateTime(startedAt),
+      ...moved?.fields,
+    };
+    // A verdict from before the session says nothing of it.
+    const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
+    if (isValidatingOrPassed(validationStatus)) fields.kvt_validationstatus = 'Pending';
+    await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
+    syncService.pushAfterMutation();
+    await databaseService.setInProgressSessionId(sessionId);
+    return { startedAt, isTimingOn, newEnd: moved?.newEnd ?? null };
+  });
+}
+
+function logMovedTimes(fields: RecordFields): void {
+  log.warn(
+    'startSession: ApplyScheduleUpdate moved session timing from scheduled to actual',
+    {
+      scheduledPeriodStart: fields.kvt_scheduledperiodstart,
+      scheduledPeriodEnd: fields.kvt_scheduledperiodend,
+      newPeriodStart: fields.kvt_periodstart,
+      newPeriodEnd: fields.kvt_periodend ?? null,
+    },
+    BREADCRUMB_ONLY,
+  );
+}

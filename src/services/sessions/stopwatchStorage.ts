@@ -1,0 +1,159 @@
+// Keeps running stopwatches on the device, so that they go on counting while the app is closed. The writes of all
+// windows run one after another, and every session's entries carry the mark of the account that wrote them.
+import type { AccountKey } from '../../config/environmentKeys';
+import { getAccountKey } from '../../ground/environment/environments';
+import { errorText } from '../../ground/logger/errorMessage';
+import { isStorageFull } from '../../ground/logger/failureShapes';
+import type { Logger } from '../../ground/logger/logger';
+import { isCommandAdmissionClosed, notifyCommandRefused } from '../../ground/platform/commandGate';
+import { deviceStorage } from '../../ground/storage/deviceStorage';
+import { createSerialQueue } from '../../shared/calls/createSerialQueue';
+import { parseStopwatch, stopwatchKeyPrefix } from '../../shared/time/stopwatchFormat';
+import {
+  currentWipeGeneration,
+  hashedIdentity,
+  isAccountRemoved,
+  wipedSince,
+  withCrossWindowLock,
+} from '../accounts/records/accountMarks';
+import { freezeState } from '../accounts/records/frozenAccounts';
+import { FROZEN_WRITE_REFUSED_MESSAGE } from '../accounts/records/removedAccess';
+import { registerSessionServices, type SessionLookup } from '../accounts/sessionServices';
+
+const STOPWATCHES_LOCK = 'brevan-vima.stopwatches';
+
+/** A stopwatch ("sw_") or the count of a rate ("sw_count_"), then the session's id. */
+const ENTRY_KEY = /^sw_(?:count_)?([^_]+)_/;
+
+const inOrder = createSerialQueue();
+const queued = <T>(work: () => Promise<T>): Promise<T> =>
+  inOrder(() => withCrossWindowLock(STOPWATCHES_LOCK, work));
+
+const ownerKey = (sessionId: string) => `swowner_${sessionId}`;
+const checkedKey = (accountKey: AccountKey) => `swchecked_${hashedIdentity(accountKey)}`;
+
+/** False when the open account takes no more writes; rejects when the storage refuses. */
+export function saveStopwatchState(key: string, value: string): Promise<boolean> {
+  const accountKey = getAccountKey();
+  const askedAt = currentWipeGeneration();
+  return queued(async () => {
+    if (freezeState(accountKey)) {
+      notifyCommandRefused(FROZEN_WRITE_REFUSED_MESSAGE);
+      return false;
+    }
+    if (isCommandAdmissionClosed() || isAccountRemoved(accountKey) || wipedSince(accountKey, askedAt))
+      return false;
+    const sessionId = sessionIdOf(key);
+    if (sessionId) await deviceStorage.setItem(ownerKey(sessionId), hashedIdentity(accountKey));
+    await deviceStorage.setItem(key, value);
+    return true;
+  });
+}
+
+export function removeStopwatchState(key: string): Promise<void> {
+  return queued(() => deviceStorage.removeItem(key));
+}
+
+/** Runs the task once everything queued before has been written. */
+export async function afterStopwatchWrites<T>(task: () => Promise<T> | T): Promise<T> {
+  // Outside the queue: a task that writes, too, would wait for itself.
+  await queued(async () => undefined);
+  return task();
+}
+
+export function warnStopwatchSaveFailed(log: Logger, error: unknown, context: object): void {
+  if (isStorageFull(error)) log.warn('stopwatch state not saved: the device is out of storage', context);
+  else log.warn('Failed to save stopwatch state', { ...context, error: errorText(error) });
+}
+
+/** The targets of the session whose stopwatch is running or paused. */
+export function activeStopwatchTargetIds(sessionId: string): Promise<string[]> {
+  return afterStopwatchWrites(async () => {
+    const prefix = stopwatchKeyPrefix(sessionId);
+    const keys = (await deviceStorage.getAllKeys()).filter((key) => key.startsWith(prefix));
+    const entries = await deviceStorage.multiGet(keys);
+    return entries.filter(([, value]) => isActive(value)).map(([key]) => key.slice(prefix.length));
+  });
+}
+
+function isActive(value: string | null): boolean {
+  try {
+    return value !== null && parseStopwatch(value).status !== 'notStarted';
+  } catch {
+    // An entry that can't be read times nothing.
+    return false;
+  }
+}
+
+// --- Whose stopwatches they are -------------------------------------------------------------------
+
+/** Whether stopwatches that older versions left without a mark may be the account's. */
+export function needsStopwatchOwnerCheck(accountKey: AccountKey): Promise<boolean> {
+  return afterStopwatchWrites(async () => {
+    if ((await deviceStorage.getItem(checkedKey(accountKey))) !== null) return false;
+    return (await untaggedSessionIds()).length > 0;
+  });
+}
+
+/** Marks those unmarked stopwatches as the account's whose session its database holds. */
+export function claimUntaggedStopwatches(accountKey: AccountKey, lookup: SessionLookup): Promise<void> {
+  return queued(async () => {
+    const untagged = await untaggedSessionIds();
+    const found = untagged.length > 0 ? await lookup(untagged) : [];
+    const own = new Set(found.map((sessionId) => sessionId.toLowerCase()));
+    const owner = hashedIdentity(accountKey);
+    await deviceStorage.multiSet([
+      ...untagged
+        .filter((sessionId) => own.has(sessionId.toLowerCase()))
+        .map((sessionId) => [ownerKey(sessionId), owner] as const),
+      [checkedKey(accountKey), '1'],
+    ]);
+  });
+}
+
+export function removeAccountStopwatches(
+  accountKey: AccountKey,
+  { includeUntagged = false }: { includeUntagged?: boolean } = {},
+): Promise<void> {
+  return queued(async () => {
+    const owner = hashedIdentity(accountKey);
+    const sessions = await sessionsWithStopwatches();
+    const removed = [...sessions.values()].filter(
+      (session) => session.owner === owner || (includeUntagged && !session.owner),
+    );
+    await deviceStorage.multiRemove([...removed.flatMap(({ keys }) => keys), checkedKey(accountKey)]);
+  });
+}
+
+interface SessionEntries {
+  owner: string | null;
+  /** The mark of the owner among them. */
+  readonly keys: string[];
+}
+
+async function sessionsWithStopwatches(): Promise<Map<string, SessionEntries>> {
+  const sessions = new Map<string, SessionEntries>();
+  const entriesOf = (sessionId: string): SessionEntries => {
+    const found = sessions.get(sessionId) ?? { owner: null, keys: [] };
+    sessions.set(sessionId, found);
+    return found;
+  };
+  for (const key of await deviceStorage.getAllKeys()) {
+    const sessionId = sessionIdOf(key);
+    if (sessionId) entriesOf(sessionId).keys.push(key);
+    if (!key.startsWith(ownerKey(''))) continue;
+    const entries = entriesOf(key.slice(ownerKey('').length));
+    entries.owner = await deviceStorage.getItem(key);
+    entries.keys.push(key);
+  }
+  return sessions;
+}
+
+async function untaggedSessionIds(): Promise<string[]> {
+  const sessions = await sessionsWithStopwatches();
+  return [...sessions].filter(([, { owner }]) => !owner).map(([sessionId]) => sessionId);
+}
+
+const sessionIdOf = (key: string): string | undefined => ENTRY_KEY.exec(key)?.[1];
+
+registerSessionServices({ needsStopwatchOwnerCheck, claimUntaggedStopwatches, removeAccountStopwatches });

@@ -1,0 +1,278 @@
+// Hands an ended session to the organisation as submitted. The submit stands only when the server holds it or took every
+// row of it; otherwise the session goes back to what it was, and the user reads why.
+
+import { isE2eSyncDisabled } from '../../../config/e2eMode';
+import { makeConnectionGenerationGuard } from '../../../database/base/connectionGeneration';
+import type { SqlRow } from '../../../database/base/types';
+import { isNoSuchTableError } from '../../../database/connection/runSchemaMigrations';
+import { databaseService } from '../../../database/databaseService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { dataTrace } from '../../../ground/logger/dataTrace';
+import { logger } from '../../../ground/logger/logger';
+import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import type { SignedNoteTemplate } from '../../../queries/notes/signedNoteSnapshots';
+import { changesBesideSubmit } from '../../../queries/pendingChangeReads';
+import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { toAssignmentStatusName } from '../../../shared/text/optionLabels';
+import { toSqlUtcDateTime } from '../../../shared/time/dates';
+import { sessionNotePersister } from '../../notes/drafts/SessionNotePersister';
+import { sendNoteVersionsFor } from '../../sync/push/pushHeldWork';
+import {
+  hasOwedSessionNoteVersion,
+  queueSessionNoteVersionFetch,
+} from '../../sync/push/signatures/sessionNoteVersionQueue';
+import {
+  type DirectPushOutcome,
+  describePushFailure,
+  logPushFailure,
+} from '../../sync/push/submit/directPushFailure';
+import { syncService } from '../../sync/syncService';
+import { pushSessionQueue } from './pushSessionQueue';
+import { pushSubmittedSession } from './pushSubmittedSession';
+import { SubmitConfirmation, type SubmitVerdict } from './SubmitConfirmation';
+import { trackSubmittedSession } from './trackSubmittedSession';
+
+export interface SubmitRequest {
+  readonly encounterServiceId: string;
+  /** Whether the device is online: without a connection no session is submitted. */
+  readonly isOnline: boolean;
+}
+
+/** Every refusal that the user reads begins so. */
+export const SUBMIT_ERROR_PREFIX = 'Cannot submit session: ';
+
+const NOT_SENT_REASON =
+  'Your session could not be sent to your organization. Check your internet connection and try again.';
+const REST_PUSH_CAP_MS = 30_000;
+const SESSIONS = 'kvt_encounterassignment';
+const TAKEN_BACK: Readonly<Record<string, string>> = { Canceled: 'canceled', Inactive: 'deactivated' };
+
+const log = logger.child('SubmitEncounterService');
+
+export const SubmitEncounterService = {
+  /** Resolves when the submit stands; rejects with the text for the user. */
+  async submit(request: SubmitRequest): Promise<void> {
+    const generation = databaseService.connectionGeneration;
+    if (!request.encounterServiceId) throw new Error('encounterServiceId is required');
+    await runEncounterServicesCommand(() => new SessionSubmit(request, generation).run());
+  },
+};
+
+const refusal = (reason: string): Error => new Error(`${SUBMIT_ERROR_PREFIX}${reason}`);
+
+class SessionSubmit {
+  private readonly id: string;
+  private readonly isOnline: boolean;
+  private readonly checkGeneration: () => void;
+
+  constructor(
+    { encounterServiceId, isOnline }: SubmitRequest,
+    private readonly generation: number,
+  ) {
+    this.id = encounterServiceId;
+    this.isOnline = isOnline && featureFlagService.isEnabled('enableSubmitSessionOnline');
+    this.checkGeneration = makeConnectionGenerationGuard(generation);
+  }
+
+  async run(): Promise<void> {
+    const { id, checkGeneration } = this;
+    checkGeneration();
+    if (this.isOnline) {
+      await this.sendOwedNoteVersion();
+      await pushSessionQueue(id, this.generation);
+      checkGeneration();
+    }
+    const previous = await this.readSubmittable();
+    await this.sendRest();
+    const submittedOn = toSqlUtcDateTime(new Date());
+    const flip = { statuscode: 'Submitted', kvt_submittedon: submittedOn };
+    await databaseService.updateEncounterAssignment(id, flip, checkGeneration);
+    await this.attempt('Submit-confirmation ledger write failed (non-fatal):', () =>
+      databaseService.transaction(async (tx) => {
+        checkGeneration();
+        await databaseService.recordSessionSubmitAttempt(id, new Date().toISOString(), tx);
+      }),
+    );
+
+    const outcome = await this.pushDirectly();
+    const verdict = await SubmitConfirmation.verify(
+      id,
+      this.generation,
+      !outcome.ok && !outcome.refusedByServer,
+    );
+    checkGeneration();
+    const stands = verdict === 'submitted' || (outcome.ok && verdict !== 'notSubmitted');
+    if (!stands) {
+      this.reportRefusal(outcome, verdict);
+      await this.restore(previous);
+      throw refusal(refusalReason(outcome));
+    }
+    await this.finish(submittedOn, verdict, outcome);
+  }
+
+  // --- Before the submit --------------------------------------------------------------------------
+
+  /** The server keeps the signed version of an earlier note only while the session isn't submitted again. */
+  private async sendOwedNoteVersion(): Promise<void> {
+    if (!(await this.owesNoteVersion())) return;
+    this.checkGeneration();
+    await sendNoteVersionsFor([this.id], this.generation);
+    this.checkGeneration();
+    if (!(await this.owesNoteVersion())) return;
+    throw refusal(
+      'The signed version of this session’s earlier note has not reached your organization yet. ' +
+        'Check your internet connection and try again.',
+    );
+  }
+
+  private async owesNoteVersion(): Promise<boolean> {
+    try {
+      return await hasOwedSessionNoteVersion(this.id);
+    } catch (error) {
+      this.checkGeneration();
+      log.warn('could not tell whether an earlier note version is owed (non-fatal):', error);
+      return false;
+    }
+  }
+
+  /** Gives what a refused submit restores. */
+  private async readSubmittable(): Promise<SqlRow> {
+    const session = await databaseService.getRecordById(SESSIONS, this.id);
+    if (!session) throw new Error(`EncounterService not found for id "${this.id}"`);
+    const takenBack = TAKEN_BACK[toAssignmentStatusName(session.statuscode as string) ?? ''];
+    if (takenBack) {
+      throw refusal(`This session was ${takenBack} by your organization. Please refresh the sessions list.`);
+    }
+    if (!this.isOnline) {
+      throw refusal(
+        'Your device is offline, so the session was not submitted. Check your internet connection and try again.',
+      );
+    }
+    this.checkGeneration();
+    return { statuscode: session.statuscode ?? null, kvt_submittedon: session.kvt_submittedon ?? null };
+  }
+
+  /**
+   * The server takes no data of a submitted session: what the submit doesn't send itself should be there before. An entry
+   * that was deleted here must not count there; answers may be held back by something that no waiting helps.
+   */
+  private async sendRest(): Promise<void> {
+    if (isE2eSyncDisabled() || (await changesBesideSubmit(this.id)).size === 0) return;
+    await pushSessionQueue(this.id, this.generation, { capMs: REST_PUSH_CAP_MS });
+    this.checkGeneration();
+    if ((await changesBesideSubmit(this.id)).has('deletion')) throw refusal(NOT_SENT_REASON);
+  }
+
+  // --- The submit ---------------------------------------------------------------------------------
+
+  private async pushDirectly(): Promise<DirectPushOutcome> {
+    try {
+      return await pushSubmittedSession(this.id, this.generation);
+    } catch (error) {
+      if (error instanceof SyncCancelledError) throw error;
+      const outcome = describePushFailure(error);
+      logPushFailure(error, outcome);
+      return outcome;
+    }
+  }
+
+  private reportRefusal(outcome: DirectPushOutcome, verdict: SubmitVerdict): void {
+    if (verdict !== 'notSubmitted') return;
+    dataTrace.lossEvent(
+      'submit_refused_by_server',
+      {
+        record_id: this.id,
+        table: SESSIONS,
+        http_status: outcome.httpStatus,
+        server_error_code: outcome.serverErrorCode,
+        server_error_message: outcome.serverErrorMessage,
+      },
+      'info',
+    );
+    if (outcome.ok)
+      log.warn('the server accepted the rows of a submit but does not hold it', { id: this.id });
+  }
+
+  /** Nothing is queued: the change that the submit queued carries the restored values. */
+  private async restore(previous: SqlRow): Promise<void> {
+    await this.attempt('could not restore the session after a refused submit:', () =>
+      databaseService.transaction(async (tx) => {
+        this.checkGeneration();
+        await updateEncounterAssignmentLocalOnly(this.id, previous, tx);
+        try {
+          await databaseService.deleteSessionSubmitConfirmation(this.id, tx);
+        } catch (error) {
+          if (!isNoSuchTableError(error)) throw error;
+        }
+      }),
+    );
+  }
+
+  // --- After the submit ---------------------------------------------------------------------------
+
+  private async finish(
+    submittedOn: string,
+    verdict: SubmitVerdict,
+    { versionEchoed }: DirectPushOutcome,
+  ): Promise<void> {
+    const { id, checkGeneration } = this;
+    const keepsSignedNotes = featureFlagService.isEnabled('enablePreserveSignedNotes');
+    if (keepsSignedNotes) {
+      await this.attempt('Session note version marker write failed (non-fatal):', () =>
+        databaseService.transaction(async (tx) => {
+          checkGeneration();
+          await queueSessionNoteVersionFetch(id, tx, 'submit');
+        }),
+      );
+    }
+    syncService.pushAfterMutation();
+    if (keepsSignedNotes) {
+      await this.attempt('Signed session note snapshot failed (non-fatal):', async () => {
+        const template = await readSignedNoteTemplate(id);
+        checkGeneration();
+        await databaseService.createSignedSessionNoteSnapshot(id, submittedOn, template, checkGeneration);
+      });
+    }
+    if (verdict !== 'submitted') {
+      const details = { record_id: id, table: SESSIONS, version_echoed: versionEchoed };
+      dataTrace.lossEvent('submit_unconfirmed_at_push', details, 'info');
+    }
+    await trackSubmittedSession(id, { online: this.isOnline, confirmed: verdict === 'submitted' });
+  }
+
+  /** Only a cancellation passes. */
+  private async attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      if (error instanceof SyncCancelledError) throw error;
+      log.warn(failure, error);
+    }
+  }
+}
+
+function refusalReason({
+  ok,
+  lookupCheckFailed,
+  refusedByServer,
+  versionConflict,
+}: DirectPushOutcome): string {
+  if (lookupCheckFailed) {
+    return 'This session’s details could not be checked. Please try again, and contact support if it keeps happening.';
+  }
+  if (refusedByServer && !versionConflict) {
+    return 'Your organization’s server did not accept this session. This is not a problem with your internet connection. Please contact support.';
+  }
+  if (ok || versionConflict) {
+    return 'Your organization’s server did not accept this session. Please try again, and contact support if it keeps happening.';
+  }
+  return NOT_SENT_REASON;
+}
+
+/** The template that the note was written with. */
+async function readSignedNoteTemplate(sessionId: string): Promise<SignedNoteTemplate | null> {
+  if (!featureFlagService.isEnabled('enableBrevanNoteTemplates')) return null;
+  const draft = await sessionNotePersister.restoreDraft(sessionId);
+  return { templateId: draft?.templateId ?? null, templateRevision: draft?.templateRevision ?? null };
+}

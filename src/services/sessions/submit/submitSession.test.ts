@@ -1,0 +1,229 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
+
+const SESSIONS = 'kvt_encounterassignment';
+const READ_ASSIGNMENT = { table: SESSIONS, op: 'read' } as const;
+
+const server = await serveTests();
+let window: PushWindow;
+let submit: (isOnline?: boolean) => Promise<void>;
+let sweep: () => Promise<boolean>;
+let sessionId: string;
+
+const ledger = () => window.rows('SELECT * FROM session_submit_confirmation');
+const status = async () => (await window.local(SESSIONS, sessionId))?.statuscode;
+
+/** An observation with one trial that only this device has. */
+async function recordObservation() {
+  const [seeded] = await window.rows<{ id: string; trial: string }>(
+    `SELECT o.id, c.id AS trial FROM msemr_observation o
+     JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
+     WHERE o.kvt_encounterservice_id = ? AND c.msemr_obscomponentcode_id IS NOT NULL LIMIT 1`,
+    sessionId,
+  );
+  const id = await window.clone('msemr_observation', seeded?.id ?? '');
+  const trial = await window.clone('msemr_observationcomponent', seeded?.trial ?? '', {
+    msemr_observation_id: id,
+  });
+  return { id, trial };
+}
+
+describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
+  beforeEach(async () => {
+    window = await openPushWindow(server, path);
+    sessionId = window.id('session-ready');
+    const { SubmitEncounterService } = await import('./SubmitEncounterService');
+    const { SubmitConfirmation } = await import('./SubmitConfirmation');
+    const { syncService } = await import('../../sync/syncService');
+    submit = (isOnline = true) => SubmitEncounterService.submit({ encounterServiceId: sessionId, isOnline });
+    sweep = SubmitConfirmation.sweep;
+    vi.spyOn(syncService, 'getIsOnline').mockReturnValue(true);
+    // What the submit sends, and not what the queue sent before it.
+    syncService.pause();
+  });
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    vi.useRealTimers();
+    await window.close();
+  });
+
+  it('brings the session with all its data to the server', async () => {
+    const { id, trial } = await recordObservation();
+    await submit();
+    expect(window.remote(SESSIONS, sessionId)).toMatchObject({ statuscode: 862590008 });
+    expect(window.remote('msemr_observation', id)).toMatchObject({ kvt_encounterservice_id: sessionId });
+    expect(window.remote('msemr_observationcomponent', trial)).toMatchObject({ msemr_observation_id: id });
+    expect(await status()).toBe('Submitted');
+    expect(await ledger()).toMatchObject([{ assignmentId: sessionId, confirmedAt: expect.any(String) }]);
+
+    // New rows are settled; the session's own change makes sure once more.
+    expect(await window.queued()).toEqual([`update ${SESSIONS} 0`]);
+    expect(await window.push()).toMatchObject({ total: 1, pushed: 1 });
+    expect(await status()).toBe('Submitted');
+    expect(server.control.problems()).toEqual([]);
+  });
+
+  it('takes along that a value was cleared', async () => {
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
+      sessionId,
+    );
+    const column = 'msemr_valuetypequantityvalue';
+    window.changeElsewhere('msemr_observation', id, { [column]: 7 });
+    await window.pull();
+    expect(await window.local('msemr_observation', id)).toMatchObject({ [column]: 7 });
+    await window.databaseService.updateRecord('msemr_observation', id, { [column]: null });
+    await submit();
+    expect(window.remote('msemr_observation', id)).toMatchObject({ [column]: null });
+  });
+
+  it('that the server doesn’t keep is taken back', async () => {
+    server.control.verdict(sessionId, 'Failed');
+    await expect(submit()).rejects.toThrow(
+      'Cannot submit session: Your organization’s server did not accept this session. Please try again, and contact support if it keeps happening.',
+    );
+    expect(await status()).toBe('ReadytoSubmit');
+    expect(await window.local(SESSIONS, sessionId)).toMatchObject({ kvt_submittedon: null });
+    expect(await ledger()).toEqual([]);
+  });
+
+  it('that the server refuses names the server, not the connection', async () => {
+    server.control.verdict(sessionId, 'Failed');
+    server.control.setBehaviour({ unvalidatedSubmit: 'refuse' });
+    await expect(submit()).rejects.toThrow('This is not a problem with your internet connection');
+    expect(await status()).toBe('ReadytoSubmit');
+  });
+
+  it('stands when only its answer was lost', async () => {
+    server.control.scenario('lost-submit-answer');
+    await submit();
+    expect(await status()).toBe('Submitted');
+    expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
+  });
+
+  it('is followed up while the server can’t be asked', async () => {
+    const rule = server.control.addRule({ match: READ_ASSIGNMENT, do: { status: 400 } });
+    await submit();
+    expect(await ledger()).toMatchObject([{ confirmedAt: null, checks: 0 }]);
+    expect(await sweep()).toBe(false);
+    server.control.removeRule(rule);
+
+    // The server lost it: it is sent again, three times at the most, and after a day somebody is told.
+    window.changeElsewhere(SESSIONS, sessionId, { statuscode: 862590007 });
+    for (const repushes of [1, 2, 3, 3]) {
+      await window.rows('DELETE FROM __pending_changes');
+      expect(await sweep()).toBe(repushes > 0 && (await window.queued()).length > 0);
+      expect(await ledger()).toMatchObject([{ repushes, escalatedAt: null }]);
+    }
+    vi.useFakeTimers({ now: Date.now() + 24 * 60 * 60_000, toFake: ['Date'] });
+    await sweep();
+    await vi.waitFor(async () => expect(await ledger()).toMatchObject([{ escalatedAt: expect.any(String) }]));
+
+    window.changeElsewhere(SESSIONS, sessionId, { statuscode: 862590008 });
+    expect(await sweep()).toBe(true);
+    expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
+  });
+});
+
+describe('a session', () => {
+  beforeEach(async () => {
+    window = await openPushWindow(server, 'platform');
+    sessionId = window.id('session-ready');
+    const { SubmitEncounterService } = await import('./SubmitEncounterService');
+    const { syncService } = await import('../../sync/syncService');
+    submit = (isOnline = true) => SubmitEncounterService.submit({ encounterServiceId: sessionId, isOnline });
+    syncService.pause();
+  });
+  afterEach(() => window.close());
+
+  it('isn’t submitted without a connection', async () => {
+    await expect(submit(false)).rejects.toThrow('Cannot submit session: Your device is offline');
+    server.control.addRule({ match: { path: '/api/v1/push' }, do: { drop: 'before' } });
+    server.control.addRule({ match: READ_ASSIGNMENT, do: { status: 400 } });
+    await expect(submit()).rejects.toThrow('Your session could not be sent to your organization.');
+    expect(await status()).toBe('ReadytoSubmit');
+    expect(await ledger()).toEqual([]);
+  });
+
+  it.each([
+    ['Canceled', 'canceled'],
+    ['Inactive', 'deactivated'],
+  ])('that the organization made %s isn’t submitted, online or not', async (statuscode, word) => {
+    await window.rows(`UPDATE ${SESSIONS} SET statuscode = ? WHERE id = ?`, statuscode, sessionId);
+    for (const isOnline of [true, false]) {
+      await expect(submit(isOnline)).rejects.toThrow(`This session was ${word} by your organization.`);
+    }
+  });
+
+  it('is submitted only when the entries that were deleted are gone from the server too', async () => {
+    const { syncService } = await import('../../sync/syncService');
+    const table = 'msemr_observationcomponent';
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      `SELECT c.id FROM ${table} c JOIN msemr_observation o ON o.id = c.msemr_observation_id
+       WHERE o.kvt_encounterservice_id = ? LIMIT 1`,
+      sessionId,
+    );
+    await window.delete(table, id);
+    await expect(submit()).rejects.toThrow('Your session could not be sent to your organization.');
+    expect(await status()).toBe('ReadytoSubmit');
+    syncService.resume();
+    await submit();
+    expect(window.remote(table, id)).toMatchObject({ deleted: true });
+  });
+
+  it('whose data got no answer gives up nothing that is changed afterwards, here or elsewhere', async () => {
+    const table = 'msemr_observation';
+    const mine = window.id('session-ready-note');
+    await window.databaseService.updateRecord(table, mine, { msemr_comment: 'First' });
+    const theirs = await window.clone(table, mine, { msemr_comment: 'First' });
+    server.control.addRule({ match: { table }, times: 1, do: { drop: 'after' } });
+    const { ostrelDirectPushService } = await import('../../sync/push/submit/ostrelDirectPushService');
+    await expect(ostrelDirectPushService.upsertRecords(table, table, [mine, theirs], true)).rejects.toThrow();
+    await window.databaseService.updateRecord(table, mine, { msemr_comment: 'Second' });
+    window.changeElsewhere(table, theirs, { msemr_comment: 'Second' });
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await window.push();
+    for (const id of [mine, theirs])
+      expect(window.remote(table, id)).toMatchObject({ msemr_comment: 'Second' });
+    expect(await window.queued()).toEqual([]);
+  });
+
+  it('that changes on the way is sent again afterwards', async () => {
+    const { ostrelDirectPushService } = await import('../../sync/push/submit/ostrelDirectPushService');
+    const { id } = await recordObservation();
+    const send = () =>
+      ostrelDirectPushService.upsertRecords('msemr_observation', 'msemr_observation', [id], true);
+    const rule = server.control.addRule({ match: { table: 'msemr_observation' }, do: { hold: true } });
+    const sending = send();
+    await vi.waitFor(() => expect(server.control.rules()).toMatchObject([{ applied: 1 }]));
+    await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valuetext: 'Calm' });
+    server.control.removeRule(rule);
+    expect(await sending).toEqual({ [id]: expect.any(String) });
+    expect(await window.queued()).toContain('update msemr_observation 0');
+  });
+
+  it('whose rows another push took over is left to that push', async () => {
+    const { ostrelDirectPushService } = await import('../../sync/push/submit/ostrelDirectPushService');
+    const { acquirePushHold } = await import('../../sync/push/order/pushHolds');
+    const { id } = await recordObservation();
+    const rule = server.control.addRule({ match: READ_ASSIGNMENT, do: { hold: true } });
+    await window.rows(
+      'UPDATE msemr_observation SET kvt_encounterservice_id = ? WHERE id = ?',
+      crypto.randomUUID(),
+      id,
+    );
+    const sending = ostrelDirectPushService.upsertRecords(
+      'msemr_observation',
+      'msemr_observation',
+      [id],
+      true,
+    );
+    await vi.waitFor(() => expect(server.control.rules()).toMatchObject([{ applied: 1 }]));
+    const generation = window.databaseService.connectionGeneration + 1;
+    expect(acquirePushHold('msemr_observation', id, { generation })).not.toBeNull();
+    server.control.removeRule(rule);
+    await expect(sending).rejects.toMatchObject({ name: 'UploadHoldsTakenOverError', afterSent: false });
+  });
+});

@@ -1,0 +1,111 @@
+// Signatures drawn for a submit are stored once the submit stands. Until then they are kept beside it: the session may be
+// submitted although the app ended in between or no answer came, and then nobody could sign it again.
+import { databaseService } from '../../database/databaseService';
+import { logger } from '../../ground/logger/logger';
+import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
+import { createSerialQueue } from '../../shared/calls/createSerialQueue';
+import { toAssignmentStatusName } from '../../shared/text/optionLabels';
+import { parseUtcMs } from '../../shared/time/dates';
+import { syncService } from '../sync/syncService';
+import { recordSubmitSignatures, type SubmitSignatures } from './recordSignatures';
+
+const KEPT_PREFIX = 'SubmitSignatures:';
+const keptName = (sessionId: string) => KEPT_PREFIX + sessionId;
+
+interface KeptSignatures {
+  readonly signatures: SubmitSignatures;
+  readonly startedAtMs: number;
+  /** Set once the submit has failed as far as this device can tell. */
+  readonly failedAtMs?: number;
+}
+
+const log = logger.child('SubmitSignatures');
+/** Their screen still has the drawings. */
+const handledHere = new Set<string>();
+const inOrder = createSerialQueue();
+
+/** `storeSubmitSignatures` or `leaveSubmitSignatures` is to follow. Rejects as the submit does. */
+export async function submitWithSignatures(
+  sessionId: string,
+  signatures: SubmitSignatures,
+  submit: () => Promise<void>,
+): Promise<void> {
+  handledHere.add(sessionId);
+  const startedAtMs = Date.now();
+  const { connectionGeneration } = databaseService;
+  await keep(sessionId, { signatures, startedAtMs });
+  try {
+    await submit();
+  } catch (error) {
+    // By now the database of another account may be open: signatures never get there.
+    if (databaseService.connectionGeneration === connectionGeneration) {
+      await keep(sessionId, { signatures, startedAtMs, failedAtMs: Date.now() });
+    }
+    throw error;
+  }
+}
+
+async function keep(sessionId: string, kept: KeptSignatures): Promise<void> {
+  try {
+    await databaseService.setLocalVariable(keptName(sessionId), JSON.stringify(kept));
+  } catch (error) {
+    log.warn('could not keep signatures beside their submit', error);
+  }
+}
+
+/** Gives the ids of the new records. */
+export async function storeSubmitSignatures(
+  sessionId: string,
+  signatures: SubmitSignatures,
+): Promise<string[]> {
+  const ids = await recordSubmitSignatures(sessionId, signatures, keptName(sessionId));
+  handledHere.delete(sessionId);
+  return ids;
+}
+
+/** The drawings are gone from the screen. */
+export function leaveSubmitSignatures(sessionId: string): void {
+  handledHere.delete(sessionId);
+}
+
+/** To be called when the app has started, and after each sync: stores what no screen can any more. Never rejects. */
+export const storeLeftSubmitSignatures = (): Promise<void> => inOrder(storeAllLeft);
+
+async function storeAllLeft(): Promise<void> {
+  try {
+    await databaseService.waitUntilReady();
+    const kept = await databaseService.executeSql<{ name: string; value: string }>(
+      `SELECT variable_name AS name, variable_value AS value FROM AppLocalVariable
+       WHERE substr(variable_name, 1, ?) = ?`,
+      [KEPT_PREFIX.length, KEPT_PREFIX],
+    );
+    for (const { name, value } of kept) await storeLeft(name.slice(KEPT_PREFIX.length), value);
+  } catch (error) {
+    log.warn('could not store the signatures of an interrupted submit', error);
+  }
+}
+
+async function storeLeft(sessionId: string, value: string): Promise<void> {
+  if (handledHere.has(sessionId)) return;
+  const kept: KeptSignatures = JSON.parse(value);
+  const session = await databaseService.getRecordById('kvt_encounterassignment', sessionId);
+  const isSubmitted = toAssignmentStatusName(session?.statuscode as string) === 'Submitted';
+  // The server may have taken it all the same: a sync will tell.
+  if (session && !isSubmitted && kept.failedAtMs) return;
+  if (!isSubmitted || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
+    await databaseService.deleteLocalVariable(keptName(sessionId));
+    return;
+  }
+  await recordSubmitSignatures(sessionId, kept.signatures, keptName(sessionId));
+  syncService.pushAfterMutation();
+}
+
+/** After a failure somebody may have submitted the session anew, with signatures of its own. */
+function isThatSubmit({ startedAtMs, failedAtMs }: KeptSignatures, submittedOn: string | null): boolean {
+  if (!failedAtMs) return true;
+  const submittedAtMs = parseUtcMs(submittedOn);
+  // Stored in whole seconds.
+  return submittedAtMs > startedAtMs - 1_000 && submittedAtMs <= failedAtMs;
+}
+
+registerStoreReset('submitSignatures', () => handledHere.clear());

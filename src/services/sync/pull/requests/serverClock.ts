@@ -1,0 +1,29 @@
+// Watermarks are times of this device, and the server compares them with its own. Were they taken from a clock that runs
+// ahead, the next pull would skip what the server changed meanwhile: the answers of pulls tell by how much it does.
+
+import { SYNC_BUFFER_SECONDS } from '../../../../config/constants';
+import { steadyNow } from '../../../../shared/time/steadyClock';
+
+/** Clocks may differ this much: a watermark lies as far before the pull that it stands for. */
+const TOLERANCE_MS = SYNC_BUFFER_SECONDS * 1000;
+
+/** As the last answer showed it; negative when this clock is behind. */
+let aheadMs: number | null = null;
+
+export function noteServerDate(headers: Headers): void {
+  const serverNow = Date.parse(headers.get('Date') ?? '');
+  if (!Number.isNaN(serverNow)) aheadMs = steadyNow() - serverNow;
+}
+
+/** Up to when a pull has brought everything that began then, as `steadyNow` tells it: the clock may be set meanwhile. */
+export function watermarkOfPull(startedAt: number): string {
+  // Where answers name no time, this device's clock is trusted as it is set now.
+  const knownAheadMs = aheadMs ?? steadyNow() - Date.now();
+  const excessMs = knownAheadMs > TOLERANCE_MS ? knownAheadMs : 0;
+  return new Date(startedAt - excessMs - TOLERANCE_MS).toISOString();
+}
+
+/** No pull can have reached a time that the server has yet to see. */
+export function isAheadOfServer(watermark: string | null): boolean {
+  return watermark !== null && aheadMs !== null && Date.parse(watermark) > steadyNow() - aheadMs;
+}

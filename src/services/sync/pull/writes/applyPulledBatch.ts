@@ -1,0 +1,49 @@
+// Writes a planned batch, merges the rows whose record has a queued change, and does what follows from the rows that
+// came in. Only a failure to write the rows fails the batch.
+
+import { databaseService } from '../../../../database/databaseService';
+import { chunked } from '../../../../shared/chunked';
+import { queueStrandedConfigRows } from '../../repair/strandedConfigRepair';
+import { keptStaleValueSampler } from '../../status/keptStaleValueSampler';
+import { type BeforeWriteCheck, syncCallbacks } from '../../syncCallbacks';
+import { PULL_ID_CHUNK } from '../pullTypes';
+import { followWrittenSessionData, noteGoingSessionData } from './followSessionData';
+import { type PulledBatchPlan, recordsOf } from './planPulledBatch';
+import { writeBatchWithRetry } from './writeBatchWithRetry';
+
+export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: BeforeWriteCheck): Promise<void> {
+  const { table, columns, rows, inProgressGuard } = plan;
+  await noteGoingSessionData(plan, beforeWrite);
+  let settledIds: ReadonlySet<string>;
+  try {
+    settledIds = await writeBatchWithRetry(plan, beforeWrite);
+  } finally {
+    syncCallbacks.notePulledRows(table);
+  }
+  const wasWritten = (id: string) => !settledIds.has(id);
+
+  const keptNullIds = new Map(
+    [...plan.keptNullIds]
+      .map(([column, ids]) => [column, ids.filter(wasWritten)] as const)
+      .filter(([, ids]) => ids.length > 0),
+  );
+  if (keptNullIds.size > 0) await keptStaleValueSampler.sample(table, keptNullIds, databaseService);
+
+  if (table === 'kvt_encounterassignment') {
+    const written = new Map([...rows].filter(([id]) => wasWritten(id)));
+    const userId = syncCallbacks.signedInUserId();
+    beforeWrite();
+    await syncCallbacks.settlePulledSessions(
+      databaseService,
+      recordsOf({ columns, rows: written }),
+      inProgressGuard,
+      userId,
+    );
+  }
+
+  for (const nominations of chunked(plan.configRepairNominations, PULL_ID_CHUNK)) {
+    beforeWrite();
+    await queueStrandedConfigRows(table, nominations);
+  }
+  await followWrittenSessionData(plan, beforeWrite);
+}

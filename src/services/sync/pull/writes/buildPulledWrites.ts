@@ -1,0 +1,62 @@
+// The statements that write the rows of a pulled batch whose records have no queued change.
+
+import { IN_ID_LIST, idList } from '../../../../database/base/idList';
+import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
+import type { SqlCommand } from '../../../../database/base/types';
+import { columnCoercersOf } from '../../../../database/tables/columnCoercers';
+import {
+  buildColumnarUpsertBatches,
+  buildServerRowUpsertBatches,
+} from '../../../../database/tables/serverRowWriter';
+import { recordOf } from '../pullTypes';
+import { guardInProgressStatus } from './inProgressPullGuard';
+import { maxBindParameters } from './maxBindParameters';
+import type { PulledBatchPlan } from './planPulledBatch';
+
+type PulledWrites = Pick<
+  PulledBatchPlan,
+  'table' | 'columnMap' | 'columnTypes' | 'columns' | 'rows' | 'deletedIds' | 'inProgressGuard'
+>;
+
+export async function buildPulledWrites(
+  plan: PulledWrites,
+  settledIds: ReadonlySet<string> = new Set(),
+): Promise<SqlCommand[]> {
+  const { table, rows, deletedIds } = plan;
+  const free = [...rows].filter(([id]) => !settledIds.has(id));
+  const writes = buildUpserts(plan, free, await maxBindParameters());
+  const deleted = [...deletedIds].filter((id) => !settledIds.has(id));
+  if (deleted.length === 0) return writes;
+  const deletion = (name: string): SqlCommand => [
+    `DELETE FROM ${quoteIdentifier(name)} WHERE "id" ${IN_ID_LIST}`,
+    [idList(deleted)],
+  ];
+  // The server keeps a care team's note as an annotation of the same id.
+  return [...writes, deletion(table), ...(table === 'kvt_careteamnote' ? [deletion('annotation')] : [])];
+}
+
+function buildUpserts(
+  { table, columnMap, columnTypes, columns, inProgressGuard }: PulledWrites,
+  rows: readonly (readonly [id: string, values: readonly unknown[]])[],
+  variableLimit: number,
+): SqlCommand[] {
+  // The guard and the version that comes as an entity tag need the row by its names.
+  if (inProgressGuard !== null || columns.some((name) => name.startsWith('@'))) {
+    const records = rows.map(([, values]) =>
+      guardInProgressStatus(recordOf(columns, values), inProgressGuard),
+    );
+    return buildServerRowUpsertBatches(table, records, columnMap, variableLimit, undefined, columnTypes);
+  }
+  const mapped = columns.flatMap((name, index) => {
+    const column = columnMap.get(name.toLowerCase());
+    return column ? [{ column, index }] : [];
+  });
+  const localColumns = mapped.map(({ column }) => column);
+  return buildColumnarUpsertBatches(
+    table,
+    localColumns,
+    localColumns.map(columnCoercersOf(table, columnTypes)),
+    rows.map(([, values]) => mapped.map(({ index }) => values[index])),
+    variableLimit,
+  );
+}

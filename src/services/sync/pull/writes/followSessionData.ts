@@ -1,0 +1,66 @@
+// What follows from pulled rows of data collected in sessions, beyond the rows themselves. What fails here is told, and
+// fails no batch.
+
+import { databaseCollaborator } from '../../../../database/base/databaseCollaborators';
+import { isDatabaseClosedError } from '../../../../database/base/openFailures';
+import { databaseService } from '../../../../database/databaseService';
+import { logger } from '../../../../ground/logger/logger';
+import { chunked } from '../../../../shared/chunked';
+import { rethrowIfSyncEnded } from '../../status/cancellation';
+import { type BeforeWriteCheck, syncCallbacks } from '../../syncCallbacks';
+import { PULL_ID_CHUNK } from '../pullTypes';
+import type { PulledBatchPlan } from './planPulledBatch';
+
+type Step = (ids: string[]) => Promise<unknown>;
+
+const log = logger.child('incrementalPull');
+
+/** To be called while the rows that the server has deleted are still there. */
+export const noteGoingSessionData = (
+  { table, deletedIds }: PulledBatchPlan,
+  beforeWrite: BeforeWriteCheck,
+): Promise<void> => noteRows(table, [...deletedIds], true, beforeWrite);
+
+export async function followWrittenSessionData(
+  { table, rows }: PulledBatchPlan,
+  beforeWrite: BeforeWriteCheck,
+): Promise<void> {
+  const ids = [...rows.keys()];
+  if (table === 'msemr_observation') {
+    await inChunks(ids, beforeWrite, 'day-valued observation date repair failed', repairManualDates);
+  }
+  await noteRows(table, ids, false, beforeWrite);
+}
+
+const noteRows = (
+  table: string,
+  ids: readonly string[],
+  isGoing: boolean,
+  beforeWrite: BeforeWriteCheck,
+): Promise<void> =>
+  inChunks(ids, beforeWrite, 'noting pulled session data failed', (chunk) =>
+    syncCallbacks.notePulledSessionData({ table, ids: chunk, isGoing }),
+  );
+
+const repairManualDates: Step = (ids) => {
+  const { manualObservationDateRepairSql } = databaseCollaborator('clinicalData');
+  return databaseService.executeSql(manualObservationDateRepairSql(ids.length), ids);
+};
+
+async function inChunks(
+  ids: readonly string[],
+  beforeWrite: BeforeWriteCheck,
+  failure: string,
+  step: Step,
+): Promise<void> {
+  for (const chunk of chunked(ids, PULL_ID_CHUNK)) {
+    beforeWrite();
+    try {
+      await step(chunk);
+    } catch (error) {
+      rethrowIfSyncEnded(error);
+      log.warn(failure, error);
+      if (isDatabaseClosedError(error)) return;
+    }
+  }
+}

@@ -1,0 +1,96 @@
+// Merges pulled rows into local rows that have a queued change. The caller's transaction holds the write lock: no change
+// can be queued between the look at the queue and the write.
+
+import { IN_ID_LIST, idList } from '../../../../database/base/idList';
+import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
+import type { SqlRow, SqlTransaction } from '../../../../database/base/types';
+import { databaseService } from '../../../../database/databaseService';
+import { buildServerRowUpsert, type ServerRecord } from '../../../../database/tables/serverRowWriter';
+import {
+  findValueTextKey,
+  isValueTextOnlyObservationChange,
+  mergeValueTextConflict,
+} from '../../../../queries/observations/observationText';
+import { mergePulledRow } from '../../conflict/mergePulledRow';
+import { recordOf } from '../pullTypes';
+import { guardInProgressStatus, isInProgress } from './inProgressPullGuard';
+import { notePullStampClashes } from './notePullStampClashes';
+import { readPendingBaseValues, readPendingOperations } from './pendingChangeLookups';
+import type { PulledBatchPlan } from './planPulledBatch';
+
+/** One pulled row with what the device has for the same record. */
+export interface QueuedRow {
+  id: string;
+  local: SqlRow;
+  pulled: ServerRecord;
+  /** Null: the whole row changed. */
+  dirtyFields: ReadonlySet<string> | null;
+  /** The row before its first queued change. */
+  base: SqlRow | null;
+}
+
+/**
+ * Gives the records of the batch that nothing else may write: those with a queued change, and those that the server had
+ * not taken a change of yet when it was asked.
+ */
+export async function reconcileQueuedRows(tx: SqlTransaction, plan: PulledBatchPlan): Promise<Set<string>> {
+  const ids = [...plan.rows.keys(), ...plan.deletedIds];
+  const queued = (await readPendingOperations(plan.table, ids, tx)) ?? new Map();
+  const outdated = new Set(ids.filter((id) => plan.deliveries.wasDelivered(plan.table, id)));
+  // A queued delete keeps the local deletion, and a queued change outlives a deletion on the server.
+  const mergedIds = [...queued].flatMap(([id, operation]) =>
+    operation !== 'delete' && plan.rows.has(id) && !outdated.has(id) ? [id] : [],
+  );
+  const rows = await readQueuedRows(tx, plan, mergedIds);
+  notePullStampClashes(plan, rows);
+  for (const row of rows) await mergeRow(tx, plan, row);
+  return new Set([...queued.keys(), ...outdated]);
+}
+
+async function readQueuedRows(
+  tx: SqlTransaction,
+  { table, columns, rows }: PulledBatchPlan,
+  ids: readonly string[],
+): Promise<QueuedRow[]> {
+  if (ids.length === 0) return [];
+  const locals = await tx.executeSql(`SELECT * FROM ${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`, [
+    idList(ids),
+  ]);
+  const dirtyFields = await databaseService.getDirtyFieldsMap(table, ids);
+  const bases = await readPendingBaseValues(tx, table, ids);
+  return locals.flatMap((local) => {
+    const id = String(local.id);
+    const values = rows.get(id);
+    if (!values) return [];
+    const pulled = recordOf(columns, values);
+    return [{ id, local, pulled, dirtyFields: dirtyFields.get(id) ?? null, base: bases.get(id) ?? null }];
+  });
+}
+
+async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRow): Promise<void> {
+  const { table, columnMap, columnTypes } = plan;
+  const { id, local, pulled, dirtyFields, base } = row;
+  // The session may have ended here since the batch was planned.
+  const inProgressGuard = isInProgress(local) ? plan.inProgressGuard : null;
+  const merged = guardInProgressStatus(
+    mergePulledRow(table, local, pulled, dirtyFields, base),
+    inProgressGuard,
+  );
+  const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes);
+  if (upsert) await tx.executeSql(upsert.sql, upsert.values);
+
+  if (!base || !isValueTextOnlyObservationChange(table, dirtyFields)) return;
+  const mergedText = mergeValueTextConflict({ tableName: table, dirtyFields, base }, local, pulled);
+  if (!mergedText) return;
+  await tx.executeSql(`UPDATE ${quoteIdentifier(table)} SET "kvtemr_valuetext" = ? WHERE id = ?`, [
+    mergedText.text,
+    id,
+  ]);
+  const textKey = findValueTextKey(pulled);
+  const nextBase = JSON.stringify({ kvtemr_valuetext: (textKey && pulled[textKey]) ?? null });
+  await tx.executeSql('UPDATE __pending_changes SET baseValues = ? WHERE tableName = ? AND recordId = ?', [
+    nextBase,
+    table,
+    id,
+  ]);
+}

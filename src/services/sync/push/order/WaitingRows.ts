@@ -1,0 +1,149 @@
+// Which rows of a push wait for a later one, because a row that they depend on isn't on the server.
+
+import type { PendingChange } from '../../../../database/base/types';
+import { PUSH_PARENT_TABLES } from '../../../../database/tables/syncedTables';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import type { RowPushResult } from '../pushTypes';
+import { HeldTrials } from './HeldTrials';
+import type { PushPlan } from './planPush';
+import {
+  dependentTablesToDefer,
+  GOAL_DELETE_SESSION_PRIORITY,
+  HELD_SUBMITTED_ASSIGNMENT_PRIORITY,
+  SESSION_OBSERVATION_TABLES,
+} from './pushTables';
+
+export interface Tier {
+  priority: number;
+  rows: PendingChange[];
+}
+
+export interface Attempt {
+  change: PendingChange;
+  result: RowPushResult;
+}
+
+const log = logger.child('Sync');
+
+export const isInsert = ({ operation }: PendingChange): boolean => operation === 'insert';
+
+export const isOf =
+  (...tables: readonly string[]) =>
+  ({ tableName }: PendingChange): boolean =>
+    tables.includes(tableName);
+
+export class WaitingRows {
+  private readonly deferredTables = new Set<string>();
+  private readonly trials: HeldTrials;
+  private initially: { deferredTables: ReadonlySet<string>; trials: HeldTrials };
+  private hasDeferredLookup = false;
+
+  /** `sweptIds` and `pushedIds` hold queue rows, and grow while the push goes on. */
+  constructor(
+    private readonly plan: PushPlan,
+    private readonly sweptIds: ReadonlySet<string>,
+    private readonly pushedIds: ReadonlySet<string>,
+  ) {
+    this.trials = new HeldTrials(plan.candidates);
+    this.initially = { deferredTables: new Set(), trials: this.trials };
+  }
+
+  /** `unattempted`: rows that this push doesn't try. */
+  async begin(unattempted: readonly PendingChange[]): Promise<void> {
+    const inserts = unattempted.filter(isInsert);
+    this.defer(
+      dependentTablesToDefer(
+        inserts.map(({ tableName }) => tableName),
+        true,
+      ),
+    );
+    this.defer(await this.trials.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
+    this.defer(await this.trials.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
+    this.initially = { deferredTables: new Set(this.deferredTables), trials: this.trials.copy() };
+  }
+
+  isHeldFromTheStart(change: PendingChange): boolean {
+    const { deferredTables, trials } = this.initially;
+    if (deferredTables.has(change.tableName) || trials.has(change)) return true;
+    return (
+      this.plan.submittedIds.has(change.id) &&
+      (trials.isSessionMarked(change.recordId) ||
+        SESSION_OBSERVATION_TABLES.some((table) => deferredTables.has(table)))
+    );
+  }
+
+  async sendableRows({ priority, rows }: Tier): Promise<PendingChange[]> {
+    const waitsForData =
+      priority === HELD_SUBMITTED_ASSIGNMENT_PRIORITY || priority === GOAL_DELETE_SESSION_PRIORITY;
+    if (waitsForData && SESSION_OBSERVATION_TABLES.some((table) => this.deferredTables.has(table))) return [];
+    const sendable = new Set(rows.filter((change) => this.isSendable(change)));
+    const promptLevels = rows.filter(isInsert).filter(isOf('kvt_promptlevel'));
+    this.defer(await this.trials.holdOfPromptLevels(promptLevels.filter((change) => !sendable.has(change))));
+    return [...sendable];
+  }
+
+  private isSendable(change: PendingChange): boolean {
+    const { goalDeletes, newGoals, sessionDeletes, submittedIds } = this.plan;
+    const { sweptIds, pushedIds } = this;
+    if (this.deferredTables.has(change.tableName) || sweptIds.has(change.id) || this.trials.has(change)) {
+      return false;
+    }
+    if (submittedIds.has(change.id)) {
+      if (this.hasDeferredLookup || this.trials.isSessionMarked(change.recordId)) return false;
+    }
+    const newGoal = newGoals.get(change.id);
+    if (newGoal !== undefined && !pushedIds.has(newGoal)) return false;
+    return (
+      [...(goalDeletes.get(change.id) ?? [])].every((id) => pushedIds.has(id)) &&
+      (sessionDeletes.get(change.id) ?? []).every(({ id }) => pushedIds.has(id) || sweptIds.has(id))
+    );
+  }
+
+  /** A row of a session waits for what it refers to: no submitted session goes before it. */
+  noteDeferredLookup(): void {
+    this.hasDeferredLookup = true;
+  }
+
+  /** Rows that are new here, and parents that the server named, are missing there for whatever refers to them. */
+  async deferDependentsOfMissing(priority: number, unsent: readonly Attempt[]): Promise<void> {
+    const inserts = unsent.map(({ change }) => change).filter(isInsert);
+    const missingParents = unsent.flatMap(({ result }) => result.missingParentTable ?? []);
+    const missing = [...inserts.map(({ tableName }) => tableName), ...missingParents];
+    this.defer(await this.trials.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
+    if (missing.length > 0) {
+      const deferred = dependentTablesToDefer(missing, !missingParents.includes('msemr_observation'));
+      this.defer(deferred);
+      log.warn(
+        `[sync] tier ${priority} left ${missing.length} row(s) off the server — deferring ${deferred.size} dependent table(s) to the next sync cycle`,
+        { ...BREADCRUMB_ONLY, deferredTables: [...deferred] },
+      );
+    }
+    this.defer(await this.trials.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
+  }
+
+  /** `attemptedTables`: the tables of all rows that this push tries. */
+  async deferAfterPassingFailures(
+    priority: number,
+    attempts: readonly Attempt[],
+    attemptedTables: readonly string[],
+  ): Promise<void> {
+    const failed = attempts.map(({ change }) => change);
+    const changed = failed.filter((change) => !isInsert(change));
+    this.defer(await this.trials.holdUnderObservations(changed.filter(isOf('msemr_observation'))));
+    const failedTables = failed.map(({ tableName }) => tableName);
+    const dependents = dependentTablesToDefer(failedTables, true);
+    this.defer(failedTables);
+    this.defer(dependents);
+    const isOutOfScope = attempts.some(({ result }) => result.notPermitted);
+    if (isOutOfScope) this.defer(attemptedTables.filter((table) => !(table in PUSH_PARENT_TABLES)));
+    log.warn(
+      `[sync] tier ${priority} had ${attempts.length} transient${isOutOfScope ? ' or out-of-scope' : ''} failure(s) — deferring ${dependents.size} dependent table(s) to next sync cycle`,
+      { ...BREADCRUMB_ONLY, deferredTables: [...dependents] },
+    );
+  }
+
+  private defer(tables: Iterable<string>): void {
+    for (const table of tables) this.deferredTables.add(table);
+  }
+}

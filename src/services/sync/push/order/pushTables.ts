@@ -1,0 +1,116 @@
+// The order of a push beyond the tables' own priorities, and the rules that hold for whole tables.
+
+import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
+import type { PendingChange } from '../../../../database/base/types';
+import { dependentTablesOf, PUSH_TABLE_PRIORITY } from '../../../../database/tables/syncedTables';
+
+type Change = Pick<PendingChange, 'tableName' | 'operation'>;
+
+/** What is recorded in a session. */
+export const SESSION_OBSERVATION_TABLES: readonly string[] = [
+  'msemr_observation',
+  'msemr_observationcomponent',
+  'kvt_goaltargetobservation',
+  'kvt_observationresponse',
+];
+
+export const SESSION_SHELL_TABLES: readonly string[] = ['msemr_encounter', 'kvt_encounterassignment'];
+
+/** Held one by one, rather than whole, while observations wait. */
+export const TRIAL_TABLES: readonly string[] = ['msemr_observationcomponent', 'kvt_goaltargetobservation'];
+
+/** A row of them that couldn't be checked keeps submitted sessions back. */
+export const LOOKUP_SENSITIVE_SESSION_TABLES: readonly string[] = [
+  'msemr_encounter',
+  'kvt_encounterassignment',
+  'msemr_observation',
+  'msemr_observationcomponent',
+];
+
+/** A change of them that is given up is lost clinical data: the user hears of it. */
+export const CLINICAL_DROP_TABLES: readonly string[] = [
+  'msemr_observation',
+  'msemr_observationresponse',
+  'msemr_observationcomponent',
+  'kvt_goaltargetobservation',
+];
+
+interface CascadeEntry {
+  table: string;
+  /** The column that names the owner. */
+  column: string;
+  ownerTable: string;
+}
+
+/** What is deleted together with a goal; owners stand before what they own. */
+export const GOAL_DELETE_CASCADE: readonly CascadeEntry[] = [
+  { table: 'msemr_careplangoal', column: 'kvtemr_goal_id', ownerTable: 'msemr_goal' },
+  { table: 'kvt_goallifecycleactivity', column: 'kvt_goal_id', ownerTable: 'msemr_goal' },
+  { table: 'kvtemr_goaltarget', column: 'kvtemr_goalid_id', ownerTable: 'msemr_goal' },
+  { table: 'msemr_careteam', column: 'id', ownerTable: 'msemr_careteam' },
+  { table: 'msemr_careteamparticipant', column: 'msemr_careteam_id', ownerTable: 'msemr_careteam' },
+  { table: 'msemr_observation', column: 'kvt_target_id', ownerTable: 'msemr_goal' },
+  { table: 'msemr_observationcomponent', column: 'msemr_observation_id', ownerTable: 'msemr_observation' },
+  {
+    table: 'kvt_goaltargetobservation',
+    column: 'kvt_observationcomponent_id',
+    ownerTable: 'msemr_observationcomponent',
+  },
+];
+
+const UNLISTED_TABLE_PRIORITY = 99;
+const GOAL_PRIORITY = tablePriority('msemr_goal');
+const OTHER_CASCADE_TABLES = GOAL_DELETE_CASCADE.map(({ table }) => table).filter(
+  (table) => table !== 'msemr_careplangoal',
+);
+
+/** After every table of its session's data. */
+export const HELD_SUBMITTED_ASSIGNMENT_PRIORITY =
+  Math.max(...SESSION_OBSERVATION_TABLES.map(tablePriority)) + 0.5;
+const CARE_PLAN_GOAL_AFTER_GOAL_DELETE =
+  Math.max(...OTHER_CASCADE_TABLES.map((table) => afterGoal(tablePriority(table)))) + 0.1;
+/** As above, once deletes of that data have waited for a goal's. */
+export const GOAL_DELETE_SESSION_PRIORITY =
+  Math.max(...SESSION_OBSERVATION_TABLES.map((table) => afterGoal(tablePriority(table)))) + 0.25;
+
+/** What was recorded on a goal that is new on this device goes after the goal, in the order of its own tables. */
+export const AFTER_NEW_GOAL_PRIORITY: Readonly<Record<string, number>> = {
+  msemr_observation: GOAL_PRIORITY + 0.5,
+  msemr_observationcomponent: GOAL_PRIORITY + 0.6,
+};
+
+/** Lower goes first. */
+export function tablePriority(table: string): number {
+  return PUSH_TABLE_PRIORITY[table] ?? UNLISTED_TABLE_PRIORITY;
+}
+
+/** For a row that must not go before a goal's delete. */
+export function priorityAfterGoalDelete(table: string): number {
+  return table === 'msemr_careplangoal' ? CARE_PLAN_GOAL_AFTER_GOAL_DELETE : afterGoal(tablePriority(table));
+}
+
+export const isParked = ({ attempts }: Pick<PendingChange, 'attempts'>): boolean =>
+  attempts >= PUSH_ATTEMPT_PARK_THRESHOLD;
+
+/** A change of the care plan that the server may refuse to this user for good. */
+export const isNotPermittedSettleable = ({ tableName, operation }: Change): boolean =>
+  tableName === 'kvt_goallifecycleactivity' || (tableName === 'msemr_goal' && operation !== 'insert');
+
+/**
+ * The tables whose rows must wait while rows of the given ones are missing on the server. With `sparesTrials`, trials
+ * don't wait for observations as a table: whoever asks holds back the trials of the missing ones.
+ */
+export function dependentTablesToDefer(tables: Iterable<string>, sparesTrials: boolean): Set<string> {
+  const given = new Set(tables);
+  const deferred = dependentTablesOf(given);
+  if (!sparesTrials || !given.has('msemr_observation')) return deferred;
+  const neededByOthers = dependentTablesOf([...given].filter((table) => table !== 'msemr_observation'));
+  for (const table of TRIAL_TABLES) {
+    if (!neededByOthers.has(table) && !given.has(table)) deferred.delete(table);
+  }
+  return deferred;
+}
+
+function afterGoal(priority: number): number {
+  return priority <= GOAL_PRIORITY ? GOAL_PRIORITY + priority / 100 : priority;
+}

@@ -1,0 +1,179 @@
+// Gathers the changes of concurrent callers into shared requests. A wave holds the changes of several tiers back until
+// it closes, so that they travel in one request in their order.
+
+import { GUID_PATTERN } from '../../../../ground/ids/ids';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import type { PushChange, PushResult } from '../../../http/pushLines';
+import { httpStatusOf } from '../../../http/requestErrors';
+import { SyncCancelledBeforeSendError } from '../../status/SyncCancelledBeforeSendError';
+import { BREVAN_PUSH_CHUNK_SIZE, type BrevanPushOptions, postBrevanPushChunks } from './brevanPushClient';
+
+/** A batch goes out once no change has joined it for this long. */
+const QUIET_MS = 10;
+
+export interface EnqueueOptions extends BrevanPushOptions {
+  /** Asked right before the change is sent; false drops it unsent. */
+  stillHeld?: () => boolean;
+  wave?: WaveSeat | null;
+}
+
+interface Waiter {
+  change: PushChange;
+  stillHeld?: () => boolean;
+  resolve: (result: PushResult | null) => void;
+  reject: (error: unknown) => void;
+}
+
+interface Batch {
+  options: BrevanPushOptions;
+  waiters: Waiter[];
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+export interface PushWave {
+  closed: boolean;
+  batch: Batch | null;
+  beforeSend?: () => void;
+  /** A request failed as a whole, and not because of one of its changes. */
+  hasFailed: boolean;
+}
+
+/** The place that one change takes in a wave. */
+export class WaveSeat {
+  private hasArrived = false;
+  private listener?: () => void;
+
+  constructor(readonly wave: PushWave) {}
+
+  arrive(): void {
+    this.hasArrived = true;
+    this.listener?.();
+  }
+
+  /** Also tells of an arrival that was earlier. */
+  onArrival(listener: () => void): void {
+    if (this.hasArrived) listener();
+    else this.listener = listener;
+  }
+}
+
+const log = logger.child('BrevanPush');
+let pending: Batch | null = null;
+
+/** The change's answer; null when it got none or was dropped unsent. */
+export function enqueueBrevanPushChange(
+  change: PushChange,
+  options: EnqueueOptions,
+): Promise<PushResult | null> {
+  const { t, id } = change;
+  if (!GUID_PATTERN.test(id))
+    return Promise.resolve({ t, id, error: 'id is not a GUID', code: 'invalid_id' });
+  return new Promise((resolve, reject) => {
+    const waiter: Waiter = { change, stillHeld: options.stillHeld, resolve, reject };
+    const { wave: seat } = options;
+    if (seat && !seat.wave.closed && (!seat.wave.batch || hasSameOptions(seat.wave.batch, options))) {
+      seat.wave.batch ??= createBatch(options);
+      seat.wave.batch.waiters.push(waiter);
+      seat.arrive();
+    } else {
+      joinPendingBatch(waiter, options);
+    }
+  });
+}
+
+export function createPushWave(beforeSend?: () => void): PushWave {
+  return { closed: false, batch: null, beforeSend, hasFailed: false };
+}
+
+/** Gives a change its place in the wave. */
+export const joinPushWave = (wave: PushWave): WaveSeat => new WaveSeat(wave);
+
+/** Ends once every change has its answer. Without `send`, whoever waits in the wave learns that nothing was sent. */
+export async function closePushWave(wave: PushWave, send = true): Promise<void> {
+  wave.closed = true;
+  const { batch } = wave;
+  wave.batch = null;
+  if (!batch) return;
+  let isCancelled = !send;
+  try {
+    if (send) wave.beforeSend?.();
+  } catch {
+    isCancelled = true;
+  }
+  if (!isCancelled) await sendBatch(batch, wave);
+  else for (const { reject } of batch.waiters) reject(new SyncCancelledBeforeSendError());
+}
+
+function joinPendingBatch(waiter: Waiter, options: EnqueueOptions): void {
+  if (pending && !hasSameOptions(pending, options)) void sendPending();
+  pending ??= createBatch(options);
+  pending.waiters.push(waiter);
+  clearTimeout(pending.timer);
+  if (pending.waiters.length >= BREVAN_PUSH_CHUNK_SIZE) void sendPending();
+  else pending.timer = setTimeout(sendPending, QUIET_MS);
+}
+
+async function sendPending(): Promise<void> {
+  const batch = pending;
+  pending = null;
+  if (batch) await sendBatch(batch);
+}
+
+/** Settles every waiter; never rejects. */
+async function sendBatch({ options, waiters, timer }: Batch, wave?: PushWave): Promise<void> {
+  clearTimeout(timer);
+  const open = waiters.filter(isStillHeld);
+  let answered = 0;
+  try {
+    await postBrevanPushChunks(
+      open.map(({ change }) => change),
+      {
+        ...options,
+        onChunkAnswered: (firstIndex, results) => {
+          for (const [index, result] of results.entries()) open[firstIndex + index]?.resolve(result);
+          answered = firstIndex + results.length;
+        },
+      },
+    );
+  } catch (error) {
+    const rest = open.slice(answered);
+    if (httpStatusOf(error) === 400 && rest.length > 1) {
+      await sendOneByOne(rest, options);
+      return;
+    }
+    if (wave) wave.hasFailed = true;
+    for (const { reject } of rest) reject(error);
+  }
+}
+
+/** One malformed change must not keep the others of its batch from the server. */
+async function sendOneByOne(waiters: readonly Waiter[], options: BrevanPushOptions): Promise<void> {
+  log.warn(
+    `brevan push batch of ${waiters.length} refused (400) — resending its rows one at a time`,
+    BREADCRUMB_ONLY,
+  );
+  for (const waiter of waiters) {
+    if (!isStillHeld(waiter)) continue;
+    try {
+      const [result] = await postBrevanPushChunks([waiter.change], options);
+      waiter.resolve(result ?? null);
+    } catch (error) {
+      waiter.reject(error);
+    }
+  }
+}
+
+function isStillHeld({ stillHeld, resolve }: Waiter): boolean {
+  if (stillHeld?.() !== false) return true;
+  resolve(null);
+  return false;
+}
+
+const createBatch = ({ orgId, signal, expectSubject }: BrevanPushOptions): Batch => ({
+  options: { orgId, signal, expectSubject },
+  waiters: [],
+});
+
+const hasSameOptions = ({ options }: Batch, { orgId, signal, expectSubject }: BrevanPushOptions): boolean =>
+  options.orgId === orgId && options.signal === signal && options.expectSubject === expectSubject;

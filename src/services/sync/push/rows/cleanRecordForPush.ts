@@ -1,0 +1,180 @@
+// Turns a local row into the body that the server takes for a create or an update, on either push path: option sets as
+// codes or labels, versions as entity tags, and nothing that the server computes itself.
+
+import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
+import type { OptionSetCodes } from '../../../../config/optionSets';
+import { optionCodeOf, optionSetMapFor } from '../../../../database/tables/optionSetMaps';
+import {
+  BOOLEAN_COLUMNS,
+  hasServerEtag,
+  isAssignmentTravelColumn,
+  isBrevanPushOnlyColumn,
+  isEncounterPeriodColumn,
+  isJsonValueColumn,
+  isObservationValueColumn,
+  LIFECYCLE_VALUE_ALIASES,
+  NON_PUSHED_COLUMNS,
+  NUMERIC_OPTION_SET_COLUMNS,
+  skipsStatecodeInPush,
+} from '../../../../database/tables/pushColumns';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { isWellFormedEtag, normalizeEtag } from '../../../../shared/ids/entityTags';
+import { parseLenientBoolean } from '../../../../shared/text/lenientBoolean';
+import { toIsoDate } from '../../../../shared/time/dates';
+import { assignmentsUseBrevanPush, brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
+
+type Row = Readonly<Record<string, unknown>>;
+export type PushMethod = 'POST' | 'PATCH';
+
+interface PushedRow {
+  table: string;
+  method: PushMethod;
+  isCreate: boolean;
+  existsOnServer: boolean;
+  isCommentOnly: boolean;
+  changedColumns: ReadonlySet<string> | null;
+}
+
+/** Where an observation holds its result. */
+export const OBSERVATION_RESULT_COLUMNS: ReadonlySet<string> = new Set([
+  'msemr_valuerationumeratorvalue',
+  'msemr_valueratiodenominatorvalue',
+  'msemr_valuetypequantityvalue',
+  'kvtemr_valueinteger',
+  'msemr_valuecodeableconcept_id',
+]);
+
+const SCHEDULE_COLUMNS: readonly string[] = ['kvt_scheduledperiodstart', 'kvt_scheduledperiodend'];
+const NUMBER_TEXT = /^\d+(\.\d+)?$/;
+/** An option's code that was written as a decimal number. */
+const FLOAT_CODE_PATTERN = /^\d{9}\.0$/;
+/** The column stays out of the body. */
+const OMIT = Symbol('omit');
+
+const log = logger.child('Sync');
+
+/** `changedColumns`: what the change is about, in lower case, as far as that is known. */
+export function cleanRecordForPush(
+  row: Row,
+  method: PushMethod = 'POST',
+  table = '',
+  create: boolean = method === 'POST',
+  changedColumns: ReadonlySet<string> | null = null,
+): Record<string, unknown> {
+  const columns = Object.keys(row);
+  const pushed: PushedRow = {
+    table,
+    method,
+    isCreate: create,
+    existsOnServer:
+      method === 'PATCH' || columns.some((key) => key.toLowerCase() === 'version' && hasServerEtag(row[key])),
+    isCommentOnly: method === 'PATCH' && table === 'msemr_observation' && isCommentOnly(row),
+    changedColumns,
+  };
+  const body: Record<string, unknown> = {};
+  for (const key of columns) {
+    const column = key.toLowerCase();
+    if (isLeftOut(pushed, column)) continue;
+    const sent = sentValue(pushed, column, row[key]);
+    if (sent !== OMIT) body[key] = sent;
+  }
+  return body;
+}
+
+function isLeftOut({ table, isCreate }: PushedRow, column: string): boolean {
+  return (
+    column.startsWith('@') ||
+    column.startsWith('_') ||
+    NON_PUSHED_COLUMNS.has(column) ||
+    isEncounterPeriodColumn(table, column, isCreate) ||
+    (isAssignmentTravelColumn(table, column) && !assignmentsUseBrevanPush()) ||
+    (isBrevanPushOnlyColumn(table, column) && brevanPushOrgIdIfEnabled() === null)
+  );
+}
+
+function sentValue(row: PushedRow, column: string, stored: unknown): unknown {
+  if (column === 'version') return versionFor(row, stored);
+  if (column === 'statecode') return skipsStatecodeInPush(row.table, row.isCreate) ? OMIT : stateCode(stored);
+  const value = withoutAlias(column, stored);
+  if (value === null || value === undefined) return keepsNull(row, column) ? null : OMIT;
+
+  const options = optionSetMapFor(row.table, column);
+  const isNumeric = NUMERIC_OPTION_SET_COLUMNS.has(column);
+  if (options) {
+    const option = optionValue(options, column, value, isNumeric);
+    if (option !== undefined) return option;
+  } else if (isNumeric && typeof value === 'string' && NUMBER_TEXT.test(value)) {
+    return Math.round(Number(value));
+  }
+  const truth = BOOLEAN_COLUMNS.has(column) ? parseLenientBoolean(value) : null;
+  if (truth !== null) return truth;
+  if (typeof value !== 'string') return value;
+  return FLOAT_CODE_PATTERN.test(value) ? value.slice(0, -2) : toIsoDate(value);
+}
+
+function versionFor({ method, table }: PushedRow, version: unknown): unknown {
+  if (version === null || version === undefined || version === '') {
+    return method === 'PATCH' ? DEFAULT_ETAG_VERSION : OMIT;
+  }
+  if (method === 'POST' || typeof version !== 'string' || isWellFormedEtag(version)) return version;
+  const etag = normalizeEtag(version);
+  if (etag !== null && isWellFormedEtag(etag)) {
+    log.warn('[sync] converted a bare row-version to an ETag for the push body', {
+      ...BREADCRUMB_ONLY,
+      table,
+    });
+    return etag;
+  }
+  log.warn('[sync] version is not a usable ETag — sending the never-synced default', { table, version });
+  return DEFAULT_ETAG_VERSION;
+}
+
+function stateCode(value: unknown): 0 | 1 {
+  const isInactive = value === 1 || value === '1' || String(value).toLowerCase() === 'inactive';
+  return isInactive ? 1 : 0;
+}
+
+function withoutAlias(column: string, value: unknown): unknown {
+  const aliases = LIFECYCLE_VALUE_ALIASES[column];
+  return (aliases && typeof value === 'string' && aliases[value.trim().toLowerCase()]) || value;
+}
+
+function keepsNull(row: PushedRow, column: string): boolean {
+  const { table, method, existsOnServer, isCommentOnly, changedColumns } = row;
+  if (existsOnServer && (isJsonValueColumn(table, column) || isObservationValueColumn(table, column))) {
+    return true;
+  }
+  // Somebody emptied it, a comment for instance: left out, it would come back with the next pull.
+  if (existsOnServer && table === 'msemr_observation' && changedColumns?.has(column)) return true;
+  if (method === 'POST' || table === 'msemr_observationcomponent') return false;
+  if (table === 'kvt_encounterassignment' && SCHEDULE_COLUMNS.includes(column)) return false;
+  return table !== 'msemr_observation' || (isCommentOnly && OBSERVATION_RESULT_COLUMNS.has(column));
+}
+
+/** Undefined when the value is neither a code nor a label. */
+function optionValue(options: OptionSetCodes, column: string, value: unknown, isNumeric: boolean): unknown {
+  if (typeof value === 'number' || (typeof value === 'string' && NUMBER_TEXT.test(value))) {
+    const code = Math.round(Number(value));
+    if (isNumeric) return code;
+    if (options[code] !== undefined) return options[code];
+    log.warn(`cleanRecordForPush: skipping unmapped numeric option-set code for '${column}': ${code}`);
+    return OMIT;
+  }
+  if (typeof value !== 'string') return undefined;
+  const code = optionCodeOf(options, value);
+  if (code !== undefined) return isNumeric ? code : options[code];
+  log.warn(`cleanRecordForPush: skipping unmapped option-set value for '${column}': '${value}'`);
+  return OMIT;
+}
+
+/** A comment without a result: whatever result the server holds is to go. */
+function isCommentOnly(row: Row): boolean {
+  const values = new Map(Object.entries(row).map(([key, value]) => [key.toLowerCase(), value]));
+  const text = values.get('kvtemr_valuetext');
+  return (
+    typeof text === 'string' &&
+    text.trim() !== '' &&
+    [...OBSERVATION_RESULT_COLUMNS].every((column) => (values.get(column) ?? null) === null)
+  );
+}

@@ -1,0 +1,132 @@
+// Sends one row to the server as a create or an update. Where the record API answers that the row exists already, or
+// doesn't exist, the other kind of request is tried: once for each row in a push.
+
+import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
+import { logger } from '../../../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { isWellFormedEtag } from '../../../../shared/ids/entityTags';
+import { apiClient } from '../../../api/apiClient';
+import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
+import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
+import { httpStatusOf, isMissingRecordError, rethrowIfCancelled } from '../../../http/requestErrors';
+import { failureKindOf } from '../../status/failureKinds';
+import { markCreateRetriedAsUpdate } from '../order/createRetries';
+import type { PushHold } from '../order/pushHolds';
+import { brevanPushOrgId } from '../platform/brevanPushRoute';
+import { deepestServerMessage } from '../platform/deepestServerMessage';
+import { upsertThroughPlatform } from '../platform/platformRowPush';
+import type { PushMethod } from './cleanRecordForPush';
+import { versionConflictFromBody } from './versionConflicts';
+
+type Row = Record<string, unknown>;
+
+interface RowSend {
+  method: PushMethod;
+  table: string;
+  body: Row;
+  signal: AbortSignal;
+  /** The other kind of request may still be tried. */
+  mayChangeMethod: boolean;
+}
+
+const REPRESENTATION = { Prefer: 'return=representation' };
+const VERSION_DEMAND = /If-Match|If-None-Match|EntityTagHeaderValue|UnescapeETag/;
+
+const log = logger.child('Sync');
+/** Rows whose request has changed between create and update in their push. */
+const changedMethod = new WeakSet<PushHold>();
+
+/** The server's answer, if it gave one. A version conflict throws `VersionConflictError`. */
+export function sendRowToServer(
+  method: PushMethod,
+  table: string,
+  body: Row,
+  signal: AbortSignal,
+  hold?: PushHold,
+): Promise<Row | null> {
+  const orgId = brevanPushOrgId();
+  if (orgId !== null) return upsertThroughPlatform(table, body, { orgId, signal, hold });
+  const mayChangeMethod = !(hold && changedMethod.has(hold));
+  return sendToRecordApi({ method, table, body, signal, mayChangeMethod }, () => {
+    if (hold) changedMethod.add(hold);
+  });
+}
+
+async function sendToRecordApi(send: RowSend, onMethodChanged: () => void): Promise<Row | null> {
+  const { method, table, body, signal, mayChangeMethod } = send;
+  try {
+    return await request(send);
+  } catch (error) {
+    rethrowIfCancelled(error, signal);
+    const status = httpStatusOf(error);
+    const answer = answerOf(error);
+    const changeTo = (other: PushMethod) => {
+      onMethodChanged();
+      log.info(
+        `${method} ${status === 409 ? 'conflict' : '404'} for ${table}/${body.id}, retrying as ${other}`,
+      );
+      return sendToRecordApi({ ...send, method: other, mayChangeMethod: false }, onMethodChanged);
+    };
+    if (method === 'POST' && status === 409 && mayChangeMethod) {
+      try {
+        return await changeTo('PATCH');
+      } catch (retryError) {
+        markCreateRetriedAsUpdate(retryError);
+        throw retryError;
+      }
+    }
+    if (method === 'PATCH' && status === 404 && mayChangeMethod) return changeTo('POST');
+    const demandsVersion = status === 428 || VERSION_DEMAND.test(textOf(answer));
+    if (method === 'PATCH' && demandsVersion && body.version !== '*') {
+      log.info(
+        `[sync] ${status ?? 'error'} — server demands If-Match for ${table}/${body.id} — retrying with wildcard ETag`,
+      );
+      return sendToRecordApi({ ...send, body: { ...body, version: '*' } }, onMethodChanged);
+    }
+    if (status === 412) throw versionConflictFromBody(answer);
+    if (
+      !isMissingRecordError(error, table, String(body.id)) &&
+      !(error instanceof SlotIdentityMismatchError)
+    ) {
+      log.warn(
+        `[sync] ${method} failed for ${table}/${body.id}: HTTP ${failureKindOf(error).toUpperCase()} — ${deepestServerMessage(error)}`,
+        BREADCRUMB_ONLY,
+      );
+    }
+    throw error;
+  }
+}
+
+async function request({ method, table, body, signal }: RowSend): Promise<Row | null> {
+  const options = { signal, expectSubject: cycleVerifiedSubject(signal) };
+  if (method === 'POST') {
+    const { data } = await apiClient.post<Row | ''>(`/tables/${table}`, body, {
+      ...options,
+      headers: REPRESENTATION,
+    });
+    return data || null;
+  }
+  const { data } = await apiClient.patch<Row | ''>(`/tables/${table}/${body.id}`, body, {
+    ...options,
+    headers: { ...REPRESENTATION, 'If-Match': ifMatchOf(table, body.version) },
+  });
+  return data || null;
+}
+
+function ifMatchOf(table: string, version: unknown): string {
+  if (typeof version === 'string' && isWellFormedEtag(version)) {
+    return version === '*' ? DEFAULT_ETAG_VERSION : version;
+  }
+  if (typeof version === 'string') {
+    log.warn('[sync] version is not a usable ETag — sending the never-synced default as If-Match', {
+      table,
+      version,
+    });
+  }
+  return DEFAULT_ETAG_VERSION;
+}
+
+const answerOf = (error: unknown): unknown => (error as { response?: { data?: unknown } }).response?.data;
+
+const textOf = (answer: unknown): string =>
+  typeof answer === 'string' ? answer : (JSON.stringify(answer) ?? '');

@@ -1,0 +1,43 @@
+// Reads one row as the server holds it now, by whichever way the environment's changes take.
+
+import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
+import { isGuid } from '../../../../ground/ids/ids';
+import { apiClient } from '../../../api/apiClient';
+import { fetchPullRecord } from '../../pull/requests/fetchPullRecord';
+import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
+import { pullScopeHeaders } from '../../pull/requests/pullScope';
+import { createLimiter } from '../order/createLimiter';
+import { brevanPushOrgId } from '../platform/brevanPushRoute';
+
+/** A session that was submitted elsewhere has all of its queued rows refused at once, and each asks for its copy. */
+const serverReads = createLimiter(8);
+
+/** The live row; null when there is none. */
+export async function readServerCopy(
+  table: string,
+  id: string,
+  signal?: AbortSignal,
+): Promise<ServerRecord | null> {
+  const row = await readServerRow(table, id, signal);
+  return row && !isDeletedRow(row) ? row : null;
+}
+
+/** Also a row that the server marks as deleted. */
+export async function readServerRow(
+  table: string,
+  id: string,
+  signal?: AbortSignal,
+): Promise<ServerRecord | null> {
+  return isGuid(id) ? serverReads(() => requestRow(table, id, signal)) : null;
+}
+
+async function requestRow(table: string, id: string, signal?: AbortSignal): Promise<ServerRecord | null> {
+  const orgId = brevanPushOrgId();
+  if (orgId !== null) return fetchPullRecord(table, id, orgId, { signal });
+  const { data } = await apiClient.get<{ value?: ServerRecord[] } | ServerRecord[]>(
+    `/tables/${table}?$filter=${encodeURIComponent(`id eq ${id}`)}&__includeDeleted=true`,
+    { signal, headers: pullScopeHeaders() },
+  );
+  const rows = Array.isArray(data) ? data : (data?.value ?? []);
+  return rows.find((row) => String(row.id).toLowerCase() === id.toLowerCase()) ?? null;
+}

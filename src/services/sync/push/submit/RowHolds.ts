@@ -1,0 +1,73 @@
+// The holds of one direct push on its rows. A row that a sync push has on the wire is shared with it, and sent once that
+// push has let go of it or can't land any more.
+import { logger } from '../../../../ground/logger/logger';
+import {
+  acquirePushHold,
+  addSharedPushHold,
+  isPushHoldActive,
+  markPushHoldSent,
+  type PushHold,
+  releasePushHold,
+  waitForOtherPushHolds,
+} from '../order/pushHolds';
+import { pushHoldWindowMs } from '../rows/sentRows';
+import { UploadHoldsTakenOverError } from './UploadHoldsTakenOverError';
+
+const log = logger.child('OstrelDirectPush');
+
+export class RowHolds {
+  private readonly own = new Map<string, PushHold>();
+  private readonly shared: PushHold[] = [];
+
+  constructor(
+    private readonly table: string,
+    ids: Iterable<string>,
+    generation: number,
+  ) {
+    const onTakeover = (ageMs: number) =>
+      log.warn(`taking over a queue row a push has held for ${Math.round(ageMs / 1000)}s without settling`, {
+        table,
+      });
+    for (const id of new Set(ids)) {
+      const hold = acquirePushHold(table, id, { generation, onTakeover });
+      if (hold) this.own.set(id, hold);
+      else this.shared.push(addSharedPushHold(table, id, generation));
+    }
+    if (this.shared.length > 0) {
+      log.info('sending queue rows a sync push has on the wire', { table, count: this.shared.length });
+    }
+  }
+
+  async waitForOthers(): Promise<void> {
+    await Promise.all(this.shared.map((hold) => waitForOtherPushHolds(hold, pushHoldWindowMs())));
+  }
+
+  /** Throws when another push took a row over. */
+  assertHeld(): void {
+    this.throwIfLost(isPushHoldActive, false);
+  }
+
+  /** To be called right before each request; throws as `assertHeld`. */
+  markSent(hasSentBefore: boolean): void {
+    this.throwIfLost(markPushHoldSent, hasSentBefore);
+  }
+
+  /** No other push has had the row since this one began. */
+  isAlone(id: string): boolean {
+    const hold = this.own.get(id);
+    return hold !== undefined && isPushHoldActive(hold);
+  }
+
+  release(): void {
+    for (const hold of this.all()) releasePushHold(hold);
+  }
+
+  private throwIfLost(isHeld: (hold: PushHold) => boolean, hasSentBefore: boolean): void {
+    const lost = this.all().filter((hold) => !isHeld(hold));
+    if (lost.length > 0) throw new UploadHoldsTakenOverError(this.table, lost.length, hasSentBefore);
+  }
+
+  private all(): PushHold[] {
+    return [...this.own.values(), ...this.shared];
+  }
+}

@@ -1,0 +1,44 @@
+// The changes of a target's phase and of its taught steps, which mark where its data begin to count anew.
+
+import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
+import { databaseService } from '../../../database/databaseService';
+import { LIFECYCLE_STATUS_OPTIONS } from '../../../database/tables/optionSetMaps';
+import { isActiveRecordSql } from '../../../queries/clinicalSql';
+import { optionLabel } from '../../../shared/text/optionLabels';
+import { parseUtcMs, sqlUtcDateTimeExpr } from '../../../shared/time/dates';
+
+export interface LifecycleActivity {
+  readonly id: string;
+  /** Milliseconds; null when no date can be read. */
+  readonly time: number | null;
+  /** The lifecycle status as its label. */
+  readonly status: string;
+  readonly achievementStatusId: string | null;
+  /** The rule of an automatic change. */
+  readonly ruleId: string | null;
+  /** Only of a change of steps. */
+  readonly stepsTaught: number | null;
+}
+
+interface ActivityRow extends Omit<LifecycleActivity, 'time' | 'status'> {
+  readonly changedOn: string | null;
+  readonly status: string | number | null;
+}
+
+/** Newest first. */
+export async function readLifecycleActivities(targetId: string): Promise<LifecycleActivity[]> {
+  const rows = await databaseService.executeSql<ActivityRow>(
+    `SELECT gla.id, ${sqlUtcDateTimeExpr('COALESCE(gla.kvt_changedon, gla.CreatedAt)')} AS changedOn,
+       gla.kvt_lifecyclestatus AS status, gla.kvt_achievementstatus_id AS achievementStatusId,
+       gla.kvt_phasechangecriteria_id AS ruleId, gla.kvt_stepstaught AS stepsTaught
+     FROM kvt_goallifecycleactivity gla
+     WHERE gla.kvt_goal_id ${IN_ID_LIST} AND ${isActiveRecordSql('gla')}
+     ORDER BY changedOn DESC, gla.CreatedAt DESC, gla.id DESC`,
+    [idInAnyCase(targetId)],
+  );
+  return rows.map(({ changedOn, status, ...activity }) => ({
+    ...activity,
+    time: parseUtcMs(changedOn) || null,
+    status: optionLabel(status, LIFECYCLE_STATUS_OPTIONS) || 'Planned',
+  }));
+}

@@ -1,0 +1,204 @@
+// Whether a target or a behaviour objective is configured well enough to take data, and what is
+// missing. Queries and screens ask the same functions, so that they always agree.
+
+import { ABC_OBSERVATION_FOM_CODE } from '../../config/codeSystems';
+
+type OptionalNumber = number | null | undefined;
+
+export const TARGET_CONFIG_FIELD_LABELS = {
+  formOfMeasure: 'Form of measure',
+  percentCorrect: 'Minimum score',
+  minimumCount: 'Minimum count',
+  minimumDuration: 'Minimum duration',
+  minimumTrials: 'Minimum trials',
+  consecutiveSessions: 'Consecutive sessions',
+  durationType: 'Duration type',
+  steps: 'Steps',
+  interventionTechniques: 'Intervention techniques',
+  providers: 'Assigned providers',
+} as const;
+
+export type TargetConfigField = keyof typeof TARGET_CONFIG_FIELD_LABELS;
+
+export interface MissingConfigField {
+  key: TargetConfigField;
+  label: string;
+}
+
+export interface SkillTargetConfig {
+  fomCode: string | null | undefined;
+  /** The mastery threshold: the integer detail of the form-of-measure row. */
+  fomDetailInt: OptionalNumber;
+  minimumTrials: OptionalNumber;
+  consecutiveSessions: OptionalNumber;
+  /** 0 average, 1 total, none not chosen yet. */
+  durationType: OptionalNumber;
+  stepCount: number;
+  hasInterventionTech: boolean;
+  providerCount: number;
+}
+
+/** The fields that keep a skill target from being configured, in the order in which they are shown. */
+export function missingTargetConfigFields(input: SkillTargetConfig): MissingConfigField[] {
+  if (!input.fomCode) return [missing('formOfMeasure')];
+  const fields = fieldsOfMeasure(input.fomCode, input.durationType).filter((field) =>
+    isMissing(field, input),
+  );
+  if (input.providerCount < 1) fields.push('providers');
+  return fields.map(missing);
+}
+
+export function isSkillTargetConfigured(
+  fomCode: string | null | undefined,
+  fomDetailInt: OptionalNumber,
+  minimumTrials: OptionalNumber,
+  consecutiveSessions: OptionalNumber,
+  durationType: OptionalNumber,
+  stepCount: number,
+  hasInterventionTech: boolean,
+  providerCount: number,
+): boolean {
+  return (
+    missingTargetConfigFields({
+      fomCode,
+      fomDetailInt,
+      minimumTrials,
+      consecutiveSessions,
+      durationType,
+      stepCount,
+      hasInterventionTech,
+      providerCount,
+    }).length === 0
+  );
+}
+
+/** The lighter check of a session that lists its targets. */
+export function isSessionTargetConfigured(
+  fomCode: string | null | undefined,
+  durationType: OptionalNumber,
+  stepCount: number,
+): boolean {
+  switch (fomCode) {
+    case 'TaskAnalysis':
+      return stepCount >= 1;
+    case 'Duration':
+    case 'SkillAcquisitionDuration':
+      return durationType === 0 || durationType === 1;
+    default:
+      return Boolean(fomCode);
+  }
+}
+
+/** Here zero counts as set. */
+export function isBehaviorObjectiveConfigured(
+  fomCode: string | null | undefined,
+  consecutiveWeeks: OptionalNumber,
+  maximumCount: OptionalNumber,
+  maximumDuration: OptionalNumber,
+  durationType: OptionalNumber,
+  maximumRate: OptionalNumber,
+  ratePeriod: OptionalNumber,
+  observationPeriod: OptionalNumber,
+  isSessionDuration: boolean | null | undefined,
+  providerCount: number,
+): boolean {
+  if (!fomCode || providerCount < 1) return false;
+  const code = fomCode.toLowerCase();
+  if (code === ABC_OBSERVATION_FOM_CODE.toLowerCase()) return true;
+  if (!isSet(consecutiveWeeks)) return false;
+  if (code === 'count') return isSet(maximumCount);
+  if (code === 'duration') return isSet(maximumDuration) && isSet(durationType);
+  if (code === 'rate') {
+    return (
+      isSet(maximumRate) && isSet(ratePeriod) && (isSet(observationPeriod) || isSessionDuration === true)
+    );
+  }
+  return true;
+}
+
+/** Which value is the mastery threshold of the form. */
+export function masteryThresholdForMeasure(
+  fomCode: string | null | undefined,
+  values: {
+    percentCorrect?: OptionalNumber;
+    minimumCount?: OptionalNumber;
+    minimumDuration?: OptionalNumber;
+  },
+): number | null {
+  switch (fomCode) {
+    case 'DTT':
+    case 'TaskAnalysis':
+      return values.percentCorrect ?? null;
+    case 'Count':
+    case 'SkillAcquisitionCount':
+      return values.minimumCount ?? null;
+    case 'Duration':
+    case 'SkillAcquisitionDuration':
+      return values.minimumDuration ?? null;
+    default:
+      return null;
+  }
+}
+
+/** What automatic fading across sessions still needs. */
+export function missingPromptFadingFields(input: {
+  isAcrossSessions: boolean;
+  isAutoFade: boolean;
+  minimumScore: OptionalNumber;
+  consecutiveSessions: OptionalNumber;
+}): MissingConfigField[] {
+  if (!input.isAcrossSessions || !input.isAutoFade) return [];
+  const fields: TargetConfigField[] = [];
+  if (!isSet(input.minimumScore)) fields.push('percentCorrect');
+  if (!isSet(input.consecutiveSessions)) fields.push('consecutiveSessions');
+  return fields.map(missing);
+}
+
+function fieldsOfMeasure(fomCode: string, durationType: OptionalNumber): TargetConfigField[] {
+  switch (fomCode) {
+    case 'DTT':
+      return ['minimumTrials', 'interventionTechniques', 'percentCorrect', 'consecutiveSessions'];
+    case 'TaskAnalysis':
+      return ['minimumTrials', 'steps', 'interventionTechniques', 'percentCorrect', 'consecutiveSessions'];
+    case 'Count':
+    case 'SkillAcquisitionCount':
+      return ['interventionTechniques', 'minimumCount', 'consecutiveSessions'];
+    case 'Duration':
+    case 'SkillAcquisitionDuration': {
+      if (!isSet(durationType)) return ['durationType'];
+      const fields: TargetConfigField[] = [
+        'interventionTechniques',
+        'minimumDuration',
+        'consecutiveSessions',
+      ];
+      return durationType === 0 ? ['minimumTrials', ...fields] : fields;
+    }
+    default:
+      return [];
+  }
+}
+
+function isMissing(field: TargetConfigField, input: SkillTargetConfig): boolean {
+  switch (field) {
+    case 'durationType':
+      return !isSet(input.durationType);
+    case 'steps':
+      return input.stepCount < 2;
+    case 'interventionTechniques':
+      return !input.hasInterventionTech;
+    case 'minimumTrials':
+      return (input.minimumTrials ?? 0) < 1;
+    case 'consecutiveSessions':
+      return (input.consecutiveSessions ?? 0) < 1;
+    default:
+      // Minimum score, count and duration: the mastery threshold under the name of its form.
+      return (input.fomDetailInt ?? 0) < 1;
+  }
+}
+
+const isSet = (value: OptionalNumber): value is number => value !== null && value !== undefined;
+
+const missing = (key: TargetConfigField): MissingConfigField => ({
+  key,
+  label: TARGET_CONFIG_FIELD_LABELS[key],
+});

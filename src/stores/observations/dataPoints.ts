@@ -1,0 +1,259 @@
+// Records a data point and takes the last one back, on the open target or on a row of the list. What is shown changes at
+// once; when the database refuses, what it holds is shown again and the user is told.
+
+import { isDatabaseClosedError } from '../../database/base/openFailures';
+import { databaseService } from '../../database/databaseService';
+import { generateId } from '../../ground/ids/ids';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { enqueueDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
+import { persistObservationToDbAsync } from '../../services/observations/persistence/recordObservation';
+import {
+  deleteLastObsComponent,
+  undoComponentObservationFromDb,
+  undoConfirmedZeroCountFromDb,
+} from '../../services/observations/persistence/undoObservation';
+import {
+  calculateTotalTrials,
+  isCountDetail,
+  isDurationDetail,
+  type MeasureDetail,
+  type ObservationComponent,
+  percentScore,
+} from '../../services/observations/scores';
+import { loadRecordedTarget } from '../../services/observations/summaries/loadRecordedTarget';
+import {
+  type ComponentTotals,
+  totalsFromComponents,
+} from '../../services/observations/summaries/totalsFromComponents';
+import type { TargetListItem } from '../../services/observations/TargetListItem';
+import { isSkillCountTarget, meetsMinimumTrials } from '../../services/observations/targetRules';
+import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/time/durations';
+import type { DataCollectionStore } from './DataCollectionState';
+import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
+import { readSettledData } from './readSettledData';
+import { reportObservationSaveFailure } from './reportObservationSaveFailure';
+import { dataOwner } from './writeGuard';
+
+type EntryValues = Omit<ObservationComponent, 'id' | 'observationId' | 'timestamp' | 'sequence'>;
+
+const REOPEN_TIMEOUT_MS = 60_000;
+/** The score of a row can't be carried on exactly from the rounded one that it shows. */
+const NEEDS_ALL_ENTRIES: readonly MeasureDetail[] = ['rate_observation_period', 'duration_average'];
+
+const log = logger.child('DataCollectionStore');
+
+/** False when the session doesn't list the target: nothing was recorded then. */
+export function recordDataPoint(store: DataCollectionStore, targetId: string, values: EntryValues): boolean {
+  const owner = dataOwner(store);
+  const open = findReadTarget(store, targetId);
+  const target = open ?? findListRow(store, targetId);
+  if (!owner || !target) return false;
+  const { currentComponents } = store.getState();
+  const needsAllEntries = open
+    ? hasOtherEntries(store, open)
+    : NEEDS_ALL_ENTRIES.includes(target.formOfMeasureDetail);
+  const component = {
+    id: generateId(),
+    observationId: targetId,
+    timestamp: new Date().toISOString(),
+    sequence: (open ? currentComponents.length : target.totalTrials) + 1,
+    ...values,
+    // Times are stored in whole seconds: a score from more would change when the target is opened again.
+    ...(values.durationMs !== undefined && { durationMs: floorToWholeSecondMs(values.durationMs) }),
+  };
+  const totals = open
+    ? showComponents(store, open, [component, ...currentComponents])
+    : showOnListRow(store, target, component);
+  const write = () =>
+    persistObservationToDbAsync({
+      ...owner,
+      target,
+      component,
+      totals: { correct: totals.correctTrials, total: totals.totalTrials },
+    });
+  trackObservationWrite(store, targetId, write, needsAllEntries);
+  return true;
+}
+
+/** Without data points it withdraws a confirmed zero of a counted skill. */
+export function undoDataPoint(store: DataCollectionStore, targetId: string): void {
+  const owner = dataOwner(store);
+  const open = findReadTarget(store, targetId);
+  const target = open ?? findListRow(store, targetId);
+  if (!owner || !target) return;
+  const [newest, ...others] = store.getState().currentComponents;
+  const isEmpty = open ? !newest : target.totalTrials === 0;
+  if (isEmpty) {
+    if (target.confirmedZero && isSkillCountTarget(target))
+      withdrawConfirmedZero(store, target, owner.sessionId);
+    return;
+  }
+  if (open && newest) {
+    const needsAllEntries = newest.isWholeObservation || hasOtherEntries(store, open);
+    showComponents(store, open, [...restOfSum(open, newest), ...others]);
+    const undo = () => undoComponentObservationFromDb(newest.id, open);
+    trackObservationWrite(store, targetId, undo, needsAllEntries);
+    return;
+  }
+  const totalTrials = target.totalTrials - 1;
+  const correctTrials = Math.min(target.correctTrials, totalTrials);
+  setListRowSummary(store, targetId, { totalTrials, correctTrials, hasObservations: totalTrials > 0 });
+  trackObservationWrite(store, targetId, () => deleteLastObsComponent(owner.sessionId, target), true);
+}
+
+/** A sum without entries loses one count at a time. */
+function restOfSum(
+  { formOfMeasureDetail: detail }: TargetListItem,
+  component: ObservationComponent,
+): ObservationComponent[] {
+  const { isWholeObservation, value = 0 } = component;
+  return isWholeObservation && isCountDetail(detail) && value > 1 ? [{ ...component, value: value - 1 }] : [];
+}
+
+/** The open target once its entries are known; until then its row of the list tells how many there are. */
+const findReadTarget = (store: DataCollectionStore, targetId: string): TargetListItem | null =>
+  store.getState().isTargetDetailLoading ? null : findOpenTarget(store, targetId);
+
+/** Of another device, which a sync has brought since the target was opened. */
+function hasOtherEntries(store: DataCollectionStore, open: TargetListItem): boolean {
+  const shown = calculateTotalTrials(open.formOfMeasureDetail, store.getState().currentComponents);
+  return findListRow(store, open.id)?.totalTrials !== shown;
+}
+
+/** Writes of data points run in the order of the actions: what is taken back must be stored first. */
+function trackObservationWrite(
+  store: DataCollectionStore,
+  targetId: string,
+  write: () => Promise<unknown>,
+  readsAgain = false,
+): void {
+  const { encounterServiceId } = store.getState();
+  const showStored = () => void showStoredData(store, encounterServiceId, targetId);
+  enqueueDataCollectionWrite(write).then(
+    (hasChangedOthers) => {
+      if (readsAgain || hasChangedOthers === true) showStored();
+    },
+    (error) => {
+      reportObservationSaveFailure(error);
+      showStored();
+    },
+  );
+}
+
+// --- What is shown --------------------------------------------------------------------------------
+
+/** The row may count data that the entries don't hold: its total moves by the difference. */
+function showComponents(
+  store: DataCollectionStore,
+  target: TargetListItem,
+  components: ObservationComponent[],
+): ComponentTotals {
+  const before = store.getState().currentComponents;
+  const totals = totalsFromComponents(target, components);
+  const row = findListRow(store, target.id);
+  const hasObservations = components.length > 0;
+  store.setState({
+    currentComponents: components,
+    currentTarget: { ...target, ...totals, hasObservations, confirmedZero: false },
+  });
+  const detail = target.formOfMeasureDetail;
+  const change = calculateTotalTrials(detail, components) - calculateTotalTrials(detail, before);
+  const totalTrials = Math.max(0, (row?.totalTrials ?? 0) + change);
+  setListRowSummary(store, target.id, {
+    ...totals,
+    totalTrials,
+    hasObservations: totalTrials > 0,
+    confirmedZero: false,
+  });
+  return totals;
+}
+
+/** Without its other entries, a row's summary is carried on from what it shows. */
+function showOnListRow(
+  store: DataCollectionStore,
+  row: TargetListItem,
+  component: ObservationComponent,
+): ComponentTotals {
+  const totalTrials = row.totalTrials + 1;
+  const correctTrials = row.correctTrials + (component.isCorrect ? 1 : 0);
+  const { lastResponse = row.lastResponse } = totalsFromComponents(row, [component]);
+  const totals = {
+    totalTrials,
+    correctTrials,
+    lastResponse,
+    score: nextScore(row, component, percentScore(correctTrials, totalTrials)),
+    isMinimumTrialsMet: meetsMinimumTrials(row.minTrials, totalTrials),
+  };
+  setListRowSummary(store, row.id, { ...totals, hasObservations: true, confirmedZero: false });
+  return totals;
+}
+
+function nextScore(
+  row: TargetListItem,
+  { durationMs = 0 }: ObservationComponent,
+  percent: number | null,
+): number | null {
+  const { score, totalTrials, formOfMeasureDetail: detail } = row;
+  if (detail === 'dtt' || detail === 'dtt_prompting') return percent;
+  if (!isDurationDetail(detail)) return score;
+  if (isTotalDurationType(detail)) return (score ?? 0) + durationMs;
+  const seconds = Math.floor(((score ?? 0) * totalTrials + durationMs) / 1_000);
+  return Math.floor(seconds / (totalTrials + 1)) * 1_000;
+}
+
+/** Shows what the database holds of the target, once the writes on their way have settled. Never rejects. */
+export async function showStoredData(
+  store: DataCollectionStore,
+  sessionId: string | null,
+  targetId: string,
+): Promise<void> {
+  const isLoaded = () => store.getState().encounterServiceId === sessionId;
+  // An open target may have left the list.
+  const target = findListRow(store, targetId) ?? findOpenTarget(store, targetId);
+  if (!sessionId || !target) return;
+  try {
+    const { components, summary } = await onceOpen(() =>
+      readSettledData(isLoaded, () => loadRecordedTarget(sessionId, target)),
+    );
+    if (!isLoaded()) return;
+    setListRowSummary(store, targetId, summary);
+    const open = findOpenTarget(store, targetId);
+    if (!open) return;
+    const { hasObservations, confirmedZero } = summary;
+    const totals = confirmedZero ? summary : totalsFromComponents(open, components);
+    store.setState({
+      currentComponents: components,
+      currentTarget: { ...open, ...totals, hasObservations, confirmedZero },
+    });
+  } catch (error) {
+    const { formOfMeasureDetail } = target;
+    const context = { targetId, formOfMeasureDetail, ...BREADCRUMB_ONLY };
+    log.warn('score recompute skipped — observation read failed', error, context);
+  }
+}
+
+/** The write may have failed because the database's worker has died: another one opens the database again. */
+async function onceOpen<T>(read: () => Promise<T>): Promise<T> {
+  try {
+    return await read();
+  } catch (error) {
+    if (!isDatabaseClosedError(error) || !(await databaseService.waitUntilReady(REOPEN_TIMEOUT_MS)))
+      throw error;
+    return read();
+  }
+}
+
+function withdrawConfirmedZero(store: DataCollectionStore, target: TargetListItem, sessionId: string): void {
+  const summary = {
+    totalTrials: 0,
+    score: null,
+    hasObservations: false,
+    confirmedZero: false,
+    isMinimumTrialsMet: meetsMinimumTrials(target.minTrials, 0),
+  };
+  setListRowSummary(store, target.id, summary);
+  const open = findOpenTarget(store, target.id);
+  if (open) store.setState({ currentTarget: { ...open, ...summary }, currentComponents: [] });
+  trackObservationWrite(store, target.id, () => undoConfirmedZeroCountFromDb(target.id, sessionId));
+}

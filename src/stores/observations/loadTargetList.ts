@@ -1,0 +1,135 @@
+// Loads the list of one session: its targets with what was collected, less those that the session hides. The rows of the
+// same session stay on screen until the new ones are there.
+import { getAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
+import { databaseService } from '../../database/databaseService';
+import { errorMessage } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
+import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { startSpanIfTracing } from '../../ground/reporting/tracing';
+import { AssignmentNotFoundError, probeAssignmentGone } from '../../queries/sessions/listedAssignments';
+import { hideTargets } from '../../services/observations/hideTargets';
+import { loadFromBundledDb } from '../../services/observations/loading/loadFromBundledDb';
+import { awaitDataCollectionWrites } from '../../services/observations/persistence/dataCollectionWrites';
+import { hydrateListItems } from '../../services/observations/summaries/hydrateListItems';
+import type { SessionListItem } from '../../services/observations/TargetListItem';
+import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
+import { useAuthStore } from '../auth/useAuthStore';
+import type { DataCollectionStore, TargetListTrigger } from './DataCollectionState';
+import { findListRow, findOpenTarget, showScoringSettings } from './listRows';
+import { beginLoad, loadGenerations } from './loadGenerations';
+import { readSettledData } from './readSettledData';
+
+type Span = ReturnType<typeof startSpanIfTracing>;
+
+const STATUS_ERROR = 2;
+
+const GONE_MESSAGES = {
+  inactive: 'loadTargets: the server deactivated this session',
+  removed: 'loadTargets: the server removed this session since this device read it',
+} as const;
+
+const log = logger.child('DataCollectionStore');
+
+export async function loadTargetsForSession(
+  store: DataCollectionStore,
+  encounterAssignmentId: string,
+  sessionStatus: SessionStatus | null = null,
+  trigger: TargetListTrigger = 'screen',
+): Promise<void> {
+  const isLatest = beginLoad('list');
+  const generation = loadGenerations.list;
+  const listLoadedAtWriteEpoch = getAppDataWriteEpoch();
+  const { userId } = useAuthStore.getState();
+  if (!userId) {
+    log.info('loadTargetsForSession: no authenticated user, skipping');
+    store.setState({ ...NO_SESSION_DATA, ...NOT_LOADED, encounterAssignmentId, error: null });
+    return;
+  }
+  const hasChanged = store.getState().encounterAssignmentId !== encounterAssignmentId;
+  store.setState({
+    isLoading: true,
+    error: null,
+    encounterAssignmentId,
+    sessionStatus,
+    ...(hasChanged && NO_SESSION_DATA),
+  });
+  const span = startSpanIfTracing('datacollection.load', 'datacollection', {
+    session_status: sessionStatus ?? 'unknown',
+    encounter_changed: hasChanged,
+    trigger,
+  });
+  try {
+    if (hasChanged) {
+      const encounterServiceId = await timed(span, 'resolve_esid_ms', () =>
+        databaseService.getAssignmentIdById(encounterAssignmentId),
+      );
+      if (isLatest()) store.setState({ encounterServiceId });
+    }
+    await timed(span, 'drain_writes_ms', awaitDataCollectionWrites);
+    const loaded = await readSettledData(isLatest, () =>
+      readTargetList(encounterAssignmentId, sessionStatus, span),
+    );
+    if (!isLatest()) {
+      log.info(
+        `loadTargetsForSession gen ${generation} discarded (superseded by gen ${loadGenerations.list})`,
+      );
+      span?.setAttributes({ cancelled: true, cancel_reason: 'superseded' });
+      return;
+    }
+    if (useAuthStore.getState().userId !== userId) {
+      log.info('loadTargetsForSession: user changed during load, discarding results');
+      span?.setAttributes({ cancelled: true, cancel_reason: 'user_changed' });
+      store.setState({ ...NO_SESSION_DATA, ...NOT_LOADED });
+      return;
+    }
+    span?.setAttribute('items_count', loaded.listItems.length);
+    store.setState({ ...loaded, isLoading: false, error: null, listLoadedAtWriteEpoch });
+    followScoringSettings(store);
+  } catch (error) {
+    span?.setStatus({ code: STATUS_ERROR, message: 'internal_error' });
+    const gone =
+      error instanceof AssignmentNotFoundError && (await probeAssignmentGone(encounterAssignmentId));
+    if (!isLatest()) return;
+    if (gone) log.warn(GONE_MESSAGES[gone], { encounterAssignmentId, ...BREADCRUMB_ONLY });
+    else log.error('loadTargets error:', error);
+    store.setState({ ...NOT_LOADED, error: errorMessage(error, 'Could not load targets') });
+  } finally {
+    span?.end();
+  }
+}
+
+async function timed<T>(span: Span, attribute: string, work: () => Promise<T>): Promise<T> {
+  const startedAt = performance.now();
+  const result = await work();
+  span?.setAttribute(attribute, Math.round(performance.now() - startedAt));
+  return result;
+}
+
+const NOT_LOADED = { isLoading: false, listLoadedAtWriteEpoch: null };
+
+const NO_SESSION_DATA = {
+  listItems: [] as SessionListItem[],
+  targetInclusion: null,
+  encounterServiceId: null,
+  patientId: null,
+};
+
+async function readTargetList(
+  encounterAssignmentId: string,
+  sessionStatus: SessionStatus | null,
+  span: Span,
+) {
+  const targets = await timed(span, 'load_targets_ms', () => loadFromBundledDb(encounterAssignmentId));
+  const { patientId, encounterServiceId } = targets;
+  const items = await timed(span, 'hydrate_observations_ms', () =>
+    hydrateListItems(encounterServiceId, targets.items),
+  );
+  return { patientId, encounterServiceId, ...hideTargets(items, targets, sessionStatus === 'submitted') };
+}
+
+/** Nothing else of the open target changes: what is being entered on it stays. */
+function followScoringSettings(store: DataCollectionStore): void {
+  const openId = store.getState().currentTarget?.id;
+  const row = openId && findOpenTarget(store, openId) && findListRow(store, openId);
+  if (row) showScoringSettings(store, row);
+}

@@ -1,0 +1,417 @@
+import { describe, expect, it, vi } from 'vitest';
+import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
+import { getAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
+import { databaseService } from '../../database/databaseService';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import { shellCollaborator } from '../../ground/platform/shellCollaborators';
+import { insertPaperDataObservation } from '../../queries/observations/insertPaperDataObservation';
+import { rememberListedAssignments } from '../../queries/sessions/listedAssignments';
+import { savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
+import { isTarget } from '../../services/observations/TargetListItem';
+import { findCollectedTargets, settleSummaries } from '../../services/sessions/ending/scoreCollectedTargets';
+import { loadSessionScores } from '../../services/targets/phases/loadSessionScores';
+import {
+  PROMPT_FADING_WITHIN_TRIALS_ID,
+  PROMPT_STRATEGY_MOST_TO_LEAST_ID,
+} from '../../shared/targets/promptLevels';
+import { useAuthStore } from '../auth/useAuthStore';
+import { useDataCollectionStore } from './useDataCollectionStore';
+
+const session = setUpCollectionSession();
+const { clinical, store, row, open, settle } = session;
+
+const load = (name: string, status?: 'submitted') => store().loadTargetsForSession(clinical.id(name), status);
+const names = () =>
+  store()
+    .listItems.filter(isTarget)
+    .map(({ name }) => name);
+
+it('counts the trials from before prompting began in the middle of a session', async () => {
+  const id = await open('mia-trials');
+  store().addDttObservation(id, true);
+  store().addDttObservation(id, false);
+  await settle();
+  const workflow = {
+    fadingId: PROMPT_FADING_WITHIN_TRIALS_ID,
+    strategyId: PROMPT_STRATEGY_MOST_TO_LEAST_ID,
+  };
+  await savePromptingWorkflow(id, workflow, [], []);
+  const totals = async () => {
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress');
+    const { totalTrials, correctTrials } = row('mia-trials');
+    return [totalTrials, correctTrials];
+  };
+  expect(await totals()).toEqual([2, 1]);
+
+  await open('mia-trials');
+  store().addPromptObservation(id, clinical.id('prompt-independent'), 'Independent', true);
+  await settle();
+  expect(await totals()).toEqual([3, 2]);
+  await settleSummaries(session.sessionId(), await findCollectedTargets(session.sessionId()), true);
+  expect(await session.summary('mia-trials')).toMatchObject({
+    msemr_valuerationumeratorvalue: 2,
+    msemr_valueratiodenominatorvalue: 3,
+  });
+  await clinical.rows(
+    "UPDATE kvt_encounterassignment SET statuscode = 'Incomplete' WHERE id = ?",
+    session.sessionId(),
+  );
+  const scores = await loadSessionScores(id, { since: '2020-01-01T00:00:00Z' });
+  expect(scores.find(({ sessionId }) => sessionId === session.sessionId())).toMatchObject({
+    trials: 3,
+    correct: 2,
+  });
+});
+
+describe('the list of a session', () => {
+  it('shows what was collected, whichever measure a target has', async () => {
+    await load('session-ready');
+    const summaries = [
+      'trials',
+      'prompted',
+      'count',
+      'total-duration',
+      'average-duration',
+      'rate',
+      'chain',
+    ].map((name) => {
+      const { totalTrials, score, lastResponse } = row(`mia-${name}`);
+      return [name, totalTrials, score, lastResponse];
+    });
+    expect(summaries).toEqual([
+      ['trials', 5, 80, 'No'],
+      ['prompted', 5, 80, 'Gesture'],
+      ['count', 7, null, undefined],
+      ['total-duration', 3, 93_000, '36s'],
+      ['average-duration', 3, 31_000, '36s'],
+      ['rate', 2, 1.5, undefined],
+      ['chain', 1, 67, 'No'],
+    ]);
+  });
+
+  it('shows the same totals once a target was opened', async () => {
+    await load('session-ready');
+    for (const name of ['mia-session-rate', 'mia-count', 'mia-trials']) {
+      const { totalTrials } = row(name);
+      await open(name);
+      expect([name, row(name).totalTrials]).toEqual([name, totalTrials]);
+    }
+  });
+
+  it('counts data that stand in summaries alone', async () => {
+    const put = (target: string, values: Record<string, number>) =>
+      clinical.put('msemr_observation', {
+        id: session.summaryId(target),
+        kvt_encounterservice_id: session.sessionId(),
+        kvt_target_id: clinical.id(target),
+        ...values,
+      });
+    await put('mia-count', { msemr_valuetypequantityvalue: 4 });
+    await put('mia-total-duration', { msemr_valuetypequantityvalue: 65 });
+    await put('mia-prompted', { msemr_valuerationumeratorvalue: 3, msemr_valueratiodenominatorvalue: 4 });
+    await put('mia-throwing-duration', { msemr_valuetypequantityvalue: 0 });
+    await put('mia-session-rate', {
+      msemr_valuetypequantityvalue: 0.25,
+      msemr_valuerationumeratorvalue: 1_680,
+      msemr_valueratiodenominatorvalue: 7,
+      msemr_valueboolean: 1,
+    });
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-count')).toMatchObject({ totalTrials: 4, hasObservations: true });
+    expect(row('mia-total-duration')).toMatchObject({ totalTrials: 1, score: 65_000 });
+    expect(row('mia-prompted')).toMatchObject({ totalTrials: 4, correctTrials: 3, score: 75 });
+    expect(row('mia-throwing-duration')).toMatchObject({ totalTrials: 0, score: 0, confirmedZero: true });
+    expect(row('mia-session-rate').totalTrials).toBe(7);
+    await open('mia-session-rate');
+    expect([row('mia-session-rate').totalTrials, store().currentTarget?.totalTrials]).toEqual([7, 7]);
+  });
+
+  it('shows the same of trials that older devices kept one by one, once their target was opened', async () => {
+    const put = (target: string, codeId: string, trial: number, values: Record<string, string | number>) =>
+      clinical.put('msemr_observation', {
+        id: `${target} ${trial}`,
+        kvt_encounterservice_id: session.sessionId(),
+        kvt_target_id: clinical.id(target),
+        msemr_code_id: codeId,
+        ...values,
+      });
+    for (const trial of [1, 2, 3]) {
+      await put('mia-prompted', OBSERVATION_CODE_IDS.Prompt, trial, {
+        msemr_valuerationumeratorvalue: trial % 2,
+      });
+      await put('mia-steps', OBSERVATION_CODE_IDS.TaskAnalysis, trial, {
+        msemr_valuestring: `Trial ${trial}`,
+      });
+      for (const step of [1, 2, 3]) {
+        await clinical.put('msemr_observationcomponent', {
+          id: `${trial}-${step}`,
+          msemr_observation_id: `mia-steps ${trial}`,
+          kvt_sequence: step,
+          msemr_valuequantityvalue: Number(step < 3),
+        });
+      }
+    }
+    await store().loadTargetsForSession(session.sessionId());
+    const totals = { 'mia-prompted': [3, 2, 67], 'mia-steps': [3, 6, 67] };
+    for (const [name, shown] of Object.entries(totals)) {
+      const listed = () => [row(name).totalTrials, row(name).correctTrials, row(name).score];
+      expect(listed()).toEqual(shown);
+      await open(name);
+      expect(listed()).toEqual(shown);
+    }
+  });
+
+  it('keeps the values of a paper sheet when targets are opened and the session is submitted', async () => {
+    const onPaper = ['mia-count', 'mia-trials', 'mia-total-duration', 'mia-rate', 'mia-chain'];
+    for (const name of onPaper) {
+      await insertPaperDataObservation({
+        id: name,
+        encounterAssignmentId: session.sessionId(),
+        targetId: clinical.id(name),
+        formOfMeasure: '',
+        value: '5',
+        observedDateIso: '2026-01-01T10:00:00Z',
+      });
+    }
+    await store().loadTargetsForSession(session.sessionId());
+    const shown = () =>
+      onPaper.map((name) => [row(name).totalTrials, row(name).score, row(name).hasObservations]);
+    const values = [
+      [5, null, true],
+      [0, null, true],
+      [1, 5_000, true],
+      [1, 5, true],
+      [1, null, true],
+    ];
+    expect(shown()).toEqual(values);
+    for (const name of onPaper) await open(name);
+    expect(shown()).toEqual(values);
+    await store().loadTargetsForSession(session.sessionId(), 'submitted');
+    expect(names()).toHaveLength(onPaper.length);
+  });
+
+  it('holds only targets with data once the session is submitted', async () => {
+    store().addInlineCountObservation(clinical.id('mia-count'));
+    await store().loadTargetsForSession(session.sessionId(), 'submitted');
+    expect(names()).toEqual(['Greets others']);
+    expect(store().listItems).toHaveLength(2);
+    expect(shellCollaborator('dataCollection')?.describeTargets()).toBe(
+      '1 of 18 shown; 17 no data; assignment filter applied',
+    );
+  });
+
+  it('is that of the session asked for last', async () => {
+    const first = load('session-ready');
+    const second = load('session-tomorrow');
+    expect(names()).toEqual([]);
+    await Promise.all([first, second]);
+    expect(store()).toMatchObject({
+      encounterServiceId: clinical.id('session-tomorrow'),
+      patientId: clinical.id('leo'),
+      isLoading: false,
+    });
+  });
+
+  it('never belongs to a user or an account that is gone', async () => {
+    const switched = load('session-ready');
+    useAuthStore.setState({ userId: 'somebody else' });
+    await switched;
+    expect(names()).toEqual([]);
+    const closed = load('session-ready');
+    resetAllStores();
+    await closed;
+    expect(store()).toMatchObject({ listItems: [], patientId: null, isLoading: false });
+  });
+
+  it('misses no data point that is recorded while it is read', async () => {
+    const { executeSql } = databaseService;
+    let isRecorded = false;
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) => {
+      // The last statement of the load: the sums have been read by then.
+      if (sql.includes('AS seconds') && !isRecorded) {
+        isRecorded = true;
+        store().addInlineCountObservation(clinical.id('mia-count'));
+      }
+      return executeSql(sql, params);
+    });
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-count').totalTrials).toBe(1);
+  });
+
+  it('stays on screen when the session can not be read again', async () => {
+    const before = names();
+    rememberListedAssignments([{ id: session.sessionId() }]);
+    await clinical.rows('DELETE FROM kvt_encounterassignment WHERE id = ?', session.sessionId());
+    await store().loadTargetsForSession(session.sessionId());
+    expect(store()).toMatchObject({
+      error: `Encounter assignment not found: ${session.sessionId()}`,
+      listLoadedAtWriteEpoch: null,
+    });
+    expect(names()).toEqual(before);
+  });
+
+  it('shows no target without its data when these can not be read', async () => {
+    store().addInlineDttObservation(clinical.id('mia-trials'), true);
+    await settle();
+    const { executeSql } = databaseService;
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+      sql.includes('AS scoreCorrect') ? Promise.reject(new Error('busy')) : executeSql(sql, params),
+    );
+    await store().loadTargetsForSession(session.sessionId());
+    expect(store().error).toBe('busy');
+    expect(row('mia-trials').totalTrials).toBe(1);
+  });
+
+  it('knows whether data were written since it was read', async () => {
+    await store().loadTargetsForSession(session.sessionId());
+    expect(store().listLoadedAtWriteEpoch).toBe(getAppDataWriteEpoch());
+    store().addInlineCountObservation(clinical.id('mia-count'));
+    await settle();
+    expect(store().listLoadedAtWriteEpoch).toBeLessThan(getAppDataWriteEpoch());
+  });
+});
+
+describe('an open target', () => {
+  it('keeps what is being entered while its list is loaded again', async () => {
+    const id = await open('mia-trials');
+    store().addDttObservation(id, true);
+    store().setCurrentNoteDraft('half a sen');
+    store().enterEditMode();
+    const before = store();
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress', 'sync_refresh');
+    const { currentComponents, currentNoteDraft, editComponents } = store();
+    expect({ currentComponents, currentNoteDraft, editComponents }).toEqual({
+      currentComponents: before.currentComponents,
+      currentNoteDraft: before.currentNoteDraft,
+      editComponents: before.editComponents,
+    });
+  });
+
+  it('is the one opened last, and none after it was closed', async () => {
+    await Promise.all([open('mia-trials'), open('mia-count')]);
+    expect(store().currentTarget?.name).toBe('Greets others');
+    const opening = open('mia-trials');
+    store().clearCurrentTarget();
+    await opening;
+    expect(store()).toMatchObject({ currentTarget: null, isTargetDetailLoading: false });
+  });
+
+  it('shows every entry, however many there are', async () => {
+    store().addInlineCountObservation(clinical.id('mia-count'));
+    await settle();
+    await clinical.rows(
+      `WITH RECURSIVE numbers(n) AS (SELECT 2 UNION ALL SELECT n + 1 FROM numbers WHERE n < 600)
+       INSERT INTO msemr_observationcomponent (id, msemr_observation_id, kvt_sequence)
+       SELECT 'entry-' || n, ?, n FROM numbers`,
+      session.summaryId('mia-count'),
+    );
+    await open('mia-count');
+    expect(store().currentTarget?.totalTrials).toBe(600);
+  });
+
+  it('does not open without its data, or when the session does not list it', async () => {
+    vi.spyOn(databaseService, 'getObservationsForTarget').mockRejectedValueOnce(new Error('busy'));
+    await open('mia-trials');
+    expect(store()).toMatchObject({ targetLoadFailed: true, currentTarget: null });
+    await open('mia-count');
+    expect(store().targetLoadFailed).toBe(false);
+    await open('mia-future');
+    expect(store().targetLoadFailed).toBe(true);
+  });
+
+  it('keeps the score of a prompted trial when its level counts otherwise since', async () => {
+    const id = await open('mia-prompted');
+    const { id: level = '', name = '' } =
+      store().currentTarget?.promptLevels?.find(({ isIndependent }) => !isIndependent) ?? {};
+    store().addPromptObservation(id, level, name, false);
+    await settle();
+    await clinical.rows('UPDATE kvt_promptlevel SET kvt_scoreascorrect = 1 WHERE id = ?', level);
+    await store().loadTargetsForSession(session.sessionId());
+    await open('mia-prompted');
+    expect(store().currentTarget).toMatchObject({ totalTrials: 1, correctTrials: 0, score: 0 });
+  });
+
+  it('shows the name and the score of a prompt level that was deleted since', async () => {
+    const id = await open('mia-prompted');
+    const { id: level = '', name = '' } =
+      store().currentTarget?.promptLevels?.find(({ isIndependent }) => isIndependent) ?? {};
+    store().addPromptObservation(id, level, name, true);
+    await settle();
+    await clinical.rows('UPDATE kvt_promptlevel SET kvt_sequence = 1010101 WHERE id = ?', level);
+    await store().loadTargetsForSession(session.sessionId());
+    await open('mia-prompted');
+    expect(store().currentTarget?.promptLevels?.some((other) => other.id === level)).toBe(false);
+    expect(store().currentComponents).toMatchObject([{ promptLevelName: name, isCorrect: true }]);
+  });
+});
+
+describe('the comment on a target', () => {
+  it('is stored without data, and keeps its flag and its exclusion trail when it is edited', async () => {
+    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    await open('mia-trials');
+    store().setCurrentNoteDraft('  Needed breaks. ');
+    expect(await store().saveCurrentTargetNote()).toBe(true);
+    await store().setTargetCommentIncludeInNarrative(true);
+    await clinical.rows(
+      'UPDATE msemr_observation SET kvtemr_valuetext = kvtemr_valuetext || char(10) || ? WHERE id = ?',
+      '[Restored to analysis] — Ada on 2026-01-01T10:00:00Z',
+      session.summaryId('mia-trials'),
+    );
+    const version = store().targetCommentsVersion;
+    expect(await store().saveTargetCommentEdit('Needed two breaks.')).toBe(true);
+    expect(store()).toMatchObject({ targetCommentsVersion: version + 1, targetCommentEditedThisVisit: true });
+    expect((await session.summary('mia-trials'))?.kvtemr_valuetext).toBe(
+      '[include-in-narrative]\nNeeded two breaks.\n[Restored to analysis] — Ada on 2026-01-01T10:00:00Z',
+    );
+    await open('mia-trials');
+    expect(store()).toMatchObject({
+      savedNoteText: 'Needed two breaks.',
+      targetCommentIncludeInNarrative: true,
+    });
+  });
+
+  it('leaves a mark when it is emptied, by which other devices learn of it', async () => {
+    await open('mia-trials');
+    store().setCurrentNoteDraft('About another learner.');
+    await store().saveCurrentTargetNote();
+    for (let i = 0; i < 2; i++) {
+      expect(await store().saveTargetCommentEdit(' ')).toBe(true);
+      expect((await session.summary('mia-trials'))?.kvtemr_valuetext).toMatch(/^\[seen-by:[^\n]+\]$/);
+    }
+    await open('mia-trials');
+    expect(store().savedNoteText).toBe('');
+  });
+
+  it('is not flagged when that can not be stored', async () => {
+    await open('mia-trials');
+    vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+    const flagged = store().setTargetCommentIncludeInNarrative(true);
+    expect(store().targetCommentIncludeInNarrative).toBe(true);
+    await flagged;
+    expect(store().targetCommentIncludeInNarrative).toBe(false);
+  });
+});
+
+it('names techniques, and lists an unknown one by its id', async () => {
+  expect(row('mia-count').interventionTechniques).toBe('Modeling, Reinforcement');
+  await clinical.rows(
+    "UPDATE kvtemr_goaltarget SET kvtemr_detailtext = 'unknown' WHERE lower(kvtemr_measure_id) = ?",
+    INTERVENTION_MEASURE_CONCEPT_ID,
+  );
+  await store().loadTargetsForSession(session.sessionId());
+  expect(row('mia-count').interventionTechniques).toBe('unknown');
+});
+
+it('empties itself when the account goes away', () => {
+  useDataCollectionStore.setState({ targetCommentsVersion: 3, isEditMode: true });
+  resetAllStores();
+  expect(store()).toMatchObject({
+    listItems: [],
+    patientId: null,
+    isEditMode: false,
+    targetCommentsVersion: 3,
+  });
+});

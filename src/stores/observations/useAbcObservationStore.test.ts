@@ -1,0 +1,134 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { databaseService } from '../../database/databaseService';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import { isAbcReviewPending } from '../../services/behaviors/abcReviewItems';
+import { syncService } from '../../services/sync/syncService';
+import { type AbcEvent, useAbcObservationStore } from './useAbcObservationStore';
+
+const clinical = setUpClinicalDb();
+const store = () => useAbcObservationStore.getState();
+const push = vi.spyOn(syncService, 'pushAfterMutation');
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  push.mockReset();
+  vi.spyOn(syncService, 'pushAfterMutation').mockImplementation(push);
+  resetAllStores();
+  await clinical.reset();
+});
+
+const event = (changes: Partial<AbcEvent> = {}): AbcEvent => ({
+  observationId: crypto.randomUUID(),
+  goalId: null,
+  create: { newBehavior: 'spits', name: 'Spits', encounterAssignmentId: clinical.id('session-ready') },
+  encounterServiceId: clinical.id('session-ready'),
+  patientId: clinical.id('mia'),
+  performerId: clinical.id('clinician'),
+  effectiveAtIso: '2030-06-01T10:00:00.000Z',
+  comment: null,
+  selections: [],
+  finished: false,
+  ...changes,
+});
+const goalStatus = async (goalId: string) =>
+  (
+    await clinical.rows<{ status: string }>(
+      'SELECT kvtemr_lifecyclestatus AS status FROM msemr_goal WHERE id = ?',
+      goalId,
+    )
+  )[0]?.status;
+
+/** The answers of the database wait until they are let go, the last asked first. */
+function holdAnswers() {
+  const waiting: (() => void)[] = [];
+  const read = databaseService.executeSql.bind(databaseService);
+  vi.spyOn(databaseService, 'executeSql').mockImplementation(async (...query) => {
+    const rows = await read(...query);
+    if (!query[0].includes('FROM msemr_observation o')) return rows as never;
+    await new Promise<void>((resolve) => waiting.push(resolve));
+    return rows as never;
+  });
+  return async (count: number) => {
+    await vi.waitFor(() => expect(waiting).toHaveLength(count));
+    for (const letGo of waiting.splice(0).reverse()) letGo();
+  };
+}
+
+describe('what screens ask for last is what they get', () => {
+  it('unfinished observations', async () => {
+    await store().saveEvent(event());
+    const answer = holdAnswers();
+    const loads = [
+      store().loadUnfinished(clinical.id('session-ready')),
+      store().loadUnfinished('another session'),
+    ];
+    await answer(2);
+    await Promise.all(loads);
+    expect(store()).toMatchObject({ unfinished: [], unfinishedEncounterServiceId: 'another session' });
+  });
+
+  it('review items, and whether they could be read', async () => {
+    await store().saveEvent(event());
+    const answer = holdAnswers();
+    const loads = [store().loadReviewItems(clinical.id('mia')), store().loadReviewItems(clinical.id('leo'))];
+    await answer(2);
+    await Promise.all(loads);
+    expect(store()).toMatchObject({
+      reviewItems: [],
+      reviewItemsPatientId: clinical.id('leo'),
+      reviewItemsLoaded: true,
+    });
+    vi.mocked(databaseService.executeSql).mockRejectedValue(new Error('closed'));
+    await store().loadReviewItems(clinical.id('leo'));
+    expect(store()).toMatchObject({ reviewItemsLoaded: false, reviewItemsFailed: true });
+  });
+});
+
+describe('an event', () => {
+  it('brings its behaviour and keeps the list of its session', async () => {
+    await store().loadUnfinished(clinical.id('session-ready'));
+    const first = event();
+    const goalId = await store().saveEvent(first);
+    expect(store().unfinished).toMatchObject([{ goalId, behaviorName: 'Spits' }]);
+    await store().discardEvent(first.observationId, clinical.id('session-ready'));
+    expect(store().unfinished).toEqual([]);
+    expect(push).toHaveBeenCalledTimes(2);
+  });
+
+  it.each([
+    [{ create: null }, 'An ABC event needs its objective or the behavior to create it for'],
+    [{ patientId: null }, 'A new behavior needs its learner'],
+  ])('is refused without what it belongs to: %o', async (changes, message) => {
+    await expect(store().saveEvent(event(changes))).rejects.toThrow(message);
+    expect(push).not.toHaveBeenCalled();
+  });
+});
+
+describe('the review of a captured behaviour', () => {
+  it('moves its observations to the behaviour that it is', async () => {
+    const captured = await store().saveEvent(event());
+    push.mockClear();
+    await store().associateCapturedBehavior('spits', clinical.id('mia-throwing'));
+    expect(await clinical.rows('SELECT 1 FROM msemr_observation WHERE kvt_target_id = ?', captured)).toEqual(
+      [],
+    );
+    expect(await goalStatus(captured)).toBe('Cancelled');
+    expect(push).toHaveBeenCalled();
+  });
+
+  it('puts it on the care plan, or dismisses it', async () => {
+    const goalId = await store().saveEvent(event({ effectiveAtIso: '2020-06-01T10:00:00.000Z' }));
+    await store().dismissCapturedBehavior('spits');
+    expect([await goalStatus(goalId), await isAbcReviewPending(goalId)]).toEqual(['Cancelled', false]);
+    // Someone saw it again.
+    await store().saveEvent(event({ goalId }));
+    await store().promoteCapturedBehavior('spits', clinical.id('Disruption'));
+    expect([await goalStatus(goalId), await isAbcReviewPending(goalId)]).toEqual(['Active', false]);
+    await expect(store().dismissCapturedBehavior('unknown')).rejects.toThrow(
+      'The captured behavior has no ABC objective',
+    );
+  });
+});

@@ -1,0 +1,249 @@
+// What the screens of ABC observations share: the template, the unfinished observations of one session and the review
+// items of one learner. Its actions write, and ask once for a push when everything is written.
+import { create } from 'zustand';
+import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
+import { ABC_OBSERVATION_OBJECTIVE_NAME } from '../../config/codeSystems';
+import { generateId } from '../../ground/ids/ids';
+import { logger } from '../../ground/logger/logger';
+import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
+import { getEpisodeOfCareIdForAssignment } from '../../queries/learners/authorizations';
+import { changeTargetPhase } from '../../queries/targets/targetPhases';
+import { findAbcObjective, saveAbcObservationWithObjective } from '../../services/behaviors/abcObjectives';
+import {
+  type AbcObservationInput,
+  type AbcSessionObservation,
+  deleteAbcObservation,
+  listUnfinishedAbcObservations,
+  moveAbcObservations,
+  saveAbcObservation,
+} from '../../services/behaviors/abcObservations';
+import {
+  type AbcReviewItem,
+  fetchAbcReviewItems,
+  isAbcReviewPending,
+} from '../../services/behaviors/abcReviewItems';
+import { type AbcSection, loadAbcTemplate } from '../../services/behaviors/abcTemplate';
+import { ensureBehaviorObjective } from '../../services/behaviors/behaviorObjectives';
+import { setBehaviorCategory, type TypedBehaviorPatch } from '../../services/behaviors/behaviorPlans';
+import { syncService } from '../../services/sync/syncService';
+
+/** For an observation whose behaviour has no ABC objective yet. */
+export type AbcEventCreation =
+  | {
+      /** The id of its care plan to be. */
+      readonly newBehavior: string;
+      readonly name: string;
+      readonly description?: string | null;
+      /** The session that tells the episode of care. */
+      readonly encounterAssignmentId?: string | null;
+    }
+  | { readonly behaviorId: string; readonly patch?: TypedBehaviorPatch | null };
+
+export type AbcEvent = Omit<AbcObservationInput, 'goalId' | 'generateIdFn'> & {
+  readonly goalId: string | null;
+  readonly create?: AbcEventCreation | null;
+};
+
+interface AbcObservationData {
+  readonly template: readonly AbcSection[];
+  readonly templateLoaded: boolean;
+  readonly unfinished: readonly AbcSessionObservation[];
+  readonly unfinishedEncounterServiceId: string | null;
+  readonly reviewItems: readonly AbcReviewItem[];
+  readonly reviewItemsPatientId: string | null;
+  /** Null for all episodes. */
+  readonly reviewItemsEpisodeOfCareId: string | null;
+  readonly reviewItemsLoaded: boolean;
+  readonly reviewItemsFailed: boolean;
+}
+
+export interface AbcObservationState extends AbcObservationData {
+  loadTemplate(): Promise<void>;
+  loadUnfinished(sessionId: string): Promise<void>;
+  /** Creates the objective when the behaviour has none. */
+  resolveAbcObjective(behaviorId: string): Promise<string>;
+  /** Gives the objective on which the observation is. */
+  saveEvent(event: AbcEvent): Promise<string>;
+  discardEvent(observationId: string, sessionId: string | null): Promise<void>;
+  loadReviewItems(patientId: string, episodeOfCareId?: string | null): Promise<void>;
+  /** What was captured turns out to be a behaviour that the care plan has. */
+  associateCapturedBehavior(capturedBehaviorId: string, behaviorId: string): Promise<void>;
+  promoteCapturedBehavior(behaviorId: string, categoryCodeableConceptId: string): Promise<void>;
+  dismissCapturedBehavior(behaviorId: string): Promise<void>;
+  addAbcToCarePlanBehavior(behaviorId: string): Promise<void>;
+}
+
+const INITIAL: AbcObservationData = {
+  template: [],
+  templateLoaded: false,
+  unfinished: [],
+  unfinishedEncounterServiceId: null,
+  reviewItems: [],
+  reviewItemsPatientId: null,
+  reviewItemsEpisodeOfCareId: null,
+  reviewItemsLoaded: false,
+  reviewItemsFailed: false,
+};
+
+const CAPTURED_WITHOUT_OBJECTIVE = 'The captured behavior has no ABC objective';
+
+const log = logger.child('AbcObservationStore');
+let unfinishedLoads = 0;
+
+export const useAbcObservationStore = create<AbcObservationState>((set, get) => ({
+  ...INITIAL,
+
+  async loadTemplate() {
+    try {
+      set({ template: await loadAbcTemplate(), templateLoaded: true });
+    } catch (error) {
+      log.error('Failed to load the ABC template', error);
+    }
+  },
+
+  async loadUnfinished(sessionId) {
+    if (get().unfinishedEncounterServiceId !== sessionId) {
+      set({ unfinished: [], unfinishedEncounterServiceId: sessionId });
+    }
+    unfinishedLoads += 1;
+    const load = unfinishedLoads;
+    try {
+      const unfinished = await listUnfinishedAbcObservations(sessionId);
+      if (load === unfinishedLoads && get().unfinishedEncounterServiceId === sessionId) set({ unfinished });
+    } catch (error) {
+      log.error('Failed to load unfinished ABC observations', error);
+    }
+  },
+
+  async resolveAbcObjective(behaviorId) {
+    const known = await findAbcObjective(behaviorId);
+    if (known) return known;
+    await ensureBehaviorObjective(behaviorId, ABC_OBSERVATION_OBJECTIVE_NAME, true, generateId);
+    return requireObjective(behaviorId, 'ABC objective was not created');
+  },
+
+  async saveEvent(event) {
+    const goalId = await writeEvent(event);
+    await finishEventChange(event.encounterServiceId);
+    return goalId;
+  },
+
+  async discardEvent(observationId, sessionId) {
+    await deleteAbcObservation(observationId);
+    await finishEventChange(sessionId);
+  },
+
+  async loadReviewItems(patientId, episodeOfCareId = null) {
+    const isCurrent = () => isKeyed(get(), patientId, episodeOfCareId);
+    if (!isCurrent()) {
+      set({
+        reviewItems: [],
+        reviewItemsPatientId: patientId,
+        reviewItemsEpisodeOfCareId: episodeOfCareId,
+        reviewItemsLoaded: false,
+        reviewItemsFailed: false,
+      });
+    }
+    try {
+      const reviewItems = await fetchAbcReviewItems(patientId, episodeOfCareId);
+      if (isCurrent()) set({ reviewItems, reviewItemsLoaded: true, reviewItemsFailed: false });
+    } catch (error) {
+      if (isCurrent()) set({ reviewItemsLoaded: false, reviewItemsFailed: true });
+      log.error('Failed to load the ABC review queue', error);
+    }
+  },
+
+  async associateCapturedBehavior(capturedBehaviorId, behaviorId) {
+    const captured = await requireObjective(capturedBehaviorId, CAPTURED_WITHOUT_OBJECTIVE);
+    const target = await get().resolveAbcObjective(behaviorId);
+    await moveAbcObservations(captured, target);
+    await changeTargetPhase(captured, RAW_LIFECYCLE_STATUS.Cancelled);
+    await activatePending(target);
+    syncService.pushAfterMutation();
+  },
+
+  async promoteCapturedBehavior(behaviorId, categoryCodeableConceptId) {
+    await setBehaviorCategory(behaviorId, categoryCodeableConceptId, generateId);
+    const goalId = await findAbcObjective(behaviorId);
+    if (goalId) await activatePending(goalId);
+    syncService.pushAfterMutation();
+  },
+
+  async dismissCapturedBehavior(behaviorId) {
+    const goalId = await requireObjective(behaviorId, CAPTURED_WITHOUT_OBJECTIVE);
+    await changeTargetPhase(goalId, RAW_LIFECYCLE_STATUS.Cancelled);
+    syncService.pushAfterMutation();
+  },
+
+  async addAbcToCarePlanBehavior(behaviorId) {
+    await activatePending(await requireObjective(behaviorId, 'The behavior has no ABC objective'));
+    syncService.pushAfterMutation();
+  },
+}));
+
+// --- Selectors ------------------------------------------------------------------------------------------
+
+/** One list for all, so that a screen that waits for other items does not draw again. */
+const NO_ITEMS: readonly AbcReviewItem[] = [];
+
+export function useReviewItemsForQueue(
+  patientId: string,
+  episodeOfCareId?: string | null,
+): readonly AbcReviewItem[] {
+  return useAbcObservationStore((state) =>
+    isKeyed(state, patientId, episodeOfCareId) ? state.reviewItems : NO_ITEMS,
+  );
+}
+
+export function useAbcReviewItemsLoaded(patientId: string, episodeOfCareId?: string | null): boolean {
+  return useAbcObservationStore(
+    (state) => state.reviewItemsLoaded && isKeyed(state, patientId, episodeOfCareId),
+  );
+}
+
+export function useAbcReviewItemsFailed(patientId: string, episodeOfCareId?: string | null): boolean {
+  return useAbcObservationStore(
+    (state) => state.reviewItemsFailed && isKeyed(state, patientId, episodeOfCareId),
+  );
+}
+
+const isKeyed = (state: AbcObservationData, patientId: string, episodeOfCareId?: string | null): boolean =>
+  state.reviewItemsPatientId === patientId && state.reviewItemsEpisodeOfCareId === (episodeOfCareId ?? null);
+
+// --- Steps of the actions -------------------------------------------------------------------------------
+
+async function writeEvent({ goalId, create: creation, ...event }: AbcEvent): Promise<string> {
+  const input = { ...event, generateIdFn: generateId };
+  if (goalId) {
+    await saveAbcObservation({ ...input, goalId });
+    return goalId;
+  }
+  if (!creation) throw new Error('An ABC event needs its objective or the behavior to create it for');
+  if (!('newBehavior' in creation)) return (await saveAbcObservationWithObjective(input, creation)).goalId;
+  const { patientId } = event;
+  if (!patientId) throw new Error('A new behavior needs its learner');
+  const { newBehavior, name, description = null, encounterAssignmentId } = creation;
+  const episodeOfCareId = encounterAssignmentId
+    ? await getEpisodeOfCareIdForAssignment(encounterAssignmentId)
+    : null;
+  const behavior = { newBehavior, patientId, name, description, episodeOfCareId };
+  return (await saveAbcObservationWithObjective(input, behavior)).goalId;
+}
+
+async function finishEventChange(sessionId: string | null): Promise<void> {
+  syncService.pushAfterMutation();
+  const { unfinishedEncounterServiceId, loadUnfinished } = useAbcObservationStore.getState();
+  if (sessionId && sessionId === unfinishedEncounterServiceId) await loadUnfinished(sessionId);
+}
+
+async function requireObjective(behaviorId: string, problem: string): Promise<string> {
+  const goalId = await findAbcObjective(behaviorId);
+  if (!goalId) throw new Error(problem);
+  return goalId;
+}
+
+async function activatePending(goalId: string): Promise<void> {
+  if (await isAbcReviewPending(goalId)) await changeTargetPhase(goalId, RAW_LIFECYCLE_STATUS.Active);
+}
+
+registerStoreReset('abcObservationStore', () => useAbcObservationStore.setState(INITIAL));
