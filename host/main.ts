@@ -37,7 +37,6 @@ import { installSupportDbUploadBridge } from './network/supportDbUpload';
 import { installTlsProbeBridge } from './network/tlsProbe';
 import { installProcessGoneReporting, PENDING_FILE_NAME } from './processGone';
 import { createQuitFlushCoordinator } from './quitFlush';
-import { refuseDebugging } from './refuseDebugging';
 import { installSecureStorageBridge } from './secureStorage';
 import { installDesktopUpdater } from './updater';
 import { installAppProtocol } from './window/appProtocol';
@@ -56,6 +55,7 @@ import {
 const LOCAL_STORAGE_DIR = 'Default/Local Storage/leveldb';
 const LOCAL_STORAGE_SYNC_MS = 2000;
 const DISK_RESERVE_CHECK_MS = 1000;
+const DEBUGGING_SWITCH = /^--(inspect|debug|remote-debugging)/;
 
 const { isPackaged } = app;
 const environment = resolveHostEnvironment(isPackaged, process.env);
@@ -182,4 +182,12 @@ function getApiHostAllowlist(): ApiHostAllowlist {
     save: (hosts) => fs.writeFileSync(file, JSON.stringify(hosts)),
   });
   return apiHostAllowlist;
+}
+
+/** An installed application never runs under a debugger: it would hand out the keystore and the databases. */
+function refuseDebugging(execArgv: string[], argv: string[], env: NodeJS.ProcessEnv): void {
+  const given = [...execArgv, ...argv.slice(1), ...(env.NODE_OPTIONS ?? '').split(/\s+/)];
+  if (!given.some((argument) => DEBUGGING_SWITCH.test(argument))) return;
+  console.error('This application does not start with debugging switches.');
+  process.exit(1);
 }

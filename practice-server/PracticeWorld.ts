@@ -1,11 +1,11 @@
 // Everything that the server knows while it runs: organisations with their rows, people, tokens,
 // the clock, and what tests ask of it. The endpoints read and change it; nothing else holds state.
 
-import { Blobs } from './api/Blobs';
 import { TokenIssuer } from './identity/TokenIssuer';
 import { type PracticeUser, practiceUsers } from './identity/users';
 import { loadSeed, type SeedName, type SeedSize } from './seed/loadSeed';
 import { SessionValidation } from './sessions/SessionValidation';
+import { Blobs } from './store/Blobs';
 import { DelayedWork } from './store/DelayedWork';
 import { Organisation } from './store/Organisation';
 import { PracticeClock } from './store/PracticeClock';
@@ -93,7 +93,9 @@ export class PracticeWorld {
     this.users = practiceUsers(options.settings.staffEmailDomain);
     this.organisations = ORGANISATIONS.map((profile) => new Organisation(profile, this.clock));
     this.tokens = new TokenIssuer(options.signingKey, this.users, this.clock, () => this.url);
-    this.validation = new SessionValidation(this);
+    this.validation = new SessionValidation(this.delayedWork, (organisation, sessionId, values) =>
+      this.writeAsServer(organisation, 'kvt_encounterassignment', sessionId, values),
+    );
     this.reset(options.seed, options.size);
   }
 
@@ -122,7 +124,11 @@ export class PracticeWorld {
   }
 
   private loadSeeds(): void {
-    const ids = this.organisations.map((organisation) => loadSeed(organisation, this, this.seed, this.size));
+    const { clock, users } = this;
+    const { codeSystemDomain } = this.options.settings;
+    const ids = this.organisations.map((organisation) =>
+      loadSeed(organisation, { codeSystemDomain, clock, users }, this.seed, this.size),
+    );
     this.ids = ids[0] ?? {};
   }
 

@@ -3,7 +3,7 @@
 
 import { Hono } from 'hono';
 import { addAccountRoutes } from './api/account';
-import { addBlobRoutes } from './api/Blobs';
+import { addBlobRoutes } from './api/blobs';
 import { addControlRoutes } from './api/controls';
 import { addDeviceJobRoutes } from './api/deviceJobs';
 import { addIdentityRoutes } from './api/identity';

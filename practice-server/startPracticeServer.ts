@@ -1,7 +1,8 @@
 // Starts the practice server inside the running process, for tests, and for the command line.
 
-import { createServer } from 'node:https';
+import { createServer, globalAgent } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { rootCertificates } from 'node:tls';
 import { getRequestListener } from '@hono/node-server';
 import settingsFile from '../settings.json';
 import { loadCertificate } from './certificate';
@@ -11,11 +12,14 @@ import { PracticeControl } from './PracticeControl';
 import { PracticeWorld, type WorldSettings } from './PracticeWorld';
 import type { SeedName, SeedSize } from './seed/loadSeed';
 import practiceSettings from './settings.practice.json';
-import { trustCertificate } from './trustCertificate';
 
 const HOST = '127.0.0.1';
 const DEFAULT_PORT = 8443;
 const KEEP_ALIVE_MS = 60_000;
+/** Where `fetch` looks for the agent that opens its connections. */
+const FETCH_AGENT = Symbol.for('undici.globalDispatcher.1');
+
+type FetchAgent = new (options: { connect: { ca: string[] } }) => object;
 
 export interface PracticeServerOptions {
   /** 0 takes any free port. */
@@ -72,4 +76,16 @@ export async function startPracticeServer(options: PracticeServerOptions = {}): 
       await new Promise<void>((resolve) => server.close(() => resolve()));
     },
   };
+}
+
+/** Makes `fetch` and the https module of the running process accept this certificate, and nothing more than that. */
+function trustCertificate(certificate: string): void {
+  const ca = [...rootCertificates, certificate];
+  globalAgent.options.ca = ca;
+  // The agent comes into being with the first use of a class of `fetch`.
+  new Request('https://localhost');
+  const slots = globalThis as unknown as Record<symbol, object>;
+  const Agent = slots[FETCH_AGENT]?.constructor as FetchAgent | undefined;
+  if (!Agent) throw new Error('This version of Node.js hides the agent of fetch.');
+  slots[FETCH_AGENT] = new Agent({ connect: { ca } });
 }

@@ -78,7 +78,9 @@ function readImports(file) {
 /** The module's path from the root of the project, without its ending where it isn't one of the files read. */
 function locate(file, name) {
   const path = join(dirname(file), name);
-  return [`${path}.ts`, `${path}.tsx`, join(path, 'index.ts'), path].find((found) => known.has(found)) ?? path;
+  return (
+    [`${path}.ts`, `${path}.tsx`, join(path, 'index.ts'), path].find((found) => known.has(found)) ?? path
+  );
 }
 
 function checkImport(file, imported) {
@@ -90,7 +92,8 @@ function checkImport(file, imported) {
     refuse('product code never uses tests or the practice server');
   }
   const crosses = (home === 'src' && target === 'host') || (home === 'host' && target === 'src');
-  if (crosses && !SHARED_WITH_HOST.includes(imported)) refuse('host and interface share types and settings only');
+  if (crosses && !SHARED_WITH_HOST.includes(imported))
+    refuse('host and interface share types and settings only');
   if (home === 'src' && target === 'src' && layerOf(imported) > layerOf(file)) {
     refuse(`${LAYERS[layerOf(file)]} stands below ${LAYERS[layerOf(imported)] ?? 'it'}`);
   }

@@ -81,7 +81,8 @@ if (only === 'journeys') results.push(await build());
 if (!only) {
   results.push(
     ...(await Promise.all([
-      check('format, lint and import rules', bin('biome'), ['check', '.', '--diagnostic-level=error']),
+      check('format and lint', bin('biome'), ['check', '.', '--diagnostic-level=error']),
+      check('layers', process.execPath, ['scripts/layers.mjs']),
       check('types of the interface', bin('tsc'), ['-p', 'tsconfig.json']),
       check('types of host, practice server and tests', bin('tsc'), ['-p', 'tsconfig.node.json']),
       build(),

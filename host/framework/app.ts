@@ -2,7 +2,6 @@
 // listeners first, lets every window close in order, and leaves the browser engine time to write.
 
 import { EventEmitter } from 'node:events';
-import manifest from '../../package.json';
 import { CancelableEvent } from './CancelableEvent';
 import { engine } from './desktop';
 import { InstanceLock } from './machine/InstanceLock';
@@ -40,14 +39,6 @@ class Application extends EventEmitter<AppEvents> implements App {
 
   getPath(_name: 'userData'): string {
     return this.dataDir;
-  }
-
-  getName(): string {
-    return manifest.productName;
-  }
-
-  getVersion(): string {
-    return manifest.version;
   }
 
   quit(): void {

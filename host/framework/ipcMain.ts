@@ -14,10 +14,6 @@ class HandlerTable extends EventEmitter<Record<string, never[]>> implements IpcM
     this.calls.set(channel, listener);
   }
 
-  removeHandler(channel: string): void {
-    this.calls.delete(channel);
-  }
-
   deliver(event: IpcMainEvent, channel: string, args: unknown[]): void {
     this.emit(channel, ...([event, ...args] as never[]));
   }

@@ -56,8 +56,6 @@ export interface App extends Emitter<AppEvents> {
   /** True when this process now holds the lock of the user-data directory. */
   requestSingleInstanceLock(): boolean;
   getPath(name: 'userData'): string;
-  getName(): string;
-  getVersion(): string;
   /** Raises 'before-quit', closes every window, raises 'will-quit' and ends the process. */
   quit(): void;
   /** Ends the process at once, without asking windows or handlers. */
@@ -221,7 +219,6 @@ export interface IpcMainEvent {
 export interface IpcMain {
   /** One handler per channel; its result, or its failure, is the page's answer. */
   handle(channel: string, listener: (event: IpcMainEvent, ...args: never[]) => unknown): void;
-  removeHandler(channel: string): void;
   on(channel: string, listener: (event: IpcMainEvent, ...args: never[]) => void): this;
   off(channel: string, listener: (event: IpcMainEvent, ...args: never[]) => void): this;
   removeListener(channel: string, listener: (event: IpcMainEvent, ...args: never[]) => void): this;
@@ -308,7 +305,6 @@ export interface Protocol {
   /** Only before the application is ready. */
   registerSchemesAsPrivileged(schemes: PrivilegedScheme[]): void;
   handle(scheme: string, handler: (request: Request) => Response | Promise<Response>): void;
-  unhandle(scheme: string): void;
 }
 
 /** Names and values as they travel; a response header may occur more than once. */
@@ -558,5 +554,4 @@ export interface Menu {
 export interface MenuConstructor {
   buildFromTemplate(template: MenuItemOptions[]): Menu;
   setApplicationMenu(menu: Menu | null): void;
-  getApplicationMenu(): Menu | null;
 }

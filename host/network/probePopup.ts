@@ -19,7 +19,7 @@ export function probePopup(
 }
 
 /** Origin and path; scheme and path where the origin is opaque. */
-export function targetOf(url: string): string {
+function targetOf(url: string): string {
   if (!URL.canParse(url)) return '<unparsable>';
   const { origin, protocol, pathname } = new URL(url);
   return (origin === 'null' ? protocol : origin) + pathname;

@@ -1,7 +1,6 @@
 // Writes synthetic rows by name: "@name" in a value stands for the id of the row with that name,
 // and moments are given as days from today with a local time.
 
-import type { WorldSettings } from '../PracticeWorld';
 import type { Organisation } from '../store/Organisation';
 import type { PracticeClock } from '../store/PracticeClock';
 import { storedValue, type Value } from '../store/storedValue';
@@ -17,7 +16,7 @@ export class SeedBuilder {
 
   constructor(
     readonly organisation: Organisation,
-    readonly settings: WorldSettings,
+    readonly codeSystemDomain: string,
     private readonly clock: PracticeClock,
   ) {}
 

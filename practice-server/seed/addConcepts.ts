@@ -29,7 +29,7 @@ const PROMPTING_TEXTS: Readonly<Record<string, string>> = {
 export const entryOf = (concept: string) => `${concept}/entry`;
 
 export function addConcepts(seed: SeedBuilder): void {
-  const { codeSystemDomain } = seed.settings;
+  const { codeSystemDomain } = seed;
   const codes = `https://${codeSystemDomain}`;
   const abc = `http://${codeSystemDomain}/abc`;
   for (const name of Object.keys(FIXED_CONCEPTS)) addConcept(seed, name, { display: PROMPTING_TEXTS[name] });

@@ -1,8 +1,9 @@
 // Fills an organisation with synthetic data laid out around the present day, and refuses data that
 // the application could not show.
 
-import type { PracticeWorld } from '../PracticeWorld';
+import type { PracticeUser } from '../identity/users';
 import type { Organisation } from '../store/Organisation';
+import type { PracticeClock } from '../store/PracticeClock';
 import { addConcepts } from './addConcepts';
 import { addLargeCaseload } from './addLargeCaseload';
 import { addLearner, LEARNERS } from './addLearner';
@@ -17,14 +18,21 @@ import { SeedBuilder } from './SeedBuilder';
 export type SeedName = 'default' | 'in-progress' | 'hidden-sessions';
 export type SeedSize = 'normal' | 'large';
 
+export interface SeedSurroundings {
+  /** Of the addresses by which the application finds a code system. */
+  codeSystemDomain: string;
+  clock: PracticeClock;
+  users: readonly PracticeUser[];
+}
+
 /** Gives the ids of the rows by name. */
 export function loadSeed(
   organisation: Organisation,
-  { options, clock, users }: Pick<PracticeWorld, 'options' | 'clock' | 'users'>,
+  { codeSystemDomain, clock, users }: SeedSurroundings,
   name: SeedName,
   size: SeedSize,
 ): Record<string, string> {
-  const seed = new SeedBuilder(organisation, options.settings, clock);
+  const seed = new SeedBuilder(organisation, codeSystemDomain, clock);
   addConcepts(seed);
   addPractice(seed, users);
   addLibraries(seed);

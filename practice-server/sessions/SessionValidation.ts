@@ -1,7 +1,7 @@
 // The verdicts on sessions. A session that a device hands in as pending gets its verdict after a
 // short delay; synthetic sessions keep the status that they have.
 
-import type { PracticeWorld } from '../PracticeWorld';
+import type { DelayedWork } from '../store/DelayedWork';
 import type { Organisation, Row } from '../store/Organisation';
 import { SessionStatus, ValidationStatus } from '../store/optionSets';
 
@@ -21,7 +21,15 @@ export class SessionValidation {
   private holdsAll = false;
   private readonly held = new Set<string>();
 
-  constructor(private readonly world: PracticeWorld) {}
+  constructor(
+    private readonly delayedWork: DelayedWork,
+    /** Changes a session as the server itself does. */
+    private readonly writeSession: (
+      organisation: Organisation,
+      sessionId: string,
+      values: Record<string, unknown>,
+    ) => void,
+  ) {}
 
   reset(): void {
     this.held.clear();
@@ -43,7 +51,7 @@ export class SessionValidation {
       organisation.noteVersions.set(row.id, (organisation.noteVersions.get(row.id) ?? 0) + 1);
     }
     if (!awaitsVerdict(row)) return;
-    this.world.delayedWork.after(VERDICT_DELAY_MS, () => {
+    this.delayedWork.after(VERDICT_DELAY_MS, () => {
       const current = organisation.find('kvt_encounterassignment', row.id);
       if (!current || !awaitsVerdict(current) || this.holdsAll || this.held.has(row.id)) return;
       const overlaps = overlappingSession(organisation, current);
@@ -63,7 +71,7 @@ export class SessionValidation {
     status: Exclude<Verdict, 'hold'>,
     reason: string | null,
   ): void {
-    this.world.writeAsServer(organisation, 'kvt_encounterassignment', sessionId, {
+    this.writeSession(organisation, sessionId, {
       kvt_validationstatus: status,
       kvt_form_reasondenied: reason,
     });

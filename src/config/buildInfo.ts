@@ -1,6 +1,7 @@
 // Which build this is. Everything in the interface names the version through here.
 
-export const APP_VERSION = '3.13.1';
+export { version as APP_VERSION } from '../../package.json';
+
 /** "dev" in a development build. */
 export const BUILD_NUMBER: string = '856';
 export const BUILD_TIME = '2026-11-16T18:23:51.214Z';

@@ -28,7 +28,10 @@ export const SEARCH_DEBOUNCE_MS = 300;
 
 /** The single database from before there was one file per account. */
 export const DB_NAME = 'vimalocalstore.db';
-/** Names of the older shared database, in the order in which they are looked for. */
+/**
+ * Names of the older shared database, in the order in which they are looked for.
+ * For callers outside this program.
+ */
 export const LEGACY_SHARED_DB_NAMES = [DB_NAME, 'brevanvima.db'] as const;
 /** The number of the last migration. */
 export const DB_SCHEMA_VERSION = 67;

@@ -51,7 +51,7 @@ export const DURATION_TYPE_UNCONFIGURED_MESSAGE =
 
 // --- SQL conditions ---------------------------------------------------------------------------
 
-/** The codes are the constants above, never outside text. */
+/** The codes are the constants above, never outside text. For callers outside this program. */
 export function fomCodesInSql(column: string, codes: readonly string[] = FOM_CODES): string {
   return `${column} IN (${codes.map((code) => `'${code}'`).join(',')})`;
 }

@@ -88,6 +88,7 @@ export class DatabaseService implements LockingSqlExecutor {
     return this.initializeFromDownload();
   }
 
+  /** For callers outside this program. */
   initializeFromBundle(): Promise<void> {
     return this.initializeFromDownload();
   }
@@ -115,15 +116,17 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly waitUntilReady = bound(this.connection, 'waitUntilReady');
   readonly finalizeBulkLoad = bound(this.fresh, 'finalizeBulkLoad');
 
+  /** For callers outside this program. */
   workerDbName(): string {
     return dbFilenameForEnv(getAccountKey());
   }
 
+  /** For callers outside this program. */
   bulkLoadDbName(): string {
     return this.workerDbName();
   }
 
-  /** Neither engine gives one: bulk loads go through `writeColumnarRows`. */
+  /** Neither engine gives one: bulk loads go through `writeColumnarRows`. For callers outside this program. */
   rawHandle(): null {
     return null;
   }
@@ -247,6 +250,7 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly deleteBundledDatabase = bound(this.closer, 'deleteBundledDatabase');
   readonly closeRemovedAccount = bound(this.closer, 'closeRemovedAccount');
 
+  /** For callers outside this program. */
   async forceReopen(): Promise<void> {
     await this.close();
     await this.initializeFromDownload({ allowDeleteOnFailure: false });
@@ -254,7 +258,7 @@ export class DatabaseService implements LockingSqlExecutor {
 
   readonly reopenAfterWorkerLoss = (): Promise<void> => reopenAfterWorkerLoss(this, this.connection);
 
-  /** Callers treat the rejection as a rekey that failed. */
+  /** Callers treat the rejection as a rekey that failed. For callers outside this program. */
   async rekey(_currentKey: string, _newKey: string): Promise<never> {
     throw new Error('databaseService.rekey is native-only; web re-seals through resealWebDbKey');
   }

@@ -2,7 +2,7 @@
 // yesterday's, submitted and signed.
 import { addDays, setHours, startOfToday } from 'date-fns';
 import type { RowFields } from '../queries/queuedWrites';
-import { buildSignaturePayload, SERVICE_PROVIDER_LIVE_SIGNATURE } from '../services/signing/signatureTexts';
+import { buildSignaturePayload, SERVICE_PROVIDER_LIVE_SIGNATURE } from '../services/signing/signatureNames';
 import { toSqlUtcDateTime } from '../shared/time/dates';
 import { type SeedRow, seedId, seedRow } from './SeedRow';
 import { conceptRow, seededCarePlan } from './seededCarePlan';

@@ -9,7 +9,6 @@ import { useDatabaseReady } from '../components/hooks/useDatabaseReady';
 import { usePalette } from '../components/hooks/usePalette';
 import { releaseCoveredFocus, setFocusRestoreGuard } from '../components/page/focusHandoff';
 import { logger } from '../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../ground/logger/logRecord';
 import { AppDataGate } from '../screens/shell/dataGate/AppDataGate';
 import { wantsMainRoute } from '../screens/shell/dataGate/wantsMainRoute';
 import { apiEvents } from '../services/http/apiEvents';
@@ -192,7 +191,7 @@ function useReturnFromManager(): void {
 }
 
 function useRouteInputsLine(line: string): void {
-  useEffect(() => log.warn(`route inputs: ${line}`, BREADCRUMB_ONLY), [line]);
+  useEffect(() => log.note(`route inputs: ${line}`), [line]);
 }
 
 const styles = StyleSheet.create({ window: { flex: 1 } });

@@ -1,5 +1,5 @@
-// The one module through which screens and stores reach the services. It only passes on: whatever it names is the object of
-// its own module, and a module that is named here imports the others directly.
+// The services, for callers outside this program; its own modules import the defining module. Whatever is named here is
+// that module's object.
 
 export { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../database/base/sessionSqlFragments';
 export { databaseService } from '../database/databaseService';

@@ -1,12 +1,5 @@
 // The fictional conversations that the messaging preview starts with. Their learners match nobody's record.
-import type { Conversation, Conversations } from './useMessagesStore';
-
-/** The care team's own channel, or the one with the learner's guardian. */
-export type MessageChannel = 'care' | 'family';
-
-export function conversationId(learnerId: string, channel: MessageChannel): string {
-  return `${learnerId}-${channel}`;
-}
+import { type Conversation, type Conversations, conversationId } from './Conversation';
 
 const CLINICIANS = {
   analyst: { authorId: 'seed-bcba', authorName: 'Dana Whitfield, BCBA' },

@@ -1,5 +1,5 @@
-// The one module through which screens reach the stores. It only passes on; what it passes on imports the defining
-// modules, never this one.
+// The stores and what screens use beside them, for callers outside this program; its own modules import the defining
+// module.
 
 export { useDesktopEditLockStore } from '../ground/platform/useDesktopEditLockStore';
 export { buildListItems } from '../services/observations/buildListItems';
@@ -11,6 +11,7 @@ export { UnstorableTaskAnalysisAnswersError } from '../services/observations/Uns
 export { useAuthStore } from './auth/useAuthStore';
 export { useEnvPickerStore } from './auth/useEnvPickerStore';
 export { useSupportSessionStore } from './auth/useSupportSessionStore';
+export { conversationId } from './Conversation';
 export { useHomeDashboardStore } from './home/useHomeDashboardStore';
 export { useAbcObservationStore, useReviewItemsForQueue } from './observations/useAbcObservationStore';
 export { useDataCollectionStore } from './observations/useDataCollectionStore';
@@ -36,6 +37,6 @@ export {
 } from './syncMessages';
 export { APPEARANCE_OPTIONS, useAppearanceStore } from './useAppearanceStore';
 export { useDesktopRailCollapsed, useDesktopRailStore } from './useDesktopRailStore';
-export { conversationId, totalUnread, useMessagesStore } from './useMessagesStore';
+export { totalUnread, useMessagesStore } from './useMessagesStore';
 export { useStudentsStore } from './useStudentsStore';
 export { useSyncStore } from './useSyncStore';

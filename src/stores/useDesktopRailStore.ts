@@ -5,7 +5,6 @@ import { create } from 'zustand';
 import { STORAGE_KEYS } from '../config/storageKeys';
 import { logger } from '../ground/logger/logger';
 import { preferencesStorage } from '../ground/storage/preferencesStorage';
-// biome-ignore lint/style/noRestrictedImports: the layout constants build on nothing
 import { RAIL_COLLAPSE_BREAKPOINT } from '../ground/theme/layoutConstants';
 
 const log = logger.child('DesktopRailStore');

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { resetAllStores } from '../ground/platform/StoreResetRegistry';
-import { conversationId, totalUnread, useMessagesStore } from './useMessagesStore';
+import { conversationId } from './Conversation';
+import { totalUnread, useMessagesStore } from './useMessagesStore';
 
 const store = () => useMessagesStore.getState();
 const NEW_LEARNER = { learnerId: 'l1', learnerName: 'Noa', channel: 'care' } as const;

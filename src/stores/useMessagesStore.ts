@@ -3,51 +3,17 @@
 import { create } from 'zustand';
 import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
 import { registerWorkCheck } from '../services/desktopUpdate/workChecks';
-import { conversationId, type MessageChannel, SAMPLE_CONVERSATIONS } from './sampleConversations';
-
-export { conversationId, type MessageChannel } from './sampleConversations';
+import {
+  type Conversation,
+  type ConversationMessage,
+  type Conversations,
+  conversationId,
+  type MessageChannel,
+} from './Conversation';
+import { SAMPLE_CONVERSATIONS } from './sampleConversations';
 
 /** Author id of the user of this app. */
 export const OWN_AUTHOR_ID = 'me';
-
-/** Typed, a progress snapshot, or an item shared from the learner's record. */
-export type MessageKind = 'text' | 'snapshot' | 'system';
-
-export interface ProgressSnapshot {
-  readonly mastered: number;
-  /** A percentage. */
-  readonly requesting: number;
-  readonly sessions: number;
-}
-
-export interface ConversationMessage {
-  readonly id: string;
-  readonly authorId: string;
-  readonly authorName: string;
-  readonly kind: MessageKind;
-  readonly text?: string;
-  readonly timestamp: string;
-  /** Of the user's own messages: the other side has read it. */
-  readonly read?: boolean;
-  readonly snapshot?: ProgressSnapshot;
-  readonly shareTitle?: string;
-  readonly shareBody?: string;
-}
-
-export interface Conversation {
-  readonly id: string;
-  readonly learnerId: string;
-  readonly learnerName: string;
-  readonly channel: MessageChannel;
-  /** The learner's guardian has proved who they are. */
-  readonly verified: boolean;
-  readonly unread: number;
-  readonly lastActivity: string;
-  /** Oldest first. */
-  readonly messages: readonly ConversationMessage[];
-}
-
-export type Conversations = Readonly<Record<string, Conversation>>;
 
 export interface MessageTarget {
   readonly learnerId: string;

@@ -11,6 +11,7 @@ import {
 import { type SyncStatus, syncService } from '../services/sync/syncService';
 import { PERSIST_FAILURE_MESSAGE } from './syncMessages';
 
+// For callers outside this program.
 export { onSyncLanded } from '../services/sync/onSyncLanded';
 export * from './syncMessages';
 

@@ -212,19 +212,13 @@ function driverSubject(file: string): Subject {
 
 /** The practice's rows as the server sends them, by table. */
 function loadCaseload(size: SeedSize): Map<string, ServerRows> {
-  const settings = { codeSystemDomain: 'codes.example', staffEmailDomain: 'staff.example' };
   const clock = new PracticeClock();
   const organisation = new Organisation(
     { key: 'north', name: 'Bench', environmentUrl: 'https://bench.example' },
     clock,
   );
-  const users = practiceUsers(settings.staffEmailDomain);
-  loadSeed(
-    organisation,
-    { options: { signingKey: '', settings, seed: 'default', size }, clock, users },
-    'default',
-    size,
-  );
+  const users = practiceUsers('staff.example');
+  loadSeed(organisation, { codeSystemDomain: 'codes.example', clock, users }, 'default', size);
   return new Map(
     [...organisation.tables].map(([table, rows]) => [
       table,

@@ -18,7 +18,6 @@ export function fakeIpcMain(): FakeIpcMain {
   return Object.assign(events, {
     handle: (channel: string, handler: Parameters<IpcMain['handle']>[1]) =>
       void handlers.set(channel, handler),
-    removeHandler: (channel: string) => void handlers.delete(channel),
     async invoke(channel: string, ...args: unknown[]) {
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`no handler for ${channel}`);

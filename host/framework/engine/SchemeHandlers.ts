@@ -15,10 +15,6 @@ export class SchemeHandlers implements Protocol {
     this.handlers.set(scheme, handler);
   }
 
-  unhandle(scheme: string): void {
-    this.handlers.delete(scheme);
-  }
-
   handles(url: string): boolean {
     return this.handlers.has(schemeOf(url));
   }

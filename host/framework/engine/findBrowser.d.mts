@@ -1,4 +1,3 @@
-export const BROWSER_VARIABLE: string;
 export const BROWSER_MISSING: string;
 /** Path of the program; null when the machine has none. */
 export function findBrowser(env?: NodeJS.ProcessEnv): string | null;

@@ -5,7 +5,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 
-export const BROWSER_VARIABLE = 'VIMA_BROWSER';
+const BROWSER_VARIABLE = 'VIMA_BROWSER';
 
 export const BROWSER_MISSING =
   'No Chromium found: install it (Debian and Ubuntu: "apt-get install chromium"), ' +

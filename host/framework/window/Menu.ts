@@ -1,10 +1,8 @@
-// Menus as data. The engine's window brings the standard commands and their shortcuts itself, so the
-// application menu is only kept; a popup menu is drawn by the page that was clicked.
+// Menus as data. The engine's window brings the standard commands and their shortcuts itself, so
+// nothing is to be done with an application menu; a popup menu is drawn by the page that was clicked.
 
 import type { BrowserWindow, MenuConstructor, MenuItemOptions, Menu as MenuType } from '../types';
 import type { PageContents } from './PageContents';
-
-let applicationMenu: MenuType | null = null;
 
 class DesktopMenu implements MenuType {
   constructor(private readonly items: MenuItemOptions[]) {}
@@ -13,13 +11,7 @@ class DesktopMenu implements MenuType {
     return new DesktopMenu(template);
   }
 
-  static setApplicationMenu(menu: MenuType | null): void {
-    applicationMenu = menu;
-  }
-
-  static getApplicationMenu(): MenuType | null {
-    return applicationMenu;
-  }
+  static setApplicationMenu(): void {}
 
   popup({ window }: { window?: BrowserWindow } = {}): void {
     const contents = window?.webContents as PageContents | undefined;

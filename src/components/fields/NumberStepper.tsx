@@ -3,7 +3,8 @@ import { useMemo } from 'react';
 import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { clampTypedInteger } from '../../shared/text/typedText';
 import { useEventCallback } from '../hooks/useEventCallback';
-import { DrumPicker, type PickerOption } from '../pickers/DrumPicker';
+import { DrumPicker } from '../pickers/DrumPicker';
+import type { PickerOption } from '../pickers/DrumPickerWheel';
 import { PickerToggleField } from '../pickers/PickerToggleField';
 
 export interface NumberStepperProps {

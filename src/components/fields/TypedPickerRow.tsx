@@ -1,6 +1,6 @@
 // The desktop form of a picker row: the value is an input, with its range beside it while typing and a note when a
 // typed number had to be brought into that range.
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { borderRadius, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { clampTypedInteger } from '../../shared/text/typedText';
@@ -9,10 +9,22 @@ import { useEventCallback } from '../hooks/useEventCallback';
 import { useTypedDraft } from '../hooks/useTypedDraft';
 import { Icon } from '../icons/Icon';
 import { claimFocusHandoff, type FieldFocusEvent, isPendingHandoffField } from '../page/focusHandoff';
-import type { PickerToggleFieldProps } from '../pickers/PickerToggleField';
 import { fieldRowStyles } from './fieldRowStyles';
 
-type TypedPickerRowProps = PickerToggleFieldProps & Required<Pick<PickerToggleFieldProps, 'onTypedValue'>>;
+export interface TypedPickerRowProps {
+  readonly label: string;
+  readonly displayValue: string;
+  readonly isExpanded: boolean;
+  readonly onToggle: () => void;
+  readonly theme: ThemePalette;
+  readonly labelColor?: string;
+  readonly onTypedValue: (text: string) => void;
+  readonly typedValue?: string;
+  readonly typedSuffix?: string;
+  readonly typedRange?: { readonly min: number; readonly max: number };
+  /** The picker shown while expanded. */
+  readonly children?: ReactNode;
+}
 
 export function TypedPickerRow(props: TypedPickerRowProps) {
   const { label, theme, isExpanded, typedRange, children } = props;

@@ -85,6 +85,7 @@ const tableOf = <Value>(read: (look: Look) => Value) =>
   Object.fromEntries(statuses.map(([status, look]) => [status, read(look)])) as Record<SessionStatus, Value>;
 
 export const SESSION_STATUS_LABELS: Readonly<Record<SessionStatus, string>> = tableOf(({ label }) => label);
+/** For callers outside this program. */
 export const SESSION_STATUS_COLORS: Readonly<Record<SessionStatus, string>> = tableOf(
   ({ color }) => lightTheme[color],
 );

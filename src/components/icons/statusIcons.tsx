@@ -3,7 +3,6 @@
 import type { ReactNode } from 'react';
 import { type StatusIconProps, StatusSvg } from './StatusSvg';
 
-export type { StatusIconProps } from './StatusSvg';
 export type StatusIconComponent = (props: StatusIconProps) => ReactNode;
 
 function icon(label: string | undefined, shapes: ReactNode, strokeWidth?: number): StatusIconComponent {
@@ -122,6 +121,16 @@ export function SessionStatusIcon({ status, ...props }: StatusIconProps & { read
 
 // --- Actions --------------------------------------------------------------------------------------
 
+export const InfoIcon = icon(
+  'Info',
+  <path
+    fillRule="evenodd"
+    d="M12 2a10 10 0 1 0 0 20 10 10 0 0 0 0-20zm0 2a8 8 0 1 1 0 16 8 8 0 0 1 0-16zm-1 3h2v2h-2zm0 4h2v6h-2z"
+  />,
+);
+
+// --- More actions, for callers outside this program -----------------------------------------------
+
 export const AddActionIcon = icon('Add action', <path d="M12 5v14M5 12h14" />, 2.5);
 
 export const EditIcon = icon(
@@ -130,14 +139,6 @@ export const EditIcon = icon(
 );
 
 export const DownArrowIcon = icon('Down arrow', <path d="m6 9 6 6 6-6" />, 2);
-
-export const InfoIcon = icon(
-  'Info',
-  <path
-    fillRule="evenodd"
-    d="M12 2a10 10 0 1 0 0 20 10 10 0 0 0 0-20zm0 2a8 8 0 1 1 0 16 8 8 0 0 1 0-16zm-1 3h2v2h-2zm0 4h2v6h-2z"
-  />,
-);
 
 export const XCircleIcon = icon(
   'X circle',

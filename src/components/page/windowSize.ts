@@ -18,7 +18,7 @@ export function windowFontScale(): number {
   return Dimensions.get('window').fontScale;
 }
 
-/** Compact layouts are switched off once the user has enlarged the text. */
+/** Compact layouts are switched off once the user has enlarged the text. For callers outside this program. */
 export function isDefaultFontScale(): boolean {
   return windowFontScale() <= DEFAULT_FONT_SCALE_LIMIT;
 }

@@ -3,12 +3,7 @@ import type { ChangeEvent, CSSProperties } from 'react';
 import { memo } from 'react';
 import { Platform } from 'react-native';
 import { borderRadius, type ThemePalette, typography } from '../../ground/theme/themeTokens';
-import { DrumPickerWheel } from './DrumPickerWheel';
-
-export interface PickerOption<Value extends string | number = string | number> {
-  readonly label: string;
-  readonly value: Value;
-}
+import { DrumPickerWheel, type PickerOption } from './DrumPickerWheel';
 
 export interface DrumPickerProps<Value extends string | number = string | number> {
   readonly options: readonly PickerOption<Value>[];

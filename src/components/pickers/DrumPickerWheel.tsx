@@ -5,7 +5,11 @@ import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
-import type { PickerOption } from './DrumPicker';
+
+export interface PickerOption<Value extends string | number = string | number> {
+  readonly label: string;
+  readonly value: Value;
+}
 
 export interface DrumPickerWheelProps {
   readonly options: readonly PickerOption[];

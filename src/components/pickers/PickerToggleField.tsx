@@ -1,29 +1,17 @@
 // A form row with a label and a value that opens an inline picker under itself. On the desktop the value can also be
 // typed straight into the row.
-import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import { spacing, typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { fieldRowStyles } from '../fields/fieldRowStyles';
-import { TypedPickerRow } from '../fields/TypedPickerRow';
+import { TypedPickerRow, type TypedPickerRowProps } from '../fields/TypedPickerRow';
 import { Icon } from '../icons/Icon';
 import { useIsDesktop } from '../page/layoutHooks';
 
-export interface PickerToggleFieldProps {
-  readonly label: string;
-  readonly displayValue: string;
-  readonly isExpanded: boolean;
-  readonly onToggle: () => void;
-  readonly theme: ThemePalette;
+export interface PickerToggleFieldProps extends Omit<TypedPickerRowProps, 'onTypedValue'> {
   readonly disabled?: boolean;
-  readonly labelColor?: string;
   /** Makes the value typeable on the desktop; receives the typed text. */
   readonly onTypedValue?: (text: string) => void;
-  readonly typedValue?: string;
-  readonly typedSuffix?: string;
-  readonly typedRange?: { readonly min: number; readonly max: number };
-  /** The picker shown while expanded. */
-  readonly children?: ReactNode;
 }
 
 export function PickerToggleField(props: PickerToggleFieldProps) {

@@ -6,7 +6,8 @@ import { useEventCallback } from '../hooks/useEventCallback';
 import { usePalette } from '../hooks/usePalette';
 import { LockIcon } from '../icons/LockIcon';
 import { countOptions } from './countOptions';
-import { DrumPicker, type PickerOption } from './DrumPicker';
+import { DrumPicker } from './DrumPicker';
+import type { PickerOption } from './DrumPickerWheel';
 
 export interface RateCountPickerProps {
   readonly id: string;

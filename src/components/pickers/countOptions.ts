@@ -1,4 +1,4 @@
-import type { PickerOption } from './DrumPicker';
+import type { PickerOption } from './DrumPickerWheel';
 
 /** Picker options for the numbers from 0 up to but not including `count`. */
 export function countOptions(count: number): PickerOption<number>[] {

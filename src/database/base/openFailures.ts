@@ -17,7 +17,10 @@ const FAILURE_CODES: ReadonlySet<unknown> = new Set([
 ]);
 
 const DB_OPEN_SLOW_GRACE_MS = 15_000;
-/** Budget of a second open after a time-out, when a write-ahead log lies beside the file. */
+/**
+ * Budget of a second open after a time-out, when a write-ahead log lies beside the file.
+ * For callers outside this program.
+ */
 export const DB_OPEN_RETRY_BUDGET_WAL_MS = 90_000;
 export const DB_OPEN_RETRY_BUDGET_MS = 30_000;
 /** After this long, whoever waits for the local database shows that it is slow. */

@@ -4,7 +4,6 @@
 import { dbFilenameForEnv } from '../../ground/environment/accountStorageNames';
 import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { drainCommands, runWithAdmissionClosed } from '../../ground/platform/commandGate';
 import { connectionGenerations } from '../base/connectionGeneration';
 import { databaseCollaborator } from '../base/databaseCollaborators';
@@ -50,7 +49,7 @@ export class DatabaseCloser {
   close(options: CloseOptions = {}): Promise<void> {
     return runWithAdmissionClosed(async () => {
       if (!(await drainCommands())) {
-        log.warn('close(): a queued command did not settle in time — closing anyway', BREADCRUMB_ONLY);
+        log.note('close(): a queued command did not settle in time — closing anyway');
       }
       try {
         // Whoever counts the queue there must find every change in it.

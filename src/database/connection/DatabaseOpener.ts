@@ -23,13 +23,9 @@ import { rememberRemovalMark } from '../files/slots';
 import { forgetWorkerFileDeleteOutcome } from '../files/workerFileOutcomes';
 import { createLocalVariableTable } from '../tables/localVariables';
 import type { DatabaseConnection } from './DatabaseConnection';
-import { MemoryDatabaseOpener, type MemoryOpenerParts } from './MemoryDatabaseOpener';
+import { MemoryDatabaseOpener, type MemoryOpenerParts, type MemoryOpenOptions } from './MemoryDatabaseOpener';
 
-export interface OpenOptions {
-  /** An unreadable stored copy may be deleted, once it is proved free of unsynced work. */
-  allowDeleteOnFailure?: boolean;
-  /** Fails instead of opening a copy that opens without the key, or building an empty database. */
-  requireOpenKey?: boolean;
+export interface OpenOptions extends MemoryOpenOptions {
   // The account layer passes these on every platform; neither engine here reads them.
   openDbName?: string;
   openBudgetMs?: number;

@@ -28,12 +28,18 @@ import {
 } from '../files/slots';
 import { createLocalVariableTable } from '../tables/localVariables';
 import type { DatabaseConnection } from './DatabaseConnection';
-import type { OpenOptions } from './DatabaseOpener';
 import type { DatabasePersistence } from './DatabasePersistence';
 
 const CORE_TABLE = 'msemr_encounter';
 
 const log = logger.child('DatabaseService.web');
+
+export interface MemoryOpenOptions {
+  /** An unreadable stored copy may be deleted, once it is proved free of unsynced work. */
+  allowDeleteOnFailure?: boolean;
+  /** Fails instead of opening a copy that opens without the key, or building an empty database. */
+  requireOpenKey?: boolean;
+}
 
 export interface MemoryOpenerParts {
   connection: DatabaseConnection;
@@ -49,7 +55,7 @@ export class MemoryDatabaseOpener {
   constructor(private readonly parts: MemoryOpenerParts) {}
 
   /** `isFileUnread`: the account may have a worker file, so that an empty database in its place would be wrong. */
-  async open(accountKey: string, options: OpenOptions, isFileUnread = false): Promise<void> {
+  async open(accountKey: string, options: MemoryOpenOptions, isFileUnread = false): Promise<void> {
     const mayDelete = options.allowDeleteOnFailure ?? true;
     if ((await moveAccountNamedSlotsLogged(accountKey, 'web open')) === 'failed') {
       throw openFailure(
@@ -110,7 +116,7 @@ export class MemoryDatabaseOpener {
   private async replayDownload(
     accountKey: string,
     download: Uint8Array,
-    options: OpenOptions,
+    options: MemoryOpenOptions,
   ): Promise<void> {
     const image = await this.decryptDownload(download, options);
     const database = await this.openDownload(image);
@@ -131,7 +137,7 @@ export class MemoryDatabaseOpener {
     log.info('opened DB from downloaded blob');
   }
 
-  private async decryptDownload(download: Uint8Array, options: OpenOptions): Promise<Uint8Array> {
+  private async decryptDownload(download: Uint8Array, options: MemoryOpenOptions): Promise<Uint8Array> {
     if (isPlainSqlite(download)) {
       if (options.requireOpenKey) {
         throw openFailure('DATABASE_OPEN_UNPROVEN: the blob database opens without this key');
@@ -169,7 +175,7 @@ export class MemoryDatabaseOpener {
     accountKey: string,
     payload: Uint8Array,
     mayDelete: boolean,
-    options: OpenOptions,
+    options: MemoryOpenOptions,
   ): Promise<void> {
     const { keys, persistence } = this.parts;
     const opened = await this.unseal(accountKey, payload, mayDelete);

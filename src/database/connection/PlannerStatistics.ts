@@ -2,7 +2,6 @@
 // Speed only: a failure is logged and never reaches the caller.
 
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import type { DesktopDbConnection } from '../files/desktopDb';
 import type { DatabaseConnection } from './DatabaseConnection';
 
@@ -20,7 +19,7 @@ export class PlannerStatistics {
     try {
       if (await hasStatistics(workerDb)) return;
       const ms = await runTimed(workerDb, 'ANALYZE');
-      log.warn(`[DB] analyze (${label}): ${ms}ms`, BREADCRUMB_ONLY);
+      log.note(`[DB] analyze (${label}): ${ms}ms`);
     } catch (error) {
       log.warn(`[DB] analyze skipped (${label}):`, error);
     }
@@ -31,7 +30,7 @@ export class PlannerStatistics {
     if (!workerDb) return;
     try {
       const ms = await runTimed(workerDb, 'ANALYZE');
-      log.warn(`[DB] re-analyze (${label}): ${ms}ms`, BREADCRUMB_ONLY);
+      log.note(`[DB] re-analyze (${label}): ${ms}ms`);
     } catch (error) {
       log.warn(`[DB] re-analyze skipped (${label}):`, error);
     }
@@ -42,7 +41,7 @@ export class PlannerStatistics {
     if (!workerDb) return;
     try {
       const ms = await runTimed(workerDb, 'PRAGMA optimize');
-      if (ms > SLOW_OPTIMIZE_MS) log.warn(`[DB] post-sync PRAGMA optimize took ${ms}ms`, BREADCRUMB_ONLY);
+      if (ms > SLOW_OPTIMIZE_MS) log.note(`[DB] post-sync PRAGMA optimize took ${ms}ms`);
     } catch (error) {
       log.debug('post-sync PRAGMA optimize failed (non-fatal):', error);
     }

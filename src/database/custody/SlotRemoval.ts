@@ -2,7 +2,6 @@
 // owners cannot be told, stays as it is, and the log says why.
 import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { probeDesktopDbFile } from '../files/desktopDb';
 import {
   activeBlobSlot,
@@ -134,7 +133,7 @@ export class SlotRemoval {
       }
       return false;
     } catch {
-      log.warn('deleteDatabase: the worker file could not be checked — treated as present', BREADCRUMB_ONLY);
+      log.note('deleteDatabase: the worker file could not be checked — treated as present');
       return true;
     }
   }

@@ -2,7 +2,6 @@
 // own. A write is stored only while the slot still holds what this session read or wrote last.
 
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { bytesEqual } from '../base/bytesEqual';
 import type { SqlCommand, SqlRunner } from '../base/types';
 import { type MemoryDatabase, memoryRunner, openMemoryImage } from '../files/memoryEngine';
@@ -82,7 +81,7 @@ class OldCopySession implements OldCopyHandle {
       try {
         this.database.run('ROLLBACK');
       } catch (rollbackError) {
-        log.warn('[DB] old copy: ROLLBACK failed after a failed write', rollbackError, BREADCRUMB_ONLY);
+        log.note('[DB] old copy: ROLLBACK failed after a failed write', rollbackError);
       }
       throw error;
     }

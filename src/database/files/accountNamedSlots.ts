@@ -2,7 +2,6 @@
 // into the slots named after the environment, which are the ones that an open reads.
 import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { bytesEqual } from '../base/bytesEqual';
 import { blobKeyForEnv, envSlotKeysForAccount, plainKeyForEnv, slotOwnersKey } from './slotKeys';
 import { slotStore } from './slotStore';
@@ -68,10 +67,7 @@ export async function moveAccountNamedSlotsLogged(
     const outcome = await moveAccountNamedSlotsToOpened(accountKey);
     if (outcome === 'moved') log.info(`${site}: moved an adopted database into the slots the open reads`);
     if (outcome === 'kept') {
-      log.warn(
-        `${site}: an adopted database is kept where it is — the slots the open reads hold other data`,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`${site}: an adopted database is kept where it is — the slots the open reads hold other data`);
     }
     return outcome;
   } catch (error) {

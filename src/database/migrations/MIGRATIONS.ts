@@ -1,126 +1,328 @@
-// Every migration in the order of its number. A number that is missing here never had work of its own.
-
+import { logger } from '../../ground/logger/logger';
+import { databaseCollaborator } from '../base/databaseCollaborators';
+import { quoteIdentifier } from '../base/quoteIdentifier';
+import { selectRows, tableExists } from '../base/schemaProbes';
+import { moveCommentReadStateOntoComments } from '../repairs/moveCommentReadStateOntoComments';
+import { repairPreliminaryObservations } from '../repairs/repairPreliminaryObservations';
+import { restoreTemplateServiceTypeCodes } from '../repairs/restoreTemplateServiceTypeCodes';
+import {
+  ensureActivityPractitioner,
+  ensureAssignmentService,
+  ensureCaptureContext,
+  ensureCodeSequenceAndValues,
+  ensureCommentTracking,
+  ensureConditionName,
+  ensureConflictQueue,
+  ensureDetailOptions,
+  ensureFieldDataParts,
+  ensureFieldSentence,
+  ensureLearnerAndCoverage,
+  ensureNoteTemplates,
+  ensureNoteVersionQueue,
+  ensureObservationSessionCodeIndex,
+  ensureParentEncounter,
+  ensurePhaseCriteriaAndQueue,
+  ensurePrompts,
+  ensureRequiresAssignment,
+  ensureSignatureRequirements,
+  ensureSignatureUploadQueue,
+  ensureSignedSnapshot,
+  ensureSnapshotNarrative,
+  ensureSnapshotTemplate,
+  ensureStepRules,
+  ensureTemplateAssignment,
+  ensureUtcOffset,
+  ensureVisitLocations,
+} from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
-import { m02ConditionName } from './m02ConditionName';
-import { m03ObservationStatusLabels } from './m03ObservationStatusLabels';
 import { m04ConditionObservations } from './m04ConditionObservations';
-import { m05PurgeDeletedRows } from './m05PurgeDeletedRows';
-import { m06ObservationIndex } from './m06ObservationIndex';
 import { m07LifecycleLabels } from './m07LifecycleLabels';
-import { m08CommentTracking } from './m08CommentTracking';
-import { m09ManualObservationDates } from './m09ManualObservationDates';
-import { m13DropExclusionTables } from './m13DropExclusionTables';
-import { m14SignedSnapshot } from './m14SignedSnapshot';
 import { m15SubmitConfirmation } from './m15SubmitConfirmation';
-import { m16SubmitTimes } from './m16SubmitTimes';
-import { m17ParentEncounter } from './m17ParentEncounter';
-import { m18Retired } from './m18Retired';
-import { m19PreliminaryObservations } from './m19PreliminaryObservations';
-import { m20PreliminaryObservationsAgain } from './m20PreliminaryObservationsAgain';
-import { m21Retired } from './m21Retired';
-import { m22DropConditionInclusion } from './m22DropConditionInclusion';
-import { m23ExclusionTrails } from './m23ExclusionTrails';
-import { m24RequiresAssignment } from './m24RequiresAssignment';
-import { m25RequiresAssignmentAgain } from './m25RequiresAssignmentAgain';
 import { m26FloatOptionCodes } from './m26FloatOptionCodes';
-import { m27NoteTemplates } from './m27NoteTemplates';
-import { m28CommentReadMarks } from './m28CommentReadMarks';
-import { m29CodeSequence } from './m29CodeSequence';
-import { m30NoteTemplateRepull } from './m30NoteTemplateRepull';
-import { m31TemplateAssignment } from './m31TemplateAssignment';
-import { m32TemplateServiceTypes } from './m32TemplateServiceTypes';
-import { m33LearnerAndCoverage } from './m33LearnerAndCoverage';
-import { m34SnapshotTemplate } from './m34SnapshotTemplate';
-import { m35AnnotationRepull } from './m35AnnotationRepull';
-import { m36FieldDataParts } from './m36FieldDataParts';
-import { m37CoverageRepull } from './m37CoverageRepull';
 import { m39RearmParkedCreates } from './m39RearmParkedCreates';
-import { m40Prompts } from './m40Prompts';
-import { m41FieldSentence } from './m41FieldSentence';
-import { m43ActivityPractitioner } from './m43ActivityPractitioner';
-import { m44SignatureUploadQueue } from './m44SignatureUploadQueue';
-import { m45AssignmentRepull } from './m45AssignmentRepull';
-import { m47SignatureRequirements } from './m47SignatureRequirements';
-import { m48CoverageRepullAgain } from './m48CoverageRepullAgain';
-import { m49CareTeamRepull } from './m49CareTeamRepull';
-import { m50SignatureRefusal } from './m50SignatureRefusal';
-import { m51SignatureFirstRefusal } from './m51SignatureFirstRefusal';
-import { m52LibraryRepull } from './m52LibraryRepull';
-import { m53ContactRepull } from './m53ContactRepull';
-import { m54ConflictQueue } from './m54ConflictQueue';
-import { m55CaptureContext } from './m55CaptureContext';
-import { m56PhaseCriteria } from './m56PhaseCriteria';
-import { m57UtcOffset } from './m57UtcOffset';
-import { m58ScopeRepull } from './m58ScopeRepull';
-import { m59VisitLocations } from './m59VisitLocations';
-import { m60StepRules } from './m60StepRules';
-import { m61DetailOptions } from './m61DetailOptions';
-import { m62AssignmentService } from './m62AssignmentService';
-import { m63CareTeamNoteRepull } from './m63CareTeamNoteRepull';
-import { m64AuthorizationRepull } from './m64AuthorizationRepull';
-import { m65NoteVersionQueue } from './m65NoteVersionQueue';
-import { m66NoteVersionReason } from './m66NoteVersionReason';
-import { m67ClientFieldRepull } from './m67ClientFieldRepull';
 
+/** What version 13 drops. */
+const EXCLUSION_TABLES = [
+  'observation_analysis_exclusion',
+  'observation_analysis_exclusion_event',
+  'kvtemr_provenance',
+];
+
+/**
+ * Every migration in the order of its number. A number that is missing here never had work of its own. Longer work
+ * has a file of its own. An entry that was released stays as it is.
+ */
 export const MIGRATIONS: readonly Migration[] = [
-  m02ConditionName,
-  m03ObservationStatusLabels,
+  // Phase change rules gain the name of their condition.
+  { version: 2, run: ensureConditionName },
+  // Statuses of observations take the spelling of the option set.
+  {
+    version: 3,
+    run: (connection) =>
+      connection.executeSql(
+        // Readers know an excluded observation by this one spelling.
+        `UPDATE msemr_observation
+         SET msemr_status = CASE msemr_status WHEN 'EnteredInError' THEN 'entered-in-error' ELSE LOWER(msemr_status) END
+         WHERE msemr_status IN ('Final', 'Preliminary', 'Registered', 'Amended', 'Corrected', 'Cancelled',
+           'EnteredInError', 'Unknown')`,
+        [],
+      ),
+  },
   m04ConditionObservations,
-  m05PurgeDeletedRows,
-  m06ObservationIndex,
+  // Rows that the server had marked deleted leave the device.
+  {
+    version: 5,
+    run: async (connection) => {
+      const tables = await selectRows<{ name: string }>(
+        connection,
+        `SELECT name FROM sqlite_master WHERE type = 'table'
+           AND substr(name, 1, 7) <> 'sqlite_' AND substr(name, 1, 1) <> '_'`,
+      );
+      for (const { name } of tables) {
+        try {
+          await connection.executeSql(`DELETE FROM ${quoteIdentifier(name)} WHERE Deleted = 1`, []);
+        } catch {
+          // Tables of this device only have no such mark.
+        }
+      }
+    },
+  },
+  // Looking up a session's observations by code becomes fast.
+  { version: 6, run: ensureObservationSessionCodeIndex },
   m07LifecycleLabels,
-  m08CommentTracking,
-  m09ManualObservationDates,
-  m13DropExclusionTables,
-  m14SignedSnapshot,
+  // Each user's comments are tracked from a known time on.
+  { version: 8, run: ensureCommentTracking },
+  // Manual entries that were dated by a bare day move to the start of that day in local time.
+  {
+    version: 9,
+    run: (connection) =>
+      connection.executeSql(databaseCollaborator('clinicalData').manualObservationDateRepairSql(0), []),
+  },
+  // Exclusions from analysis stand in the observations themselves; their tables and queued changes go.
+  {
+    version: 13,
+    run: async (connection) => {
+      for (const table of EXCLUSION_TABLES) await connection.executeSql(`DROP TABLE IF EXISTS ${table}`, []);
+      if (!(await tableExists(connection, '__pending_changes'))) return;
+      await connection.executeSql('DELETE FROM __pending_changes WHERE tableName IN (?, ?, ?)', [
+        ...EXCLUSION_TABLES,
+      ]);
+    },
+  },
+  // The session note is kept as it stood when it was signed.
+  { version: 14, run: ensureSignedSnapshot },
   m15SubmitConfirmation,
-  m16SubmitTimes,
-  m17ParentEncounter,
-  m18Retired,
-  m19PreliminaryObservations,
-  m20PreliminaryObservationsAgain,
-  m21Retired,
-  m22DropConditionInclusion,
-  m23ExclusionTrails,
-  m24RequiresAssignment,
-  m25RequiresAssignmentAgain,
+  // Confirmations that were made up at once take the time at which the session was submitted.
+  {
+    version: 16,
+    run: async (connection) => {
+      if (!(await tableExists(connection, 'kvt_encounterassignment'))) return;
+      const submittedOn = `(SELECT strftime('%Y-%m-%dT%H:%M:%fZ', ea.kvt_submittedon)
+         FROM kvt_encounterassignment ea WHERE ea.id = session_submit_confirmation.assignmentId)`;
+      await connection.executeSql(
+        `UPDATE session_submit_confirmation SET submittedOn = ${submittedOn} WHERE ${submittedOn} IS NOT NULL`,
+        [],
+      );
+    },
+  },
+  // Encounters of a series name their parent.
+  { version: 17, run: ensureParentEncounter },
+  // The number was given out; its work is gone.
+  { version: 18 },
+  // Observations with enough trials that were left preliminary become final.
+  { version: 19, run: repairPreliminaryObservations },
+  // The same repair over whatever was left preliminary since.
+  { version: 20, run: repairPreliminaryObservations },
+  // The number was given out; its work is gone.
+  { version: 21 },
+  // Whether a condition change belongs into the narrative stands in its note text; the table goes.
+  {
+    version: 22,
+    run: (connection) =>
+      connection.executeSql('DROP TABLE IF EXISTS local_condition_change_narrative_inclusion', []),
+  },
+  // Audit lines of exclusions that had been written twice are removed.
+  {
+    version: 23,
+    run: (connection) => databaseCollaborator('clinicalData').repairDuplicatedExclusionTrails(connection),
+  },
+  // Benefits say whether they require an assignment.
+  {
+    version: 24,
+    run: ensureRequiresAssignment,
+    repull: { kvt_insuranceplanbenefit: 'kvt_requiresassignment' },
+  },
+  // Databases whose re-pull of the benefits had not brought the column fetch them once more.
+  { version: 25, repull: { kvt_insuranceplanbenefit: 'kvt_requiresassignment' } },
   m26FloatOptionCodes,
-  m27NoteTemplates,
-  m28CommentReadMarks,
-  m29CodeSequence,
-  m30NoteTemplateRepull,
-  m31TemplateAssignment,
-  m32TemplateServiceTypes,
-  m33LearnerAndCoverage,
-  m34SnapshotTemplate,
-  m35AnnotationRepull,
-  m36FieldDataParts,
-  m37CoverageRepull,
+  // The organisation's note templates are kept on the device.
+  { version: 27, run: ensureNoteTemplates },
+  // Who has read a comment is written into the comment.
+  { version: 28, run: moveCommentReadStateOntoComments },
+  // Concepts have an order; trials and observations hold texts.
+  { version: 29, run: ensureCodeSequenceAndValues, repull: { msemr_codeableconcept: 'kvt_sequence' } },
+  // Fetches the note templates for the tables that stand ready for them.
+  {
+    version: 30,
+    repull: {
+      kvt_sessionnotetemplate: null,
+      kvt_templateservicetype: null,
+      kvt_section: null,
+      kvt_sectionfield: null,
+    },
+  },
+  // Templates are assigned by procedure code and payer.
+  {
+    version: 31,
+    run: ensureTemplateAssignment,
+    repull: { kvt_templateassignment: null, kvt_insuranceplanbenefit: 'kvt_procedurecode_id' },
+  },
+  // Templates name their service type by code again.
+  {
+    version: 32,
+    run: async (connection) => {
+      const restored = await restoreTemplateServiceTypeCodes(connection);
+      if (restored === 0) return;
+      logger.child('migrations').info(`migration 32: restored ${restored} template service-type code(s)`);
+    },
+  },
+  // Learners gain gender and school, coverages the subscriber.
+  {
+    version: 33,
+    run: ensureLearnerAndCoverage,
+    repull: { contact: 'gendercode', msemr_coverage: 'msemr_subscriberid' },
+  },
+  // Signed notes name the template and revision that they were written with.
+  { version: 34, run: ensureSnapshotTemplate },
+  // Fetches the texts of the care-team notes.
+  { version: 35, repull: { annotation: null } },
+  // Template fields choose the parts of the data that they show.
+  { version: 36, run: ensureFieldDataParts, repull: { kvt_sectionfield: null } },
+  // Fetches coverages with their plans, payers and billing rules.
+  {
+    version: 37,
+    repull: {
+      msemr_coverage: 'msemr_subscriberid',
+      kvtemr_insuranceplan: null,
+      account: null,
+      kvt_insuranceplanbillingrequirement: null,
+    },
+  },
   m39RearmParkedCreates,
-  m40Prompts,
-  m41FieldSentence,
-  m43ActivityPractitioner,
-  m44SignatureUploadQueue,
-  m45AssignmentRepull,
-  m47SignatureRequirements,
-  m48CoverageRepullAgain,
-  m49CareTeamRepull,
-  m50SignatureRefusal,
-  m51SignatureFirstRefusal,
-  m52LibraryRepull,
-  m53ContactRepull,
-  m54ConflictQueue,
-  m55CaptureContext,
-  m56PhaseCriteria,
-  m57UtcOffset,
-  m58ScopeRepull,
-  m59VisitLocations,
-  m60StepRules,
-  m61DetailOptions,
-  m62AssignmentService,
-  m63CareTeamNoteRepull,
-  m64AuthorizationRepull,
-  m65NoteVersionQueue,
-  m66NoteVersionReason,
-  m67ClientFieldRepull,
+  // Template sections and fields carry prompts.
+  { version: 40, run: ensurePrompts, repullIfNotOwed: { kvt_section: null, kvt_sectionfield: null } },
+  // Template fields carry a sentence, signed notes their structured narrative.
+  {
+    version: 41,
+    run: async (connection) => {
+      await ensureFieldSentence(connection);
+      await ensureSnapshotNarrative(connection);
+    },
+    repullIfNotOwed: { kvt_sectionfield: null },
+  },
+  // Planned activities name their practitioner.
+  {
+    version: 43,
+    run: ensureActivityPractitioner,
+    repull: { msemr_careplanactivity: 'kvtemr_practitioner_id' },
+  },
+  // Signature drawings wait on the device until they are uploaded.
+  { version: 44, run: ensureSignatureUploadQueue },
+  // Fetches the sessions anew.
+  { version: 45, repullIfNotOwed: { kvt_encounterassignment: null } },
+  // Templates say which signatures a note needs.
+  { version: 47, run: ensureSignatureRequirements, repullIfNotOwed: { kvt_sessionnotetemplate: null } },
+  // Coverages and what belongs to them are fetched once more where nothing owes them yet.
+  {
+    version: 48,
+    repullIfNotOwed: {
+      msemr_coverage: 'msemr_subscriberid',
+      kvtemr_insuranceplan: null,
+      account: null,
+      kvt_insuranceplanbillingrequirement: null,
+    },
+  },
+  // Fetches the care teams with the people and roles in them.
+  {
+    version: 49,
+    repullIfNotOwed: {
+      msemr_careteam: null,
+      msemr_careteamparticipant: null,
+      msemr_practitionerrole: null,
+      msemr_practitionerrolecode: null,
+      contact: null,
+    },
+  },
+  // Signature uploads remember why the server refused them.
+  { version: 50, run: ensureSignatureUploadQueue },
+  // Signature uploads remember when they were first refused.
+  { version: 51, run: ensureSignatureUploadQueue },
+  // Fetches the code systems, the library and the locations.
+  {
+    version: 52,
+    repullIfNotOwed: {
+      kvtemr_codesystem: null,
+      kvtemr_codesystemconcept: null,
+      msemr_codeableconcept: null,
+      msemr_plandefinitiongoal: null,
+      msemr_plandefinitiongoaltarget: null,
+      msemr_location: null,
+    },
+  },
+  // Fetches the people anew.
+  { version: 53, repullIfNotOwed: { contact: null } },
+  // Resolved sync conflicts wait on the device until they are uploaded.
+  { version: 54, run: ensureConflictQueue },
+  // Signatures keep where and on what they were captured, on this device only.
+  { version: 55, run: ensureCaptureContext },
+  // Phase change rules gain comparison, basis and providers; phase changes can wait to be applied.
+  { version: 56, run: ensurePhaseCriteriaAndQueue, repullIfNotOwed: { kvt_phasechangecriteria: null } },
+  // Encounters keep the UTC offset of their place.
+  { version: 57, run: ensureUtcOffset, repull: { msemr_encounter: 'kvt_utcoffset' } },
+  // The server serves these tables in a wider scope: what was pulled before is incomplete.
+  {
+    version: 58,
+    repullIfNotOwed: {
+      msemr_coverage: null,
+      kvtemr_insuranceplan: null,
+      account: null,
+      kvt_insuranceplanbillingrequirement: null,
+      msemr_careteam: null,
+      msemr_careteamparticipant: null,
+      msemr_practitionerrole: null,
+      msemr_practitionerrolecode: null,
+      contact: null,
+      kvtemr_codesystem: null,
+      kvtemr_codesystemconcept: null,
+      msemr_codeableconcept: null,
+      msemr_plandefinitiongoal: null,
+      msemr_plandefinitiongoaltarget: null,
+      msemr_location: null,
+    },
+  },
+  // Sessions keep where they began and ended, and the way between.
+  { version: 59, run: ensureVisitLocations, repull: { kvt_encounterassignment: 'kvt_location_id' } },
+  // Phase change rules can count steps and restart prompting.
+  {
+    version: 60,
+    run: ensureStepRules,
+    repullIfNotOwed: { kvt_phasechangecriteria: null, kvt_goallifecycleactivity: null },
+  },
+  // Template fields choose the details that they show.
+  { version: 61, run: ensureDetailOptions, repullIfNotOwed: { kvt_sectionfield: null } },
+  // Templates are assigned by service as well.
+  { version: 62, run: ensureAssignmentService, repullIfNotOwed: { kvt_templateassignment: null } },
+  // Fetches the care-team notes.
+  { version: 63, repull: { kvt_careteamnote: null } },
+  // Fetches the authorizations, and the care-team notes where nothing owes them yet.
+  { version: 64, repullIfNotOwed: { kvtemr_authorization: null, kvt_careteamnote: null } },
+  // Signed note versions wait on the device until the server has them.
+  { version: 65, run: ensureNoteVersionQueue },
+  // Waiting note versions say what they were signed for.
+  { version: 66, run: ensureNoteVersionQueue },
+  // Fetches the fields of the client profile.
+  {
+    version: 67,
+    repull: { kvt_clientfieldsection: null, kvt_clientfielddefinition: null, kvt_clientfieldvalue: null },
+  },
 ];

@@ -4,7 +4,6 @@
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { envKey } from '../../ground/environment/accountStorageNames';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { databaseCollaborator } from '../base/databaseCollaborators';
 
@@ -20,18 +19,12 @@ export async function enrolStrandedConfigRepair(): Promise<void> {
     const { oweFullRepull } = databaseCollaborator('owedRepulls');
     const missing = await missingGoalTables();
     if (!missing) {
-      log.warn(
-        'stranded-configuration repair: the owed set is unreadable — retrying next open',
-        BREADCRUMB_ONLY,
-      );
+      log.note('stranded-configuration repair: the owed set is unreadable — retrying next open');
       return;
     }
     await oweFullRepull(missing.map((table) => ({ table, awaitedColumn: null })));
     if ((await missingGoalTables())?.length !== 0) {
-      log.warn(
-        'stranded-configuration repair: the re-pull enrolment did not persist — retrying next open',
-        BREADCRUMB_ONLY,
-      );
+      log.note('stranded-configuration repair: the re-pull enrolment did not persist — retrying next open');
       return;
     }
     preferencesStorage.setString(enrolled, 'true');

@@ -2,7 +2,6 @@
 // on every change, and tags for a feedback report.
 
 import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
 
 const REPEAT_AFTER_MS = 60_000;
 
@@ -23,7 +22,7 @@ export function reportAbcReviewEntry(surface: AbcReviewSurface, state: AbcReview
   const now = Date.now();
   if (last?.key === reportKey && now - last.atMs < REPEAT_AFTER_MS) return;
   lastReports.set(surface, { key: reportKey, atMs: now });
-  log.warn('abc_review_entry', { ...BREADCRUMB_ONLY, surface, ...state });
+  log.note('abc_review_entry', { surface, ...state });
 }
 
 export function abcReviewTags(): Record<string, string> {

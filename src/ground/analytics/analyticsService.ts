@@ -47,6 +47,7 @@ export class AnalyticsService {
     errorReporter.setUser(userId, email);
   }
 
+  /** For callers outside this program. */
   clearUserId(): void {
     errorReporter.clearUser();
   }

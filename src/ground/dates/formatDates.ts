@@ -5,7 +5,6 @@ import { differenceInYears, format, isSameDay, isValid, parseISO, startOfDay } f
 import { DATE_FORMAT, LONG_DATE_FORMAT, MEDIUM_DATE_FORMAT, TIME_FORMAT } from '../../config/constants';
 import { describeDateShape, toIsoUtc } from '../../shared/time/dates';
 import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
 
 const CALENDAR_DAY = /^\d{4}-\d{2}-\d{2}$/;
 const MINUTE_MS = 60_000;
@@ -87,6 +86,6 @@ function readStored(value: string): Date {
 
 function formatOr(stored: string, date: Date, pattern: string, warning: string): string {
   if (isValid(date)) return format(date, pattern);
-  log.warn(warning, { ...BREADCRUMB_ONLY, dateShape: describeDateShape(stored) });
+  log.note(warning, { dateShape: describeDateShape(stored) });
   return stored;
 }

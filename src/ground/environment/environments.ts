@@ -75,7 +75,7 @@ export function getConfig(): Readonly<EnvironmentConfig> {
   return resolved;
 }
 
-/** Any environment's endpoints as registered, route prefixes included. */
+/** Any environment's endpoints as registered, route prefixes included. For callers outside this program. */
 export function configForEnvironment(key: EnvironmentKey): EnvironmentConfig | undefined {
   return environments.get(key);
 }
@@ -84,6 +84,7 @@ export function getEnvironmentName(): EnvironmentKey {
   return activeEnvironment;
 }
 
+/** For callers outside this program. */
 export function getAvailableEnvironments(): EnvironmentKey[] {
   return [...environments.keys()];
 }

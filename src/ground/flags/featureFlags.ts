@@ -1,13 +1,13 @@
 // The app's features: their defaults, the ones the server controls, and the toggles that staff find on the Features
 // screen. Stored toggles and server answers are found only under these names.
 
-/** Every feature and whether it is on when nothing else says so. */
+/** Every feature and whether it is on when nothing else says so. No feature depends on those marked as unread. */
 export const FEATURE_FLAG_DEFAULTS = {
-  enableAiNarrativeValidation: false,
+  enableAiNarrativeValidation: false, // unread
   enableAiSessionIdeas: false,
-  enableAiPaperData: false,
+  enableAiPaperData: false, // unread
   enableTelecareSession: true,
-  enableSessionTimingNotifications: true,
+  enableSessionTimingNotifications: true, // unread
   enableReassessmentReport: true,
   enableSubmitSessionOnline: true,
   enableBCBASupervisionSessionNote: true,
@@ -16,20 +16,20 @@ export const FEATURE_FLAG_DEFAULTS = {
   enableCloneTarget: true,
   enableDefaultTargetConfiguration: true,
   enablePromptLibrary: true,
-  enableTargetDefinitionLibrary: true,
-  enableCodeSystemLibrary: true,
+  enableTargetDefinitionLibrary: true, // unread
+  enableCodeSystemLibrary: true, // unread
   enableQuickPhaseChange: true,
-  enableDarkTheme: true,
-  enableDiagnostics: false,
+  enableDarkTheme: true, // unread; enableDarkMode decides
+  enableDiagnostics: false, // unread
   enableGeoLocation: true,
   enablePaperData: true,
-  enableAutomaticUpdatePrompt: true,
+  enableAutomaticUpdatePrompt: true, // unread
   enableSyncRosterObservation: false,
   enableCareTeamNoteComposer: false,
   enableClientProfileFields: false,
   enableMessagesPreview: false,
   enableAddRowCommitCircle: false,
-  enableNativeStorageFullNotice: false,
+  enableNativeStorageFullNotice: false, // unread: its toggle does nothing
   enableOtherIndividualsPresentRecord: false,
   enableSessionActivityThresholds: false,
   enableTargetComments: true,
@@ -41,9 +41,9 @@ export const FEATURE_FLAG_DEFAULTS = {
   enableTemplateAssignmentByService: false,
   enableSessionNotesFromTemplates: false,
   enableBrevanNoteTemplates: false,
-  enableConfiguredDocumentationSections: false,
+  enableConfiguredDocumentationSections: false, // unread: its toggle does nothing
   enablePreserveSignedNotes: false,
-  enableGoalBankImportDefaults: false,
+  enableGoalBankImportDefaults: false, // unread: its toggle does nothing
   enableSessionNoteSignatures: false,
   enableSupervisorSignatures: false,
   enableSignatureCaptureAudit: false,

@@ -5,7 +5,6 @@ import { getBrevanApiBaseUrl, getBrevanPullOrgId, PULL_FEATURE_FLAGS_PATH } from
 import { getAccountKey, isAccountKeyResolved } from '../environment/environments';
 import { errorMessage } from '../logger/errorMessage';
 import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { errorReporter } from '../reporting/errorReporter';
 import { featureFlagService } from './featureFlagService';
 import type { ServerFlagAnswerDetails } from './serverFlagValues';
@@ -114,6 +113,6 @@ function reportFailure(error: unknown): void {
   }
   const status = error.response?.status;
   const message = `feature-flags fetch failed: HTTP ${status ?? 'n/a'} ${error.message}`;
-  if (status === undefined || EXPECTED_STATUSES.includes(status)) log.warn(message, BREADCRUMB_ONLY);
+  if (status === undefined || EXPECTED_STATUSES.includes(status)) log.note(message);
   else log.error(message);
 }

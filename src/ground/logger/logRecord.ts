@@ -30,7 +30,7 @@ export interface LogSink {
 /** Context key of an expected, non-actionable warning: reported as a breadcrumb and an info line only. */
 export const BREADCRUMB_ONLY_KEY = 'sentryBreadcrumbOnly';
 
-/** Pass this, or merge it into the context, with every expected warning. */
+/** What `Logger.note` adds. Pass it to `warn` by hand where a warning is expected only in some cases. */
 export const BREADCRUMB_ONLY: Readonly<LogContext> = {
   [BREADCRUMB_ONLY_KEY]: true,
 };

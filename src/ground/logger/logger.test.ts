@@ -51,6 +51,18 @@ test('sorts the values of a call into error, facts and positional values', async
   expect(records[2]).not.toHaveProperty('context');
 });
 
+test('a note is the record of a warning that carries the marker of expected ones', async () => {
+  const { logger, records } = await loadLogger();
+  const { BREADCRUMB_ONLY } = await import('./logRecord');
+  const error = new Error('offline');
+  const log = logger.child('AuthStore');
+  log.warn('later', error, 3, { ...BREADCRUMB_ONLY, attempt: 2 });
+  log.note('later', error, 3, { attempt: 2 });
+  const [{ timestamp: _, ...warning }, { timestamp: __, ...note }] = records as [LogRecord, LogRecord];
+  expect(note).toEqual(warning);
+  expect(note.context).toHaveProperty('sentryBreadcrumbOnly', true);
+});
+
 test('prints expected warnings on the ordinary channel, without their marker', async () => {
   const { logger } = await loadLogger();
   const { BREADCRUMB_ONLY } = await import('./logRecord');

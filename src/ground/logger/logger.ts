@@ -1,7 +1,14 @@
 // The one logging facility of the interface. Each module takes a child named after itself; every call becomes
 // one record for all sinks. Logging never fails towards its caller.
 import { consoleSink } from './consoleSink';
-import { LOG_LEVEL_RANKS, type LogContext, type LogLevel, type LogRecord, type LogSink } from './logRecord';
+import {
+  BREADCRUMB_ONLY,
+  LOG_LEVEL_RANKS,
+  type LogContext,
+  type LogLevel,
+  type LogRecord,
+  type LogSink,
+} from './logRecord';
 import { slimRequestError } from './slimRequestError';
 
 const LOG_LEVEL_KEY = 'brevan.logLevel';
@@ -13,6 +20,8 @@ export interface Logger {
   readonly debug: LogCall;
   readonly info: LogCall;
   readonly warn: LogCall;
+  /** An expected warning that asks nobody to act: it is reported as a breadcrumb and an info line only. */
+  readonly note: LogCall;
   readonly error: LogCall;
   /** PascalCase for classes, stores and screens, camelCase for services and query modules. */
   child(name: string): Logger;
@@ -41,6 +50,7 @@ function createLogger(category: string): Logger {
     debug: at('debug'),
     info: at('info'),
     warn: at('warn'),
+    note: (message, ...values) => log('warn', category, message, [...values, BREADCRUMB_ONLY]),
     error: at('error'),
     child: (name) => createLogger(`${category}/${name}`),
   };

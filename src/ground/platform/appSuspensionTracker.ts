@@ -30,6 +30,7 @@ export const appSuspensionTracker = {
     return backgroundedSinceResume || (lastResumedAt > timeMs && Date.now() - lastResumedAt <= windowMs);
   },
 
+  /** For callers outside this program. */
   isAway(): boolean {
     return backgroundedSinceResume;
   },

@@ -3,7 +3,6 @@
 
 import { Alert, Clipboard, Linking, Platform } from 'react-native';
 import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
 
 export interface ExternalUrlTexts {
   failureTitle: string;
@@ -18,7 +17,7 @@ export async function openExternalUrl(url: string, texts: ExternalUrlTexts): Pro
     if (!canBeHandedOver(url)) throw new Error('kept by the window');
     await Linking.openURL(url);
   } catch {
-    log.warn(`openExternalUrl: no handler — ${texts.failureTitle}`, BREADCRUMB_ONLY);
+    log.note(`openExternalUrl: no handler — ${texts.failureTitle}`);
     Alert.alert(texts.failureTitle, texts.failureMessage ?? `Please open ${url} in your browser.`);
   }
 }
@@ -31,7 +30,7 @@ export async function openAppSettings(): Promise<void> {
   try {
     await Linking.openSettings();
   } catch {
-    log.warn('openAppSettings: the OS refused the Settings deep link', BREADCRUMB_ONLY);
+    log.note('openAppSettings: the OS refused the Settings deep link');
     Alert.alert('Unable to Open Settings', 'Please open the Settings app and find Vima.');
   }
 }

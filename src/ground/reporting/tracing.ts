@@ -50,6 +50,7 @@ export function setCurrentTransaction(span: Span | null): void {
   currentTransaction = span;
 }
 
+/** For callers outside this program. */
 export function getCurrentTransaction(): Span | null {
   return currentTransaction;
 }

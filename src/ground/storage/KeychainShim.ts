@@ -3,7 +3,6 @@
 import type { ElectronSecureBridge, ElectronTouchIdBridge, HostBridges } from '../../../host/contract';
 import { errorMessage } from '../logger/errorMessage';
 import { logger } from '../logger/logger';
-import { BREADCRUMB_ONLY } from '../logger/logRecord';
 import { isDesktopWindow } from '../platform/isDesktopWindow';
 import {
   KEYCHAIN_BIOMETRY_TYPE,
@@ -126,10 +125,9 @@ async function unseal(ciphertext: string): Promise<string | null> {
   if (answer?.reason !== 'unavailable') return null;
   if (!hasLoggedUnreachable) {
     hasLoggedUnreachable = true;
-    log.warn(
+    log.note(
       'OS keystore unreachable — stored secrets are temporarily unreadable. Reads REJECT rather than reading as ' +
         'absent. Values are NOT deleted; the next successful read recovers them.',
-      BREADCRUMB_ONLY,
     );
   }
   throw new KeystoreUnreachableError();

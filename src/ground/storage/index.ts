@@ -1,4 +1,4 @@
-// What the rest of the interface uses of the device's storage.
+// The device's storage, for callers outside this program; its own modules import the defining module.
 export { KeychainUnavailableError } from './keystoreErrors';
 export { preferencesStorage } from './preferencesStorage';
 export { secureStorage } from './secureStorage';

@@ -108,10 +108,12 @@ export class PreferencesStorage {
     return deviceStorage.getItem(PREFIX + key);
   }
 
+  /** For callers outside this program. */
   async earlyGetAllKeys(): Promise<string[]> {
     return (await listStoredKeys()).map(preferenceKey);
   }
 
+  /** For callers outside this program. */
   async isFreshInstall(): Promise<boolean> {
     return (await deviceStorage.getAllKeys()).length === 0;
   }

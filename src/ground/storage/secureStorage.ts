@@ -80,7 +80,10 @@ export class SecureStorage {
     await Promise.all(ACCOUNT_SECRET_BASES.map((base) => this.remove(`${base}_${accountKey}`)));
   }
 
-  /** Moves an account's secrets to another suffix. A value at the target stays, and so does its source. */
+  /**
+   * Moves an account's secrets to another suffix. A value at the target stays, and so does its source.
+   * For callers outside this program.
+   */
   async moveEnvScoped(fromSuffix: string, toSuffix: string): Promise<void> {
     for (const base of ACCOUNT_SECRET_BASES) {
       try {

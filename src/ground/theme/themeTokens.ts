@@ -236,6 +236,7 @@ export const borderRadius = { xs: 4, sm: 10, smd: 12, md: 16, lg: 24, xl: 32, xx
 
 export const padding = { xSmall: 8, small: 16, medium: 24, large: 32 } as const;
 
+/** For callers outside this program. */
 export const semanticSpacing = {
   betweenText: 8,
   textToComponent: 16,

@@ -6,14 +6,21 @@ import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
 import { navigationIntegration } from '../../ground/reporting/navigationIntegration';
 import type { RootParams } from '../../routes/routes';
-import { leafRouteName, routePath } from './routeState';
+
+const UNKNOWN = 'Unknown';
 
 const log = logger.child('RootNavigator');
 
 export const navigationRef = createNavigationContainerRef<RootParams>();
 
+/** As much of a navigation state as tells which screen it shows. */
+interface RouteState {
+  readonly index?: number;
+  readonly routes: readonly { readonly name: string; readonly state?: RouteState }[];
+}
+
 export function useRouteTracking(isLockShown: boolean, isInUse: boolean) {
-  const leaf = useRef('Unknown');
+  const leaf = useRef(UNKNOWN);
   const [rootRoute, setRootRoute] = useState<string | null>(null);
   const readState = () => navigationRef.current?.getRootState();
 
@@ -43,10 +50,24 @@ export function useRouteTracking(isLockShown: boolean, isInUse: boolean) {
     wasLockShown.current = isLockShown;
     if (!isBack) return;
     analyticsService.trackScreen(leaf.current, {
-      previous_screen: analyticsService.getCurrentScreen().screen ?? 'Unknown',
+      previous_screen: analyticsService.getCurrentScreen().screen ?? UNKNOWN,
       route_path: routePath(navigationRef.current?.getRootState()),
     });
   }, [isLockShown, isInUse]);
 
   return { rootRoute, onReady, onStateChange };
+}
+
+/** The focused routes from the root to the leaf, joined by "/". */
+function routePath(state: RouteState | undefined): string {
+  return focusedNames(state).join('/') || UNKNOWN;
+}
+
+function leafRouteName(state: RouteState | undefined): string {
+  return focusedNames(state).at(-1) ?? UNKNOWN;
+}
+
+function focusedNames(state: RouteState | undefined): string[] {
+  const route = state?.index === undefined ? undefined : state.routes[state.index];
+  return route ? [route.name, ...focusedNames(route.state)] : [];
 }

@@ -56,7 +56,7 @@ export function RailUser({ isCollapsed, palette }: RailUserProps) {
   );
 }
 
-export function initialsOf(firstName: string, lastName: string, email: string): string {
+function initialsOf(firstName: string, lastName: string, email: string): string {
   const initials = firstLetter(firstName) + firstLetter(lastName) || firstLetter(email) || '?';
   return initials.toUpperCase();
 }

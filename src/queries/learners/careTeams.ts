@@ -17,17 +17,25 @@ const BCBA_TEAMS_FROM = `FROM msemr_practitionerrole role
   JOIN msemr_careteam ct ON ct.id = ctp.msemr_careteam_id
   WHERE lower(role.msemr_practitioner_id) = lower(?)`;
 
-/** On any care team when no episode is given; false when the read fails. */
+/** On any care team when no episode is given. */
+export async function isPractitionerBCBAOrThrow(
+  practitionerId: string,
+  episodeOfCareId?: string | null,
+): Promise<boolean> {
+  const rows = await databaseService.executeSql(
+    `SELECT 1 ${BCBA_TEAMS_FROM} ${episodeOfCareId ? 'AND ct.msemr_episodeofcare_id = ?' : ''} LIMIT 1`,
+    episodeOfCareId ? [practitionerId, episodeOfCareId] : [practitionerId],
+  );
+  return rows.length > 0;
+}
+
+/** The same, but false when the read fails. */
 export async function isPractitionerBCBA(
   practitionerId: string,
   episodeOfCareId?: string | null,
 ): Promise<boolean> {
   try {
-    const rows = await databaseService.executeSql(
-      `SELECT 1 ${BCBA_TEAMS_FROM} ${episodeOfCareId ? 'AND ct.msemr_episodeofcare_id = ?' : ''} LIMIT 1`,
-      episodeOfCareId ? [practitionerId, episodeOfCareId] : [practitionerId],
-    );
-    return rows.length > 0;
+    return await isPractitionerBCBAOrThrow(practitionerId, episodeOfCareId);
   } catch (error) {
     log.warn('isPractitionerBCBA query failed:', error);
     return false;

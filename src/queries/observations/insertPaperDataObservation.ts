@@ -16,6 +16,7 @@ export interface PaperDataObservationInput {
   readonly observedDateIso: string;
 }
 
+/** For callers outside this program. */
 export const insertPaperDataObservation = (input: PaperDataObservationInput): Promise<void> =>
   insertPaperData([input]);
 

@@ -46,6 +46,7 @@ export function onDataChange(newListener: DataChangeListener): () => void {
   };
 }
 
+// For callers outside this program.
 export { onDataChange as setObservationDataChangeListener };
 
 /** Called before a deleted row goes. */

@@ -100,6 +100,7 @@ export async function getAssignmentIdById(sessionId: string): Promise<string | n
   return session?.id ?? null;
 }
 
+/** For callers outside this program. */
 export async function getAssignmentStatusCode(sessionId: string): Promise<string | null> {
   return (await getAssignmentStatusForEncounter(sessionId))?.statuscode ?? null;
 }

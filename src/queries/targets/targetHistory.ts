@@ -36,7 +36,8 @@ import {
 } from './historyItem';
 import { type HistoryRow, historyItem, performerFields } from './historyRow';
 
-export type { HistoryItem, HistoryItemType } from './historyItem';
+// For callers outside this program.
+export type { HistoryItem } from './historyItem';
 
 interface HistoryReader {
   /** Whose unread comments to tell. */

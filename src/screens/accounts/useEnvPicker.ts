@@ -2,8 +2,9 @@
 // navigator chooses what follows: nothing here navigates.
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
+import type { AccountKey } from '../../config/environmentKeys';
 import { getAccountKey } from '../../ground/environment/environments';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import type { EnvPickerState } from '../../services/accounts/accountStores';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../services/accounts/records/accountLists';
 import { REMOVED_ACCESS } from '../../services/accounts/records/removedAccess';
 import { supportResidueKeys } from '../../services/accounts/support/supportResidue';
@@ -12,10 +13,9 @@ import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../../stores/auth/useEnvPickerStore';
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { shownAccountError } from '../signIn/shownAccountError';
-import { environmentName, groupByOwner, type ListKind, listedAccounts } from './accountRows';
+import { distinctOwners, environmentName, groupByOwner, type ListKind, listedAccounts } from './accountRows';
 import type { ErrorSignIn } from './EnvErrorArea';
 import { log } from './environmentsLog';
-import { findSignInTarget } from './findSignInTarget';
 import { useIdentityActions } from './groups/useIdentityActions';
 import { useAccountRemoval } from './signOut/useAccountRemoval';
 import { useDeviceData } from './useDeviceData';
@@ -103,6 +103,23 @@ export type EnvPicker = ReturnType<typeof useEnvPicker>;
 
 const NO_ENTRIES: readonly DiscoveredAccount[] = [];
 
+/** Whose new sign-in would mend the error: an account that asks for it, or the one that an ended session speaks of. */
+function findSignInTarget(
+  rows: readonly DiscoveredAccount[],
+  syncProgress: EnvPickerState['syncProgress'],
+  error: string,
+  activeKey: AccountKey,
+): DiscoveredAccount | undefined {
+  const asking = rows.find((row) => {
+    const progress = syncProgress[accountKeyOfEntry(row)];
+    return progress?.phase === 'error' && progress.needsReauth && !progress.needsAccountSetup;
+  });
+  if (asking) return asking;
+  if (!/session/i.test(error) || !/sign in again/i.test(error)) return undefined;
+  const active = rows.find((row) => accountKeyOfEntry(row) === activeKey);
+  return active ?? (distinctOwners(rows) === 1 ? rows[0] : undefined);
+}
+
 /** A list of one is no choice: it opens by itself, once. True until that has failed. */
 function useOpenOnlyRow(
   onlyRow: DiscoveredAccount | undefined,
@@ -141,7 +158,7 @@ function useAddAccount(read: () => Promise<void>, recheckSlot: () => void) {
       await read();
     } catch (error) {
       // The store shows why.
-      log.warn('EnvManager: discoverMoreEnvs failed', error, BREADCRUMB_ONLY);
+      log.note('EnvManager: discoverMoreEnvs failed', error);
     } finally {
       isRunning.current = false;
       setIsAdding(false);

@@ -1,6 +1,5 @@
 // The accounts stored on this device, as the manager lists them. They are read each time the manager opens.
 import { useCallback, useEffect, useState } from 'react';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import type { EnvManagerMode } from '../../services/accounts/accountStores';
 import type { DiscoveredAccount } from '../../services/accounts/records/accountLists';
 import { readStoredEnvRows } from '../shell/start/readStoredEnvRows';
@@ -43,11 +42,7 @@ export function useStoredAccounts(mode: EnvManagerMode | null): StoredAccounts {
     try {
       await read().catch(read);
     } catch (error) {
-      log.warn(
-        'EnvManager: re-reading the account list failed — the rows stay as shown',
-        error,
-        BREADCRUMB_ONLY,
-      );
+      log.note('EnvManager: re-reading the account list failed — the rows stay as shown', error);
     }
   }, [read]);
   return { ...list, read, reread };

@@ -10,27 +10,14 @@ import { SheetLayer } from '../../components/modals/SheetLayer';
 import { useModalPanelLayout } from '../../components/page/layoutHooks';
 import { ToastProvider } from '../../components/toasts/ToastProvider';
 import { borderRadius, spacing, typography } from '../../ground/theme/themeTokens';
-import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
-import { usePaperDataRequest } from './usePaperDataRequest';
-
-export interface GeneratePaperDataModalProps {
-  readonly visible: boolean;
-  readonly onClose: () => void;
-  readonly patientId: string;
-  readonly patientName: string;
-  /** Null for the sheets of the learner as a whole. */
-  readonly encounterAssignmentId: string | null;
-  /** Of the session. */
-  readonly providerName: string | null;
-  readonly sessionStatus?: SessionStatus | null;
-}
+import { type PaperDataRequestProps, usePaperDataRequest } from './usePaperDataRequest';
 
 const TITLE = 'Generate PDF for Paper Data';
 const SESSION_TEXT = 'All targets and behaviors in this session will be included.';
 const LEARNER_TEXT =
   'All targets and behaviors assigned to any providers and in progress as of today will be included.';
 
-export function GeneratePaperDataModal(props: GeneratePaperDataModalProps) {
+export function GeneratePaperDataModal(props: PaperDataRequestProps) {
   const { visible, onClose, encounterAssignmentId } = props;
   const palette = usePalette();
   const { panel } = useModalPanelLayout();

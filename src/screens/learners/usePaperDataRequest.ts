@@ -8,16 +8,28 @@ import { REPORT_EXPORT_TIMEOUT_MS } from '../../config/constants';
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { isNetworkRequestFailed } from '../../ground/logger/failureShapes';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { PaperDataService } from '../../services/reports/PaperDataService';
-import type { GeneratePaperDataModalProps } from './GeneratePaperDataModal';
+import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
+
+/** Of the dialog that asks. */
+export interface PaperDataRequestProps {
+  readonly visible: boolean;
+  readonly onClose: () => void;
+  readonly patientId: string;
+  readonly patientName: string;
+  /** Null for the sheets of the learner as a whole. */
+  readonly encounterAssignmentId: string | null;
+  /** Of the session. */
+  readonly providerName: string | null;
+  readonly sessionStatus?: SessionStatus | null;
+}
 
 const RESULT_TOAST_MS = 6000;
 const DISMISSAL_LIMIT_MS = 1500;
 
 const log = logger.child('GeneratePaperDataModal');
 
-export function usePaperDataRequest(props: GeneratePaperDataModalProps) {
+export function usePaperDataRequest(props: PaperDataRequestProps) {
   const { visible, onClose, patientId, patientName, encounterAssignmentId } = props;
   const [isGenerating, setIsGenerating] = useState(false);
   const running = useRef<AbortController | null>(null);
@@ -115,7 +127,7 @@ function useDismissalForShare(onClose: () => void) {
 
 function logFailure(error: unknown): void {
   if (isNetworkRequestFailed(error)) {
-    log.warn('Paper data PDF generation failed — request never reached the server', BREADCRUMB_ONLY);
+    log.note('Paper data PDF generation failed — request never reached the server');
   } else {
     log.error('Paper data PDF generation failed', { message: errorMessage(error) }, error);
   }

@@ -1,10 +1,11 @@
 // The first screen of the Sessions tab: the practitioner's calendar with its header, filters, notices and billable hours.
 import { isToday } from 'date-fns';
-import { useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useAssignmentCheck } from '../../components/hooks/useAssignmentCheck';
 import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
 import { useIsDesktop } from '../../components/page/layoutHooks';
+import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { COLUMN_FRAME } from '../../ground/theme/edgeToEdge';
 import { DESKTOP_CONTENT_MAX_WIDTH, WIDE_DESKTOP_BREAKPOINT } from '../../ground/theme/layoutConstants';
 import { colors } from '../../ground/theme/themeTokens';
@@ -15,7 +16,8 @@ import { BillableHoursCard } from './billable/BillableHoursCard';
 import { ReportPeriodPicker } from './billable/ReportPeriodPicker';
 import { useBillableHours } from './billable/useBillableHours';
 import { calendarColorScheme, isMonthGridView } from './calendar/calendarScheme';
-import { type SessionListHandle, SessionListView } from './calendar/SessionListView';
+import { SessionListView } from './calendar/SessionListView';
+import type { SessionListHandle } from './calendar/SessionListViewProps';
 import { calendarDaysForView, calendarTitle } from './calendar/sessionCalendar';
 import { SessionFiltersModal } from './filters/SessionFiltersModal';
 import { GoToDateModal } from './GoToDateModal';
@@ -24,7 +26,6 @@ import { SessionsToolbar } from './SessionsToolbar';
 import { UnsyncedSessionsSyncButton } from './UnsyncedSessionsSyncButton';
 import { useCalendarMessages } from './useCalendarMessages';
 import { useCalendarMoves } from './useCalendarMoves';
-import { useMonthGridFlag } from './useMonthGridFlag';
 import { useSessionsEntry } from './useSessionsEntry';
 
 type OpenModal = 'filters' | 'date' | null;
@@ -132,6 +133,19 @@ export function SessionsListScreen() {
       <ReportPeriodPicker {...billable.picker} />
     </View>
   );
+}
+
+/** Whether a month may be shown as a grid. As that changes, the month shown is loaded anew: a grid has more days. */
+function useMonthGridFlag(): boolean {
+  const isOn = featureFlagService.isEnabled('enableSessionsMonthGrid');
+  const lastLoaded = useRef(isOn);
+  useEffect(() => {
+    if (lastLoaded.current === isOn) return;
+    lastLoaded.current = isOn;
+    const { filters, monthBody, loadSessions } = useSessionsStore.getState();
+    if (filters.viewMode === 'month' && monthBody === 'grid') void loadSessions();
+  }, [isOn]);
+  return isOn;
 }
 
 interface ModalsProps {

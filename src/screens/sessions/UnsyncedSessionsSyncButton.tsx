@@ -5,7 +5,8 @@ import { Touchable } from '../../components/buttons/Touchable';
 import { useConnectivity } from '../../components/hooks/useConnectivity';
 import { announceForAccessibility } from '../../components/page/announceForAccessibility';
 import { lightTheme, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
-import { IN_FLIGHT_SYNC_STATUSES, useSessionsStore } from '../../stores/sessions/useSessionsStore';
+import { IN_FLIGHT_SYNC_STATUSES } from '../../services/sync/scheduler/SyncStatus';
+import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { useSyncStore } from '../../stores/useSyncStore';
 
 const LONG_SYNC_MS = 60_000;

@@ -5,7 +5,7 @@ import type { SessionsParams } from '../../routes/routes';
 import type { Session } from '../../services/sessions/list/Session';
 import { formatDateKey } from '../../shared/time/calendarDates';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
-import type { SessionListHandle } from './calendar/SessionListView';
+import type { SessionListHandle } from './calendar/SessionListViewProps';
 
 const store = () => useSessionsStore.getState();
 

@@ -3,6 +3,9 @@ import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { spacing, typography } from '../../ground/theme/themeTokens';
 
+/** What everybody who signs a session's note agrees to. */
+export const SESSION_IS_ACCURATE = 'I confirmed the session details and data are accurate.';
+
 export interface AttestationStatementsProps {
   /** Trimmed; empty when it isn't known. */
   readonly signerFirstName: string;

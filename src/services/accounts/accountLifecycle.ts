@@ -3,7 +3,6 @@
 // overtaken. A step must not wait for another step: neither would end.
 import { registerDatabaseCollaborator } from '../../database/base/databaseCollaborators';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { MAX_SUSPENSION_EXTENSIONS, wasSuspendedDuring } from '../../ground/platform/appSuspensionTracker';
 import { settleWithin } from '../../shared/time/waiting';
 
@@ -115,9 +114,8 @@ function restartLimitAfterSuspension(
   if (running.extensions >= MAX_SUSPENSION_EXTENSIONS || !wasSuspendedDuring(running.startedAt, timer)) {
     return false;
   }
-  log.warn(
+  log.note(
     'device-jobs: the account step holding the lock was suspended with the app; its limit starts again',
-    BREADCRUMB_ONLY,
   );
   running.extensions += 1;
   running.startedAt = Date.now();

@@ -3,7 +3,6 @@ import axios from 'axios';
 import { deviceTimeZone } from '../../ground/dates/formatDates';
 import { getBrevanApiBaseUrl, UPDATE_TIMEZONE_PATH } from '../../ground/environment/brevanApi';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { getPermissionsState, loadPermissions } from '../auth/discovery/brevanPermissions';
 import { auth0Service } from '../auth/provider/auth0Service';
 
@@ -32,6 +31,6 @@ export async function seedTimezonePreferenceIfNeeded(): Promise<void> {
     );
     log.info('seedTimezonePreference', { timezoneId });
   } catch (error) {
-    log.warn('seedTimezonePreferenceIfNeeded failed', error, BREADCRUMB_ONLY);
+    log.note('seedTimezonePreferenceIfNeeded failed', error);
   }
 }

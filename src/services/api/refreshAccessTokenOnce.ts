@@ -4,7 +4,6 @@
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { singleFlight } from '../../shared/calls/singleFlight';
 import { assertBearerMatchesSlot } from '../auth/identity/cycleSubject';
@@ -30,7 +29,7 @@ export const refreshAccessTokenOnce = singleFlight(async (): Promise<string | nu
   try {
     const token = await refreshAndStore();
     if (token === null) {
-      log.warn('Auth0 session expired — sign-in required', BREADCRUMB_ONLY);
+      log.note('Auth0 session expired — sign-in required');
       apiEvents.emit('unauthorized');
       return null;
     }
@@ -47,7 +46,7 @@ export const refreshAccessTokenOnce = singleFlight(async (): Promise<string | nu
 export function flagReauthRequired(): void {
   if (isReauthFlagged) return;
   isReauthFlagged = true;
-  log.warn('Request unauthorized again after token refresh; requiring re-authentication', BREADCRUMB_ONLY);
+  log.note('Request unauthorized again after token refresh; requiring re-authentication');
   apiEvents.emit('reauthRequired');
 }
 
@@ -91,7 +90,7 @@ async function readOwnSlot(): Promise<SlotVerdict> {
 
 function reportFailedRefresh(error: unknown): void {
   if (error instanceof SlotIdentityMismatchError) {
-    log.warn('Auth0 token refresh refused: the credential slot holds another identity', BREADCRUMB_ONLY);
+    log.note('Auth0 token refresh refused: the credential slot holds another identity');
   } else if (error instanceof Auth0ReauthRequiredError) {
     log.warn(
       'Auth0 credentials unusable; routing to sign-in with data intact',
@@ -100,8 +99,7 @@ function reportFailedRefresh(error: unknown): void {
     );
     apiEvents.emit('reauthRequired');
   } else if (error instanceof Auth0TransientError) {
-    const context = { ...auth0ErrorLogTags(error), ...BREADCRUMB_ONLY };
-    log.warn('Auth0 token refresh temporarily unavailable; keeping session', error, context);
+    log.note('Auth0 token refresh temporarily unavailable; keeping session', error, auth0ErrorLogTags(error));
   } else {
     log.error('Auth0 token refresh failed', error);
     apiEvents.emit('unauthorized');

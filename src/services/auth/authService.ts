@@ -8,7 +8,6 @@ import { isE2eOfflineAuth } from '../../config/e2eMode';
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getAccountKey, getConfig } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { runChildSpan } from '../../ground/reporting/tracing';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../ground/storage/secureStorage';
@@ -212,7 +211,7 @@ async function refreshStoredSession(): Promise<string> {
     token = await auth0Service.getAccessToken({ forceRefresh: true, throwIfTransient: true });
   } catch (error) {
     if (!(error instanceof Auth0ReauthRequiredError)) throw error;
-    log.warn('loginWithBiometric: stored credentials unusable; re-login required', error, BREADCRUMB_ONLY);
+    log.note('loginWithBiometric: stored credentials unusable; re-login required', error);
   }
   if (!token) throw new Error('BIOMETRIC_NO_SESSION');
   return token;

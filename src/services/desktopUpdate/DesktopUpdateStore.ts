@@ -4,7 +4,6 @@
 import type { DesktopUpdateBridge, DesktopUpdateEvent } from '../../../host/contract';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { hostBridge } from '../../ground/platform/hostBridge';
 
 export const UPDATE_BANNER_SNOOZE_MS = 24 * 60 * 60_000;
@@ -150,7 +149,7 @@ export async function restartToUpdate(): Promise<boolean> {
     endUpdateRestart(attempt);
     return false;
   }
-  if (flush === 'failed') log.warn('installing the update anyway: the user asked for it', BREADCRUMB_ONLY);
+  if (flush === 'failed') log.note('installing the update anyway: the user asked for it');
   const isHandedOver = await tryHandOver(attempt);
   if (!isHandedOver) endUpdateRestart(attempt);
   return isHandedOver;
@@ -172,7 +171,7 @@ async function flushWithinLimit(): Promise<'saved' | 'failed' | 'timed-out'> {
 async function tryHandOver(attempt: number): Promise<boolean> {
   try {
     if (await handInstallToUpdater(attempt)) return true;
-    log.warn('no updater to hand the install to', BREADCRUMB_ONLY);
+    log.note('no updater to hand the install to');
   } catch (error) {
     log.warn('the updater could not start the install', error);
   }

@@ -1,8 +1,14 @@
 // Gives the unattended installer its collaborators and the machine's power events. Only the desktop window has both.
 
+import { isAppBusy } from '../../database/base/busyHolds';
+import { databaseService } from '../../database/databaseService';
 import { toLoggableError } from '../../ground/logger/errorMessage';
 import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { hostBridge } from '../../ground/platform/hostBridge';
+import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
+import { supportSessionId } from '../accounts/records/supportSession';
+import { isClientInitialSyncRunning } from '../sync/initial/runClientInitialSync';
+import { syncService } from '../sync/syncService';
 import {
   beginUpdateRestart,
   endUpdateRestart,
@@ -15,7 +21,7 @@ import {
   log,
 } from './DesktopUpdateStore';
 import { type InstallTrigger, type SkipReason, UnattendedUpdateInstaller } from './UnattendedUpdateInstaller';
-import { hasWorkInProgress } from './workInProgress';
+import { hasRegisteredWork } from './workChecks';
 
 /** Real warnings once per lock or wake; a machine locked all night must not file one a minute. */
 export const UNATTENDED_INSTALL_WARN_ONCE_REASONS: ReadonlySet<SkipReason> = new Set([
@@ -23,6 +29,8 @@ export const UNATTENDED_INSTALL_WARN_ONCE_REASONS: ReadonlySet<SkipReason> = new
   'install-failed',
   'install-did-not-quit',
 ]);
+
+const SYNC_WORK: ReadonlySet<string> = new Set(['syncing', 'pushingChanges', 'pullingChanges']);
 
 let isWired = false;
 const loggedReasons = new Set<SkipReason>();
@@ -47,10 +55,24 @@ export function startUnattendedUpdateInstaller(): void {
   });
 }
 
+/** Whether a restart would interrupt something. */
+async function hasWorkInProgress(): Promise<boolean> {
+  return (
+    hasRegisteredWork() ||
+    useDesktopEditLockStore.getState().lockedBy.size > 0 ||
+    isAppBusy() ||
+    syncService.syncInFlight ||
+    SYNC_WORK.has(syncService.getStatus()) ||
+    isClientInitialSyncRunning() ||
+    supportSessionId() !== null ||
+    !databaseService.isReady() ||
+    (await databaseService.getInProgressSessionId()) !== ''
+  );
+}
+
 async function install(): Promise<void> {
-  log.warn('installing the downloaded update unattended, on a lock or a wake', {
+  log.note('installing the downloaded update unattended, on a lock or a wake', {
     version: getDownloadedVersion(),
-    ...BREADCRUMB_ONLY,
   });
   const attempt = beginUpdateRestart();
   try {

@@ -8,6 +8,7 @@ import { BrevanPushRequestError, BrevanPushRowError } from './brevanPushErrors';
 import type { StreamRequestError } from './ndjsonStream';
 import { odataDetailsOf, odataErrorOf, odataInnerErrorOf } from './odataErrors';
 
+// For callers outside this program.
 export { classifyServerCode } from './serverCodes';
 export { odataDetailsOf, odataErrorOf };
 
@@ -19,6 +20,9 @@ export interface MissingRecord {
   table: string;
   id: string;
 }
+
+/** Client errors that say nothing against what was sent: a lapsed sign-in, a time-out, too many requests. */
+export const PASSING_REFUSALS: readonly number[] = [401, 408, 429];
 
 const PASSING_SERVER_FAULTS = [
   /Status Code: (?:ServiceUnavailable|TooManyRequests)\b/,

@@ -3,7 +3,6 @@
 import { isAxiosError } from 'axios';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../ground/environment/brevanApi';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import {
   deleteLocalCareTeamNote,
   type SavedCareTeamNote,
@@ -65,14 +64,14 @@ export function careTeamNotesPath(patientId: string, noteId?: string): string {
 export function requireBrevanOrgId(): string {
   const organizationId = getBrevanPullOrgId();
   if (getBrevanApiBaseUrl() && organizationId) return organizationId;
-  log.warn('care team note write: no brevan-3.0 API or org id is configured', BREADCRUMB_ONLY);
+  log.note('care team note write: no brevan-3.0 API or org id is configured');
   throw new CareTeamNoteWriteError('failed');
 }
 
 export function toCareTeamNoteWriteError(failure: unknown, operation: Operation): CareTeamNoteWriteError {
   const status = isAxiosError(failure) ? failure.response?.status : undefined;
   const cause = status === undefined ? 'no response' : `HTTP ${status}`;
-  log.warn(`care team note ${operation} failed: ${cause}`, BREADCRUMB_ONLY);
+  log.note(`care team note ${operation} failed: ${cause}`);
   if (status === undefined) return new CareTeamNoteWriteError('unreachable');
   if (status === 404 && operation === 'create') return new CareTeamNoteWriteError('offTeam');
   return new CareTeamNoteWriteError(FAILURES[status] ?? 'failed');
@@ -86,7 +85,7 @@ export function parseCareTeamNoteAnswer(
   const fields = Object(answer) as Record<string, unknown>;
   const id = textOf(fields.id);
   if (id === null || typeof fields.noteText !== 'string') {
-    log.warn(`care team note ${operation}: the answer carried no note`, BREADCRUMB_ONLY);
+    log.note(`care team note ${operation}: the answer carried no note`);
     throw new CareTeamNoteWriteError('failed');
   }
   return {

@@ -53,6 +53,7 @@ export const InterventionTechniquesService = {
     }
   },
 
+  /** For callers outside this program. */
   async loadForEpisodeOfCare(episodeOfCareId: string): Promise<InterventionTechnique[]> {
     const isDir = await isDirEpisodeOfCare(episodeOfCareId).catch((error) => {
       log.warn('DIR determination failed; offering the ABA catalog', error);
@@ -61,7 +62,10 @@ export const InterventionTechniquesService = {
     return InterventionTechniquesService.loadTechniques(isDir ? 'DIR' : 'ABA');
   },
 
-  /** The saved techniques that only the other discipline knows, with their ids as saved. */
+  /**
+   * The saved techniques that only the other discipline knows, with their ids as saved.
+   * For callers outside this program.
+   */
   async findSavedFromOtherCatalog(
     episodeOfCareId: string | null | undefined,
     savedIds: readonly string[],

@@ -62,10 +62,7 @@ async function sendWithFreshToken(token: string, send: SendWith): Promise<AxiosR
   } catch (error) {
     if (httpStatusOf(error) !== 401) throw toExportError(error);
   }
-  log.warn(
-    'session-note export refused with HTTP 401 — refreshing the token and sending once more',
-    BREADCRUMB_ONLY,
-  );
+  log.note('session-note export refused with HTTP 401 — refreshing the token and sending once more');
   const freshToken = await refreshToken();
   try {
     return await send(freshToken);
@@ -89,7 +86,7 @@ async function refreshToken(): Promise<string> {
 function toExportError(error: unknown): SessionNoteExportError {
   const status = httpStatusOf(error);
   if (status === undefined) {
-    log.warn('session-note export failed: no response', BREADCRUMB_ONLY);
+    log.note('session-note export failed: no response');
     return new SessionNoteExportError('offline');
   }
   const context = EXPECTED_STATUSES.includes(status) ? [BREADCRUMB_ONLY] : [];

@@ -2,7 +2,6 @@
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { chunkIds, readServerRecords, recordEntries } from '../sync/push/rows/readServerRecords';
 
 const TABLE = 'msemr_observation';
@@ -23,7 +22,7 @@ export async function readServerNoteText(sessionId: string): Promise<string | nu
     if (texts.length === 0 || answers.includes(null)) return null;
     return JSON.stringify(texts.map(([id, row]) => [id.toLowerCase(), row[TEXT]]).sort());
   } catch (error) {
-    log.warn('could not compare the session note with the server’s', error, BREADCRUMB_ONLY);
+    log.note('could not compare the session note with the server’s', error);
     return null;
   }
 }

@@ -1,5 +1,4 @@
 // How the ABC observation report looks on paper: always in the light colours.
-// biome-ignore lint/style/noRestrictedImports: the colours stand below everything and import nothing of the interface
 import { lightTheme } from '../../ground/theme/themeTokens';
 
 const { background, controlFill, primary, separator, text, textSecondary, textTertiary } = lightTheme;

@@ -3,7 +3,6 @@
 
 import { format } from 'date-fns';
 import { DATE_TIME_FORMAT } from '../../config/constants';
-// biome-ignore lint/style/noRestrictedImports: the colours stand below everything and import nothing of the interface
 import { lightTheme } from '../../ground/theme/themeTokens';
 import type { AbcChartSection, AbcHistoryEntry, AbcReport } from '../../shared/observations/abcChartData';
 import { escapeHtml } from '../../shared/text/displayText';

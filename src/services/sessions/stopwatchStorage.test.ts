@@ -66,7 +66,7 @@ test('unmarked stopwatches go to the account that has their session, and go with
 });
 
 test('a full device is told apart from other failures', () => {
-  const log = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn(), child: vi.fn() };
+  const log = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), note: vi.fn(), error: vi.fn(), child: vi.fn() };
   warnStopwatchSaveFailed(log, new DOMException('full', 'QuotaExceededError'), { key: 'k' });
   warnStopwatchSaveFailed(log, new Error('busy'), { key: 'k' });
   expect(log.warn.mock.calls).toEqual([

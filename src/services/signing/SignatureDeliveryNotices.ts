@@ -2,7 +2,6 @@
 
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { joinWithAnd } from '../notes/narrative/textRules';
 import { postSyncNotice } from '../sync/status/syncNotices';
 import { type SignatureDeliveryState, signatureDeliveryState } from './signatureRecords';
@@ -54,7 +53,7 @@ async function readState({ attestationIds }: WatchedSignatures): Promise<Signatu
   try {
     return await signatureDeliveryState(attestationIds);
   } catch (error) {
-    log.warn('could not read how far watched signatures got; checking again later', error, BREADCRUMB_ONLY);
+    log.note('could not read how far watched signatures got; checking again later', error);
     return 'pending';
   }
 }

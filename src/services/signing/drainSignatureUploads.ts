@@ -8,7 +8,6 @@ import {
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { supportSessionId } from '../accounts/records/supportSession';
 import { verifySlotForCycle } from '../auth/identity/cycleSubject';
 import { createDrain } from '../sync/createDrain';
@@ -17,7 +16,7 @@ import { queueSessionNoteVersionFetch } from '../sync/push/signatures/sessionNot
 import { SIGNATURE_UPLOAD_RETRY_DELAYS_MS } from '../sync/push/signatures/signatureUploadDelays';
 import { registerSyncCallbacks } from '../sync/syncCallbacks';
 import { flushSignatureDeliveryNotices } from './SignatureDeliveryNotices';
-import { SUPERVISING_BCBA_LIVE_SIGNATURE } from './signatureTexts';
+import { SUPERVISING_BCBA_LIVE_SIGNATURE } from './signatureNames';
 import {
   countQueuedSignatureUploads,
   discardSignature,
@@ -43,7 +42,7 @@ export const drainSignatureUploads = createDrain(
     await flushSignatureDeliveryNotices();
     return false;
   },
-  (error) => log.warn('signature upload drain failed', error, BREADCRUMB_ONLY),
+  (error) => log.note('signature upload drain failed', error),
 );
 
 export function kickSignatureUploads(): void {
@@ -103,7 +102,7 @@ async function recordFailure(
   const isAlarming =
     attempts === PUSH_ATTEMPT_PARK_THRESHOLD || (attempts === 1 && code === 'ContainerNotFound');
   if (isAlarming) log.warn(`${message} — still queued after ${attempts} attempt(s)`);
-  else log.warn(message, BREADCRUMB_ONLY);
+  else log.note(message);
 }
 
 /** The server keeps the note as it was co-signed; it can only do so once it has the drawing. */
@@ -122,11 +121,7 @@ async function markCosignedNoteVersion(attestationId: string, checkGeneration: (
       if (attestation?.sessionId) await queueSessionNoteVersionFetch(attestation.sessionId, tx, 'cosign');
     });
   } catch (error) {
-    log.warn(
-      'co-signature uploaded, but its session note version could not be marked',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('co-signature uploaded, but its session note version could not be marked', error);
   }
 }
 

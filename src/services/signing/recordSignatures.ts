@@ -12,7 +12,7 @@ import {
   CAREGIVER_LIVE_SIGNATURE,
   SERVICE_PROVIDER_LIVE_SIGNATURE,
   SUPERVISING_BCBA_LIVE_SIGNATURE,
-} from './signatureTexts';
+} from './signatureNames';
 
 export interface DrawnSignature extends SignatureDrawing {
   /** When the drawing was finished; now when that isn't known. */

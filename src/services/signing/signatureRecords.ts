@@ -4,7 +4,7 @@ import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../config/constants';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { parseUtcMs, sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
-import { CAREGIVER_LIVE_SIGNATURE, SUPERVISING_BCBA_LIVE_SIGNATURE, signatureKey } from './signatureTexts';
+import { CAREGIVER_LIVE_SIGNATURE, SUPERVISING_BCBA_LIVE_SIGNATURE, signatureKey } from './signatureNames';
 
 export type SignatureDeliveryState = 'refused' | 'pending' | 'delivered';
 

@@ -10,7 +10,6 @@ import {
   PULL_SUPERVISOR_SIGNATURES_PATH,
 } from '../../ground/environment/brevanApi';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { bearerHeaders } from '../auth/credentials/bearerHeaders';
 import { getDeadSessionMode } from '../auth/identity/deadSessionMode';
 import { SignInNeededError } from '../auth/identity/SignInNeededError';
@@ -128,19 +127,19 @@ async function get(path: string, label: string): Promise<Fields> {
     throw requestFailure(error, label);
   }
   if (answer.status === 200) return Object(answer.data) as Fields;
-  log.warn(`${label} failed: HTTP ${answer.status}`, BREADCRUMB_ONLY);
+  log.note(`${label} failed: HTTP ${answer.status}`);
   throw new SignatureListRequestError(label, answer.status);
 }
 
 function requestFailure(error: unknown, label: string): SignatureListRequestError {
   const response = axios.isAxiosError(error) ? error.response : undefined;
   if (!response) {
-    log.warn(`${label} failed: no response`, BREADCRUMB_ONLY);
+    log.note(`${label} failed: no response`);
     return new SignatureListRequestError(label);
   }
   const { status, data, headers } = response;
   const code = textOf((Object(data) as Fields).code) ?? undefined;
-  log.warn(`${label} failed: HTTP ${status}${code ? ` ${code}` : ''}`, BREADCRUMB_ONLY);
+  log.note(`${label} failed: HTTP ${status}${code ? ` ${code}` : ''}`);
   return new SignatureListRequestError(label, status, code, getHeaderValue(headers, 'Retry-After'));
 }
 

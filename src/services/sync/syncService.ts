@@ -4,7 +4,6 @@
 import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { isDatabaseClosedError } from '../../database/base/openFailures';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { registerQueryCallbacks } from '../../queries/queryCallbacks';
 import { settleWithin } from '../../shared/time/waiting';
 import { BackdatedSync } from './backfill/BackdatedSync';
@@ -23,7 +22,7 @@ import { SyncTriggers } from './scheduler/SyncTriggers';
 import { cancelInFlightSync } from './status/cancellation';
 import { notifyDataPointReverted } from './status/syncNotices';
 
-export type { SyncStatus, SyncStatusListener } from './scheduler/SyncStatus';
+export type { SyncStatus } from './scheduler/SyncStatus';
 
 const log = logger.child('SyncService');
 
@@ -154,11 +153,7 @@ export class SyncService {
       return await countUnsyncedWork();
     } catch (error) {
       if (isDatabaseClosedError(error)) {
-        log.warn(
-          'getPendingChangeCount: the database is closed — pending count unknown',
-          error,
-          BREADCRUMB_ONLY,
-        );
+        log.note('getPendingChangeCount: the database is closed — pending count unknown', error);
       } else {
         log.warn('getPendingChangeCount failed — pending count unknown', error);
       }

@@ -1,4 +1,4 @@
-// The one module through which others reach the phase progression. It only passes on.
+// The phase progression, for callers outside this program; its own modules import the defining module.
 export { isPhaseProgressionEnabled, isTaPromptingStepRulesEnabled } from '../../ground/flags/combinedFlags';
 export {
   type CountedDataOptions,

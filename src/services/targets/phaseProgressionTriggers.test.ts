@@ -8,7 +8,7 @@ import type { PhaseRule } from './phases/phaseRules';
 const records = vi.hoisted((): { message: string; context: unknown }[] => []);
 vi.mock('../../ground/logger/logger', async (importOriginal) => {
   const note = (message: string, context: unknown) => void records.push({ message, context });
-  const logger = { debug: note, info: note, warn: note, error: note, child: () => logger };
+  const logger = { debug: note, info: note, warn: note, note, error: note, child: () => logger };
   return { ...(await importOriginal<typeof import('../../ground/logger/logger')>()), logger };
 });
 

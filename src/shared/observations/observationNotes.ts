@@ -104,6 +104,7 @@ export function appendExclusionEvents(text: string, events: readonly ExclusionEv
   return events.reduce<string>(appendExclusionEvent, text);
 }
 
+/** For callers outside this program. */
 export function lastExclusionEvent(events: readonly ExclusionEvent[]): ExclusionEvent | null {
   return events.findLast((event) => event.kind === 'excluded') ?? null;
 }

@@ -116,7 +116,7 @@ export function isBehaviorObjectiveConfigured(
   return true;
 }
 
-/** Which value is the mastery threshold of the form. */
+/** Which value is the mastery threshold of the form. For callers outside this program. */
 export function masteryThresholdForMeasure(
   fomCode: string | null | undefined,
   values: {

@@ -13,4 +13,5 @@ export function parseLenientBoolean(value: unknown): boolean | null {
 
 export const isTrueLike = (value: unknown): boolean => parseLenientBoolean(value) === true;
 
+/** For callers outside this program. */
 export const isFalseLike = (value: unknown): boolean => parseLenientBoolean(value) === false;

@@ -21,7 +21,7 @@ export function parseStoredDay(text: string): Date {
   return new Date(year, month - 1, day);
 }
 
-/** Reads a key back. */
+/** Reads a key back. For callers outside this program. */
 export const parseDateKey = parseStoredDay;
 
 /** Null for a day that does not exist, February 30 for one. */

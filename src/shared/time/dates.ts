@@ -142,6 +142,7 @@ export function formatClockTime(text: DateText): string {
   return formatInstant(text, 'h:mm a') ?? NO_DATE;
 }
 
+/** For callers outside this program. */
 export function formatMediumDate(text: DateText): string {
   return formatInstant(text, MEDIUM_DATE_FORMAT) ?? NO_DATE;
 }
@@ -156,6 +157,7 @@ export function formatFileTimestamp(date: Date): string {
   return format(date, 'yyyy-MM-dd_HH-mm-ss');
 }
 
+/** For callers outside this program. */
 export function ordinalSuffix(day: number): 'st' | 'nd' | 'rd' | 'th' {
   if (day >= 11 && day <= 13) return 'th';
   if (day % 10 === 1) return 'st';

@@ -68,6 +68,7 @@ export interface LoginActions {
     credentials?: SessionCredentials | null,
     options?: PresentEnvsOptions,
   ): Promise<boolean>;
+  /** For callers outside this program. */
   retryEnvInitialSync(env: DiscoveredEnv, email: string): void;
   /** Never rejects, as `loginWithPin`. */
   loginWithBiometric(): Promise<void>;
@@ -91,6 +92,7 @@ export interface UnlockActions {
   cancelSecurityRecovery(): void;
   /** Rejects with a text for the user, as `modifyPin`. */
   setupSecurityChoice(method: SecurityMethod, pin?: string): Promise<void>;
+  /** For callers outside this program. */
   verifyPin(pin: string): Promise<boolean>;
   modifyPin(currentPin: string, newPin: string): Promise<void>;
   enableBiometric(): Promise<void>;

@@ -7,7 +7,6 @@ import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../database/custody/custodyMessag
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { getAccountKey, getConfig } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { ERROR_TYPE_KEY } from '../../ground/reporting/reportRouting';
 import { secureStorage } from '../../ground/storage/secureStorage';
@@ -155,9 +154,9 @@ function reportFailure(error: unknown): void {
   const status = isHttpError(error) ? error.response?.status : undefined;
   const kind = isHttpError(error) ? requestFailureKind(status) : null;
   if (error instanceof SlotIdentityMismatchError) {
-    log.warn('authStore login refused — the credential slot holds another identity', BREADCRUMB_ONLY);
+    log.note('authStore login refused — the credential slot holds another identity');
   } else if (kind) {
-    log.warn(`authStore login failed (${kind})`, httpErrorSummary(error), BREADCRUMB_ONLY);
+    log.note(`authStore login failed (${kind})`, httpErrorSummary(error));
   } else {
     const tags = status === undefined ? [] : [{ [ERROR_TYPE_KEY]: `http_${status}` }];
     log.error('authStore login failed', httpErrorSummary(error), ...tags);

@@ -7,7 +7,6 @@ import { analyticsService } from '../../ground/analytics/analyticsService';
 import { getAccountKey } from '../../ground/environment/environments';
 import { errorMessage, errorText } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { openAppSettings } from '../../ground/platform/openExternalUrl';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { runInTransaction } from '../../ground/reporting/tracing';
@@ -105,10 +104,7 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, span: Span):
   try {
     const completed = await initialSyncService.hasCompletedInitialSync();
     if (completed && getDbOpenTimeoutStreak() > 0) {
-      log.warn(
-        'loginWithBiometric: refused after a database open timeout — password sign-in instead',
-        BREADCRUMB_ONLY,
-      );
+      log.note('loginWithBiometric: refused after a database open timeout — password sign-in instead');
       stop('open_timeouts_password_required', { error: DB_OPEN_TIMEOUT_USE_PASSWORD_MESSAGE });
       return;
     }

@@ -6,7 +6,6 @@ import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../config/st
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { getConfig, isAccountKeyResolved } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { accountKeyLock, withCrossWindowLock } from '../../services/accounts/records/accountMarks';
 import { REMOVED_ACCESS } from '../../services/accounts/records/removedAccess';
@@ -87,7 +86,7 @@ async function fetchOrMintKey(store: AuthStore, accountKey: AccountKey): Promise
   }
   await secureStorage.set(AUTH_TOKEN, token);
   const existingKey = await pinService.getKey().catch((error: unknown) => {
-    log.warn('setupSecurityChoice: no existing server key', httpErrorSummary(error), BREADCRUMB_ONLY);
+    log.note('setupSecurityChoice: no existing server key', httpErrorSummary(error));
     return null;
   });
   if (existingKey) return { key: existingKey };

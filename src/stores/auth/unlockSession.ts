@@ -4,7 +4,6 @@ import { Alert } from 'react-native';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { errorMessage, errorText } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { runLongOperation } from '../../ground/logger/longOperations';
 import { openAppSettings } from '../../ground/platform/openExternalUrl';
 import { runInTransaction } from '../../ground/reporting/tracing';
@@ -57,7 +56,7 @@ async function refuse(store: AuthStore): Promise<void> {
     store.setState({ pinLoginAttempts: attempts, error: wrongPinMessage(attempts) });
     return;
   }
-  log.warn('unlockWithPin: max PIN attempts reached, forcing full login', BREADCRUMB_ONLY);
+  log.note('unlockWithPin: max PIN attempts reached, forcing full login');
   await applyPinLockoutTeardown('unlock');
   leaveLockWithoutPin(store);
   Alert.alert(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);

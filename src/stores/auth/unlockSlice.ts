@@ -4,7 +4,6 @@
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
@@ -69,7 +68,7 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
       };
       if (isLocked) leaveLock(store, patch);
       else setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, ...patch });
-      log.warn('requireReauthentication: routing to login (local data preserved)', BREADCRUMB_ONLY);
+      log.note('requireReauthentication: routing to login (local data preserved)');
     },
 
     /** That mode is never entered here, so there is nothing to end. */

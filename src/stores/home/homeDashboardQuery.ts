@@ -4,7 +4,6 @@ import { endOfDay, startOfDay, subDays } from 'date-fns';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { readSessionRows } from '../../services/sessions/list/readSessionRows';
 import type { ListedSession, Session } from '../../services/sessions/list/Session';
 import { isListableSession, toSession } from '../../services/sessions/list/toSession';
@@ -21,7 +20,7 @@ export async function loadHomeSessions(): Promise<Session[] | null> {
   try {
     return await loadMySessionsInRange(startOfDay(subDays(now, DAYS_SHOWN)), endOfDay(now));
   } catch (error) {
-    log.warn('Home dashboard session load failed:', error, BREADCRUMB_ONLY);
+    log.note('Home dashboard session load failed:', error);
     return null;
   }
 }
@@ -40,7 +39,7 @@ export async function loadOverlappingProviders(
     const others = await readSessionsAround(timed);
     return new Map(timed.map((session) => [session.id, otherProvidersOf(session, others)]));
   } catch (error) {
-    log.warn('Home overlapping-provider lookup failed:', error, BREADCRUMB_ONLY);
+    log.note('Home overlapping-provider lookup failed:', error);
     return new Map();
   }
 }

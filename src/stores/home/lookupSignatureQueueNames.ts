@@ -1,6 +1,5 @@
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { readSessionRows } from '../../services/sessions/list/readSessionRows';
 import type { SignatureQueueRow } from './HomeDashboardState';
 
@@ -24,7 +23,7 @@ export async function lookupSignatureQueueNames(
       names.set(id.toLowerCase(), { patientName, providerName, serviceName });
     }
   } catch (error) {
-    log.warn('Signature queue names lookup failed:', error, BREADCRUMB_ONLY);
+    log.note('Signature queue names lookup failed:', error);
   }
   return (sessionId) => names.get(sessionId.toLowerCase()) ?? NO_NAMES;
 }

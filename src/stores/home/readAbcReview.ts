@@ -3,7 +3,6 @@ import { databaseService } from '../../database/databaseService';
 import { type AbcReviewEntryState, reportAbcReviewEntry } from '../../ground/analytics/abcReviewEntries';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { practitionerBCBAEpisodesOrThrow } from '../../queries/learners/careTeams';
 import { listAbcReviewQueue } from '../../services/behaviors/abcReviewItems';
 import { useAuthStore } from '../auth/useAuthStore';
@@ -35,7 +34,7 @@ export async function readAbcReview(): Promise<AbcReviewQueue | null> {
     else report({ state: 'caught_up', count: 0 });
     return own;
   } catch (error) {
-    log.warn('Home ABC review queue load failed:', error, BREADCRUMB_ONLY);
+    log.note('Home ABC review queue load failed:', error);
     report({ state: 'hidden', reason: 'query_failed' });
     return null;
   }

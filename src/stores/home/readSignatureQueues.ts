@@ -2,7 +2,11 @@
 // device already, and with the names and refusals that only this device knows.
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import {
+  CAREGIVER_LIVE_SIGNATURE,
+  SUPERVISING_BCBA_LIVE_SIGNATURE,
+  signatureKey,
+} from '../../services/signing/signatureNames';
 import {
   hasLaterActiveSignature,
   isSignedLocally,
@@ -11,11 +15,6 @@ import {
   localSupervisorSignatureKeys,
   type RefusedSignature,
 } from '../../services/signing/signatureRecords';
-import {
-  CAREGIVER_LIVE_SIGNATURE,
-  SUPERVISING_BCBA_LIVE_SIGNATURE,
-  signatureKey,
-} from '../../services/signing/signatureTexts';
 import {
   CaregiverQueueUnavailableError,
   type SignatureRequest,
@@ -54,7 +53,7 @@ export async function readSupervisorQueue(): Promise<SignatureQueue | null> {
       name === SUPERVISING_BCBA_LIVE_SIGNATURE && actorId?.toLowerCase() === userId.toLowerCase();
     return await describe(open, isOwn, ({ code }) => code);
   } catch (error) {
-    supervisorLog.warn('Supervisor signature queue load failed:', error, BREADCRUMB_ONLY);
+    supervisorLog.note('Supervisor signature queue load failed:', error);
     return null;
   }
 }
@@ -75,7 +74,7 @@ export async function readCaregiverQueue(): Promise<SignatureQueue | Unavailable
     );
   } catch (error) {
     if (error instanceof CaregiverQueueUnavailableError) return { retryAfterMs: error.retryAfterMs };
-    caregiverLog.warn('Caregiver signature queue load failed:', error, BREADCRUMB_ONLY);
+    caregiverLog.note('Caregiver signature queue load failed:', error);
     return null;
   }
 }

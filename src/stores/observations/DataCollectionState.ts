@@ -154,6 +154,7 @@ export interface EditActions {
   removeEditComponent(componentId: string): void;
   addEditTrial(): void;
   removeEditTrial(trialId: string): void;
+  /** For callers outside this program. */
   toggleEditStepResult(trialId: string, stepNumber: number): void;
   setEditStepResult(trialId: string, stepNumber: number, result: TaStepResult): void;
   /** False when refused. Rejects when nothing was saved; edit mode and the edits then stay. */

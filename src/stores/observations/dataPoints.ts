@@ -5,7 +5,6 @@ import { isDatabaseClosedError } from '../../database/base/openFailures';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { enqueueDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
 import { persistObservationToDbAsync } from '../../services/observations/persistence/recordObservation';
 import {
@@ -228,8 +227,7 @@ export async function showStoredData(
     });
   } catch (error) {
     const { formOfMeasureDetail } = target;
-    const context = { targetId, formOfMeasureDetail, ...BREADCRUMB_ONLY };
-    log.warn('score recompute skipped — observation read failed', error, context);
+    log.note('score recompute skipped — observation read failed', error, { targetId, formOfMeasureDetail });
   }
 }
 

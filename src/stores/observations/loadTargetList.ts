@@ -4,7 +4,6 @@ import { getAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { startSpanIfTracing } from '../../ground/reporting/tracing';
 import { AssignmentNotFoundError, probeAssignmentGone } from '../../queries/sessions/listedAssignments';
 import { hideTargets } from '../../services/observations/hideTargets';
@@ -90,7 +89,7 @@ export async function loadTargetsForSession(
     const gone =
       error instanceof AssignmentNotFoundError && (await probeAssignmentGone(encounterAssignmentId));
     if (!isLatest()) return;
-    if (gone) log.warn(GONE_MESSAGES[gone], { encounterAssignmentId, ...BREADCRUMB_ONLY });
+    if (gone) log.note(GONE_MESSAGES[gone], { encounterAssignmentId });
     else log.error('loadTargets error:', error);
     store.setState({ ...NOT_LOADED, error: errorMessage(error, 'Could not load targets') });
   } finally {

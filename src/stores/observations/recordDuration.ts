@@ -1,7 +1,6 @@
 // Records a timing of at least a second. Nothing can be stored for a target whose duration type is missing.
 
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import type { TargetListItem } from '../../services/observations/TargetListItem';
 import { hasWholeSecond, toDurationMeasureDetail } from '../../shared/time/durations';
 import type { DataCollectionStore } from './DataCollectionState';
@@ -20,6 +19,6 @@ export function recordDuration(store: DataCollectionStore, targetId: string, dur
 /** The target's screen tells the clinician what is missing. */
 export function refuseWithoutDurationType(target: TargetListItem): boolean {
   if (target.formOfMeasure !== 'duration' || toDurationMeasureDetail(target.durationType)) return false;
-  log.warn('duration target has no Duration-Type configured; refusing to record', BREADCRUMB_ONLY);
+  log.note('duration target has no Duration-Type configured; refusing to record');
   return true;
 }

@@ -1,7 +1,6 @@
 // Decides whether a data point may be recorded now. A refused action changes nothing, on screen or in the database.
 
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import {
   commandAdmissionClosedReason,
   notifyCommandRefused,
@@ -24,7 +23,7 @@ const log = logger.child('DataCollectionStore');
 export function refuseIfAccountClosing(): boolean {
   const reason = commandAdmissionClosedReason();
   if (reason === null) return false;
-  log.warn('Data-collection write refused: the account is closing', BREADCRUMB_ONLY);
+  log.note('Data-collection write refused: the account is closing');
   notifyCommandRefused(reason);
   return true;
 }
@@ -44,7 +43,7 @@ export function guardDataCollectionWrite(
     return false;
   }
   if (requireIds && isOpen && !(state.encounterServiceId && state.patientId)) {
-    log.warn('Data-collection write refused: this session is still loading its ids', BREADCRUMB_ONLY);
+    log.note('Data-collection write refused: this session is still loading its ids');
     return false;
   }
   return true;

@@ -85,8 +85,11 @@ export interface SessionViewActions {
   /** Shows a view without making it the user's choice. Loads nothing. */
   showViewModeOnce(viewMode: SessionsViewMode): void;
   endTemporaryViewMode(): Promise<void>;
+  /** For callers outside this program. */
   setStatusFilter(statuses: readonly SessionStatus[]): Promise<void>;
+  /** For callers outside this program. */
   setLocationFilter(locations: readonly string[]): Promise<void>;
+  /** For callers outside this program. */
   setServiceFilter(services: readonly string[]): Promise<void>;
   setAllFilters(
     statuses: readonly SessionStatus[],
@@ -94,6 +97,7 @@ export interface SessionViewActions {
     services: readonly string[],
     students: readonly string[],
   ): Promise<void>;
+  /** For callers outside this program. */
   clearAllFilters(): Promise<void>;
   /** How many choices the filters hold. */
   filtersCount(): number;
@@ -146,6 +150,7 @@ export interface SessionChangeActions {
   /** Whatever the session details screen stored for the session; null when nothing. */
   getSessionActivityThresholdSnapshot(id: string): unknown;
   setSessionActivityThresholdSnapshot(id: string, snapshot: unknown): void;
+  /** For callers outside this program. */
   clearSessionActivityThresholdSnapshot(id: string): void;
 }
 

@@ -81,11 +81,7 @@ async function reportDropped(
         details,
       );
     } else {
-      log.warn(
-        `${share} left out as expected (${listedIds.length} rendered), sync ${status}`,
-        details,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`${share} left out as expected (${listedIds.length} rendered), sync ${status}`, details);
     }
   };
   const waitsForRepair = missingChainRowIds.length > 0 && !isUnexplained;

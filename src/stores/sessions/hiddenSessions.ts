@@ -2,7 +2,6 @@
 // completed sync helped. While the notice is off, loads still repair what they miss.
 
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { readHiddenAssignmentIds } from '../../services/sessions/patientChain/readHiddenAssignmentIds';
 import {
   isUnrepairable,
@@ -47,7 +46,7 @@ export async function followLoad(store: SessionsStore, load: CountingLoad, leftO
     }
     report?.writeLog();
   } catch (error) {
-    log.warn('loadSessions: reporting the dropped sessions failed', error, BREADCRUMB_ONLY);
+    log.note('loadSessions: reporting the dropped sessions failed', error);
   }
 }
 
@@ -129,7 +128,7 @@ async function recountOwed(store: SessionsStore, userId: string): Promise<void> 
   try {
     await recountHiddenSessions(store, { userId, guard: takeAccountGuard(), isLatest }, []);
   } catch (error) {
-    log.warn('loadSessions: recounting the hidden sessions failed', error, BREADCRUMB_ONLY);
+    log.note('loadSessions: recounting the hidden sessions failed', error);
   }
 }
 
@@ -148,6 +147,6 @@ async function syncForNotice(store: SessionsStore): Promise<void> {
     await syncService.sync('unsynced-notice');
     if (syncService.getStatus() === 'offline') store.setState({ unsyncedAutoSyncSpent: false });
   } catch (error) {
-    log.warn("the hidden sessions notice's sync failed", error, BREADCRUMB_ONLY);
+    log.note("the hidden sessions notice's sync failed", error);
   }
 }

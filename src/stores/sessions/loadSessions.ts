@@ -1,7 +1,6 @@
 // Starts a load of the shown period, when there is a database to read and a user whose sessions to show.
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { useAuthStore } from '../auth/useAuthStore';
 import { SessionLoad, showFailure } from './SessionLoad';
 import type { ReloadOptions, SessionsStore } from './SessionsState';
@@ -20,13 +19,13 @@ export async function loadSessions(
   const isReady = databaseService.isReady();
   log.info(`loadSessions START (gen ${generation}) — DB ready: ${isReady}`);
   if (!isReady) {
-    log.warn('loadSessions: DB not ready, aborting', BREADCRUMB_ONLY);
+    log.note('loadSessions: DB not ready, aborting');
     showFailure(store);
     return;
   }
   if (!userId) {
     if (isAuthenticated) log.warn('loadSessions: authenticated session has no practitioner id — skipping');
-    else log.warn('loadSessions: no authenticated user — skipping', BREADCRUMB_ONLY);
+    else log.note('loadSessions: no authenticated user — skipping');
     store.setState({
       sessions: [],
       inProgressSession: null,

@@ -3,7 +3,6 @@
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../queries/sessions/sessionListSql';
 import { explainMissingSession } from '../../services/sessions/list/explainMissingSession';
 import { readSessionRows } from '../../services/sessions/list/readSessionRows';
@@ -19,7 +18,7 @@ const log = logger.child('SessionsStore');
 /** Null when the session can't be shown, whatever the reason: the log tells it. */
 export async function fetchSessionById(store: SessionsStore, assignmentId: string): Promise<Session | null> {
   if (!databaseService.isReady()) {
-    log.warn('fetchSessionById: database not ready', { assignmentId }, BREADCRUMB_ONLY);
+    log.note('fetchSessionById: database not ready', { assignmentId });
     return null;
   }
   try {
@@ -84,7 +83,7 @@ function warnHidden(session: ListedSession): void {
   if (session.validationStatus === 'Generating') {
     log.warn('fetchSessionById: hiding a session whose note is still generating', details);
   } else if (isHiddenDraftSession(session)) {
-    log.warn('fetchSessionById: hiding a Draft session', details, BREADCRUMB_ONLY);
+    log.note('fetchSessionById: hiding a Draft session', details);
   } else {
     log.warn('fetchSessionById: hiding a session marked for deletion', details);
   }

@@ -2,7 +2,6 @@
 
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
 
@@ -14,7 +13,7 @@ export async function recheckDeclined(sessionIds: readonly string[]): Promise<bo
   try {
     return await onlineValidationStatusService.recheckDeclinedSessions(sessionIds);
   } catch (error) {
-    log.warn('declined re-check failed', { message: errorMessage(error) }, BREADCRUMB_ONLY);
+    log.note('declined re-check failed', { message: errorMessage(error) });
     return false;
   }
 }

@@ -2,7 +2,6 @@
 // changed, and from its data. A session that is ready but was never validated is sent to validation.
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import {
   presentReadyToSubmitStatus,
   ROW_DECIDED_STATUSES,
@@ -75,7 +74,7 @@ async function pollVerdict(id: string): Promise<boolean> {
   try {
     return await onlineValidationStatusService.updateLocalPendingValidationStatusSessions([id]);
   } catch (error) {
-    log.warn('could not ask for the verdict on a session', error, BREADCRUMB_ONLY);
+    log.note('could not ask for the verdict on a session', error);
     return false;
   }
 }
@@ -110,7 +109,7 @@ async function refreshAgain(store: SessionsStore, id: string): Promise<void> {
   try {
     await refresh(store, id);
   } catch (error) {
-    log.warn('refresh after a declined re-check failed', error, BREADCRUMB_ONLY);
+    log.note('refresh after a declined re-check failed', error);
   }
 }
 

@@ -3,7 +3,6 @@
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
 import {
   clearValidationRearmed,
@@ -32,7 +31,7 @@ export async function requestValidation(
     return false;
   markValidationRearmed(id);
   const isWritten = await writePending(id, row, 'Error re-arm DB write failed:');
-  if (isWritten) log.warn('re-armed server validation over an Error verdict', BREADCRUMB_ONLY);
+  if (isWritten) log.note('re-armed server validation over an Error verdict');
   else clearValidationRearmed(id);
   return isWritten;
 }

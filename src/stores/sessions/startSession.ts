@@ -32,7 +32,7 @@ export async function startSession(
   const askedAt = Date.now();
   if (isRefused(findSession(store, id))) return NOT_STARTED;
   if (!databaseService.isReady()) {
-    log.warn(`startSession: database not ready, start refused for ${id}`, BREADCRUMB_ONLY);
+    log.note(`startSession: database not ready, start refused for ${id}`);
     return { ...NOT_STARTED, failure: 'database-not-ready' };
   }
   const beforeWrite = guardCurrentConnectionGeneration();
@@ -41,7 +41,7 @@ export async function startSession(
   // The user may have answered one question for the starts of two sessions.
   const running = store.getState().inProgressSession?.id;
   if (running && running !== id && running !== runningBefore) {
-    log.warn(`startSession: ${running} has started meanwhile, start refused for ${id}`, BREADCRUMB_ONLY);
+    log.note(`startSession: ${running} has started meanwhile, start refused for ${id}`);
     return NOT_STARTED;
   }
 

@@ -4,7 +4,6 @@ import { databaseService } from '../../database/databaseService';
 import type { RecordFields } from '../../database/queue/recordedWrites';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/sessions/clinicalFlow';
@@ -86,7 +85,7 @@ export async function checkStatusChangeIntents(store: SessionsStore): Promise<vo
       });
     }
   } catch (error) {
-    log.warn('could not check whether status changes took effect', error, BREADCRUMB_ONLY);
+    log.note('could not check whether status changes took effect', error);
   }
 }
 

@@ -1,6 +1,5 @@
 // Derives the status of a session again whose note was saved while the list was loading: the load did not know the note.
 import { logger } from '../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import type { SessionsStore } from './SessionsState';
 import { findSession, patchSession, sessionsMemory } from './sessionsMemory';
 
@@ -26,6 +25,6 @@ export async function summarizeSavedNote(store: SessionsStore, id: string): Prom
     const change = { status, incompleteReason, assignmentStatus, validationStatus, ...narrative };
     patchSession(store, id, change, 'mirror');
   } catch (error) {
-    log.warn('re-summarizing a session saved during a load failed', error, BREADCRUMB_ONLY);
+    log.note('re-summarizing a session saved during a load failed', error);
   }
 }

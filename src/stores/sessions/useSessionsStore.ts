@@ -36,6 +36,7 @@ import {
 import { forgetUnlistedSession, readUnlistedSession } from './unlistedSessions';
 import { createViewActions } from './viewActions';
 
+// For callers outside this program.
 export { readSessionRows } from '../../services/sessions/list/readSessionRows';
 export { applyStatusPipeline } from '../../services/sessions/status/applyStatusPipeline';
 export { IN_FLIGHT_SYNC_STATUSES } from '../../services/sync/scheduler/SyncStatus';

@@ -61,12 +61,8 @@ export async function openClinicalDb({
   const profile = { key: 'north', name: 'North Practice', environmentUrl: 'https://north.practice.example' };
   const organisation = new Organisation(profile, clock);
   const users = practiceUsers(settings.staffEmailDomain);
-  const ids = loadSeed(
-    organisation,
-    { options: { settings, signingKey: '', seed, size }, clock, users },
-    seed,
-    size,
-  );
+  const { codeSystemDomain } = settings;
+  const ids = loadSeed(organisation, { codeSystemDomain, clock, users }, seed, size);
   await writeRows(organisation);
 
   const id = (name: string) => {

@@ -2,7 +2,6 @@
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { errorMessage } from '../../../ground/logger/errorMessage';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import {
   DELETE_ACCOUNT_TITLE,
@@ -81,14 +80,14 @@ async function restoreSignIn(address: string): Promise<string | null> {
     }
     return outcome.status === 'unavailable' ? failed : null;
   } catch (error) {
-    log.warn('EnvManager: switching the credential slot back failed', error, BREADCRUMB_ONLY);
+    log.note('EnvManager: switching the credential slot back failed', error);
     return failed;
   }
 }
 
 function reportDeletionFailure(error: unknown): void {
   if ((error as { brevanAccountDataKept?: unknown } | null)?.brevanAccountDataKept) {
-    log.warn('EnvManager: account deleted; its data on this device was kept', error, BREADCRUMB_ONLY);
+    log.note('EnvManager: account deleted; its data on this device was kept', error);
   } else {
     log.error('EnvManager: account deletion failed', error);
   }

@@ -4,7 +4,6 @@ import { Alert } from 'react-native';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
   accountKeyOfEntry,
@@ -99,7 +98,7 @@ async function signOut(entry: DiscoveredAccount, { guards, reread }: RemovalCont
     if (await useAuthStore.getState().signOutAccount(entry)) await reread();
   } catch (error) {
     await reread();
-    log.warn('EnvManager: signOutAccount failed', error, BREADCRUMB_ONLY);
+    log.note('EnvManager: signOutAccount failed', error);
     Alert.alert('Sign Out', failureText(error, "Couldn't sign out. Please try again."));
   } finally {
     guards.setBusy(null);
@@ -114,7 +113,7 @@ async function disconnect(entry: DiscoveredAccount, { guards, device }: RemovalC
     useEnvPickerStore.getState().setSyncProgress(key, { phase: 'idle' });
     device.noteRemoved(key);
   } catch (error) {
-    log.warn('EnvManager: disconnectAccount failed', error, BREADCRUMB_ONLY);
+    log.note('EnvManager: disconnectAccount failed', error);
     Alert.alert('Disconnect', failureText(error, "Couldn't disconnect. Please try again."));
   } finally {
     guards.setBusy(null);

@@ -7,7 +7,6 @@ import { isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors
 import { databaseService } from '../../../database/databaseService';
 import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
 import { getAccountKey } from '../../../ground/environment/environments';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { setSupportOpenInProgress } from '../../../services/accounts/records/supportSession';
 import { proofFor } from '../../../services/accounts/support/resetSupportAccounts';
@@ -35,13 +34,13 @@ type Removal = 'removed' | 'unsynced-kept' | 'not-removed';
 
 /** True when the account layer has opened it. */
 export async function openSupportAccount(env: DiscoveredEnv, targetEmail: string): Promise<boolean> {
-  log.warn('support open: pausing sync and wiping the row', BREADCRUMB_ONLY);
+  log.note('support open: pausing sync and wiping the row');
   syncService.pause();
   setSupportOpenInProgress(true);
   try {
     return await openUnderSession(env, targetEmail);
   } catch (error) {
-    log.warn('support open: the account did not open', error, BREADCRUMB_ONLY);
+    log.note('support open: the account did not open', error);
     return false;
   } finally {
     setSupportOpenInProgress(false);
@@ -55,7 +54,7 @@ async function openUnderSession(env: DiscoveredEnv, targetEmail: string): Promis
   const isOpenAccount = accountKey === getAccountKey();
   if (isOpenAccount) {
     await databaseService.close().catch((error: unknown) => {
-      log.warn('support open: close before wipe failed', error, BREADCRUMB_ONLY);
+      log.note('support open: close before wipe failed', error);
     });
   }
   const removal = await removeEarlierData(accountKey);
@@ -69,7 +68,7 @@ async function openUnderSession(env: DiscoveredEnv, targetEmail: string): Promis
   }
   useSupportSessionStore.getState().setSelectedEnv(env);
   await useAuthStore.getState().selectDiscoveredEnv(env, targetEmail);
-  log.warn('support open: completed', BREADCRUMB_ONLY);
+  log.note('support open: completed');
   useAuthStore.getState().setEnvManagerMode(null);
   return true;
 }
@@ -93,15 +92,11 @@ async function removeEarlierData(accountKey: AccountKey): Promise<Removal> {
     const kept = (await initialSyncService.resetEnvs([accountKey], await proofFor(accountKey))) ?? [];
     if (kept.length === 0) return 'removed';
   } catch (error) {
-    log.warn(
-      "support open: resetting the row's local state failed — not opening over it",
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note("support open: resetting the row's local state failed — not opening over it", error);
     if (isUnsyncedWorkKeptError(error) && !error.brevanResetIncomplete) return 'unsynced-kept';
     return 'not-removed';
   }
-  log.warn("support open: the row's earlier local data was kept — stopping the open", BREADCRUMB_ONLY);
+  log.note("support open: the row's earlier local data was kept — stopping the open");
   return 'not-removed';
 }
 

@@ -12,7 +12,6 @@ import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { LibraryLink } from '../LibraryLink';
 import { GoalRow, type GoalRowProps } from './GoalRow';
-import { groupGoals } from './groupGoals';
 import type { GoalAdding } from './useGoalAdding';
 
 export const ADD_GOAL_ROW = {
@@ -27,6 +26,12 @@ interface GoalChoiceProps {
   readonly hasLibrary: boolean;
   readonly adding: GoalAdding;
   readonly onListTop: (top: number) => void;
+}
+
+interface GoalGroup {
+  /** A group without a caption holds the whole list. */
+  readonly caption?: 'Just added' | 'All goals';
+  readonly goals: readonly UserGoal[];
 }
 
 export function GoalChoice({ goals, hasLibrary, adding, onListTop }: GoalChoiceProps) {
@@ -85,6 +90,17 @@ export function GoalChoice({ goals, hasLibrary, adding, onListTop }: GoalChoiceP
       </View>
     </>
   );
+}
+
+/** `justAdded` holds concept ids, newest first. */
+function groupGoals(goals: readonly UserGoal[], justAdded: readonly string[]): readonly GoalGroup[] {
+  const added = justAdded.flatMap((id) => goals.find(({ conceptId }) => conceptId === id) ?? []);
+  if (added.length === 0) return [{ goals }];
+  const others = goals.filter((goal) => !added.includes(goal));
+  return [
+    { caption: 'Just added', goals: added },
+    { caption: 'All goals', goals: others },
+  ];
 }
 
 /** One child of the card, which draws no line between a caption and the goal below it. */

@@ -4,7 +4,6 @@ import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { canSyncHelp } from '../../../stores/syncMessages';
@@ -56,7 +55,7 @@ async function restoreOwner(): Promise<string | null> {
     const signer = result.signer || 'a different account';
     return `That sign-in was ${signer}. Tap Switch back again and sign in as this account’s owner.`;
   } catch (error) {
-    log.warn('switching the credential slot back failed', error, BREADCRUMB_ONLY);
+    log.note('switching the credential slot back failed', error);
     return SWITCH_BACK_FAILED;
   }
 }

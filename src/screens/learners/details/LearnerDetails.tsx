@@ -1,7 +1,7 @@
 // The learner's screen below its loading state: header, the shown tab, and what the other tabs keep meanwhile.
-import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
+import { type RouteProp, useFocusEffect, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { useAssignmentCheck } from '../../../components/hooks/useAssignmentCheck';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { getAgeFromBirthDate } from '../../../ground/dates/formatDates';
@@ -25,7 +25,6 @@ import { RepeatingSessionsCard } from './RepeatingSessionsCard';
 import { StudentSessionsTab } from './StudentSessionsTab';
 import { useCarePlanSearch } from './useCarePlanSearch';
 import { useCarePlanViews } from './useCarePlanViews';
-import { useFocusCount } from './useFocusCount';
 import { type ProfileOptions, useProfile } from './useProfile';
 import { useReportMenu } from './useReportMenu';
 
@@ -124,6 +123,19 @@ export function LearnerDetails(props: LearnerDetailsProps) {
       />
     </>
   );
+}
+
+/** How often the screen came back to the front. */
+function useFocusCount(): number {
+  const [count, setCount] = useState(0);
+  const isFirst = useRef(true);
+  useFocusEffect(
+    useCallback(() => {
+      if (!isFirst.current) setCount((previous) => previous + 1);
+      isFirst.current = false;
+    }, []),
+  );
+  return count;
 }
 
 /** Date and view of the sessions tab, and whether a session may be added there. */

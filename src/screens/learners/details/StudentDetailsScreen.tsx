@@ -2,18 +2,18 @@
 // is open in it.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useIsWideDesktop } from '../../../components/page/layoutHooks';
+import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
 import type { StudentsParams } from '../../../routes/routes';
 import { askToDropGuidance } from '../guidance/useGuidance';
 import { LearnerListPane } from '../LearnerListPane';
 import { useStudent } from '../useStudent';
 import { LearnerDetails } from './LearnerDetails';
 import { LearnerHeaderBand } from './LearnerHeader';
-import { useDetailsTab } from './useDetailsTab';
 
 export function StudentDetailsScreen() {
   const { patientId } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
@@ -60,6 +60,19 @@ export function StudentDetailsScreen() {
       )}
     </View>
   );
+}
+
+/** The shown tab. One that the route asks for is shown once, and then the user's choice counts again. */
+function useDetailsTab() {
+  const { detailsTab } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
+  const navigation = useNavigation<StackNavigationProp<StudentsParams, 'StudentDetails'>>();
+  const [tab, showTab] = useState<LearnerDetailsTab>(detailsTab ?? 'carePlan');
+  useEffect(() => {
+    if (!detailsTab) return;
+    showTab(detailsTab);
+    navigation.setParams({ detailsTab: undefined });
+  }, [detailsTab, navigation]);
+  return { tab, showTab };
 }
 
 const styles = StyleSheet.create({

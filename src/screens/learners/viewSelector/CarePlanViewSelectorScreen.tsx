@@ -11,7 +11,6 @@ import { GroupedList } from '../../../components/lists/GroupedList';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   CARE_PLAN_VIEWS,
   defaultReportRange,
@@ -49,7 +48,7 @@ export function CarePlanViewSelectorScreen() {
 
   const apply = () => {
     const [startDate, endDate] = isReport ? formatRange(range) : [null, null];
-    logger.warn('[CarePlanViewSelector] Apply: dismissing then navigating in one tick', BREADCRUMB_ONLY);
+    logger.note('[CarePlanViewSelector] Apply: dismissing then navigating in one tick');
     // First, so that a callback that navigates does so from the screen that asked.
     navigation.goBack();
     onApply?.(view, displayGraphs, startDate, endDate);

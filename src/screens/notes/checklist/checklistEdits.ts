@@ -5,7 +5,7 @@ import type {
   NoteChecklistItem,
 } from '../../../services/notes/narrative/noteFormTypes';
 
-export function changeItem(
+function changeItem(
   items: readonly NoteChecklistItem[],
   id: string,
   change: (item: NoteChecklistItem) => NoteChecklistItem,

@@ -4,12 +4,26 @@ import { StyleSheet, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { borderRadius, spacing } from '../../../ground/theme/themeTokens';
 import { hasDetailBox, takesSeveralOptions } from '../../../services/notes/fields/noteFields';
-import type { FieldInputProps } from './ConfiguredFieldInput';
+import type { NoteResponse } from '../../../services/notes/fields/noteResponses';
+import type { ConfiguredField } from '../../../services/notes/template/configuredNoteTemplate';
 import { choiceRows, pressChoice } from './choices';
 import { OptionDetailInput } from './OptionDetailInput';
 import { OptionRow } from './OptionRow';
 
-export function ChoiceInput(props: FieldInputProps & { readonly name: string }) {
+export interface ChoiceInputProps {
+  readonly field: ConfiguredField;
+  readonly name: string;
+  readonly value?: NoteResponse;
+  /** Gets nothing when the answer was taken back. */
+  readonly onChange?: (value: NoteResponse | undefined) => void;
+  /** The field stands alone in its section. */
+  readonly hideLabel?: boolean;
+  /** By option. */
+  readonly details?: Readonly<Record<string, string>>;
+  readonly onDetailChange?: (option: string, text: string | undefined) => void;
+}
+
+export function ChoiceInput(props: ChoiceInputProps) {
   const { field, name, value, onChange, hideLabel, details = {}, onDetailChange } = props;
   const palette = usePalette();
   const role = takesSeveralOptions(field) ? 'checkbox' : 'radio';

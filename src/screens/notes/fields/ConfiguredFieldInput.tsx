@@ -15,27 +15,17 @@ import {
 } from '../../../services/notes/fields/noteFields';
 import { type NoteResponse, responseText } from '../../../services/notes/fields/noteResponses';
 import type { SessionDataSentences } from '../../../services/notes/narrative/sessionDataSentences';
-import type { ConfiguredField } from '../../../services/notes/template/configuredNoteTemplate';
 import { ComposedSentenceBox } from '../sentence/ComposedSentenceBox';
-import { ChoiceInput } from './ChoiceInput';
+import { ChoiceInput, type ChoiceInputProps } from './ChoiceInput';
 import { showsRequiredMark } from './requiredFields';
 import { TypedInput } from './TypedInput';
 import { FIELD_TEXT_LIMITS } from './typedAnswers';
 
-export interface FieldInputProps {
-  readonly field: ConfiguredField;
-  readonly value?: NoteResponse;
-  /** Gets nothing when the answer was taken back. */
-  readonly onChange?: (value: NoteResponse | undefined) => void;
-  /** The field stands alone in its section. */
-  readonly hideLabel?: boolean;
+export interface FieldInputProps extends Omit<ChoiceInputProps, 'name'> {
   readonly items?: SessionDataSentences;
   /** The formatting of a retyped sentence. */
   readonly fmt?: NoteResponse;
   readonly onFmtChange?: (fmt: string | undefined) => void;
-  /** By option. */
-  readonly details?: Readonly<Record<string, string>>;
-  readonly onDetailChange?: (option: string, text: string | undefined) => void;
   readonly sectionTitle?: string;
 }
 

@@ -5,14 +5,17 @@ import { maxLengthFor } from '../../../components/hooks/useCharacterLimit';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { isNumberText } from '../../../services/notes/fields/fieldPrintedValue';
+import type { ConfiguredField } from '../../../services/notes/template/configuredNoteTemplate';
 import { NoteTextBox, NoteTextLine, TEXT_AREA_MIN_HEIGHT } from '../controls/NoteTextBox';
-import type { FieldInputProps } from './ConfiguredFieldInput';
 import { cleanNumberEntry, FIELD_TEXT_LIMITS } from './typedAnswers';
 
-export interface TypedInputProps extends FieldInputProps {
+export interface TypedInputProps {
+  readonly field: ConfiguredField;
   readonly name: string;
   /** As shown. */
   readonly text: string;
+  /** Gets nothing when the text was emptied. */
+  readonly onChange?: (text: string | undefined) => void;
 }
 
 export function TypedInput(props: TypedInputProps) {

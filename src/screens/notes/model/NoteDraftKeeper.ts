@@ -3,7 +3,6 @@
 // nobody has touched.
 import type { StoreApi } from 'zustand';
 import { getAccountKey } from '../../../ground/environment/environments';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { currentWipeGeneration } from '../../../services/accounts/records/accountMarks';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
@@ -92,7 +91,7 @@ export class NoteDraftKeeper {
     if (draft) return { outcome: 'found', draft };
     if (draft === null) return { outcome: 'none', draft };
     if (readGeneration !== this.readGeneration) return { outcome: 'timedOut', draft: null };
-    log.warn('note load: draft read did not answer in 5000 ms; showing the note without it', BREADCRUMB_ONLY);
+    log.note('note load: draft read did not answer in 5000 ms; showing the note without it');
     this.lateRead = reading;
     return { outcome: 'timedOut', draft: null };
   }

@@ -1,7 +1,6 @@
 // The note of one session while its tab is shown: loads it, takes the clinician's changes and keeps them in the draft. A
 // tab that turns to another session leaves this model and makes another one.
 import { createStore } from 'zustand/vanilla';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
 import { loadConfiguredNoteTemplate } from '../../../services/notes/template/sessionNoteSectionConfigService';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
@@ -95,15 +94,11 @@ export class SessionNoteModel {
     this.isTemplateCheckOwed = false;
     this.isOutdated = false;
     this.store.setState({ isLoading: true });
-    log.warn('note load: started', { reload: load > 1 }, BREADCRUMB_ONLY);
+    log.note('note load: started', { reload: load > 1 });
 
     const read: DraftRead = lateDraft ? { outcome: 'found', draft: lateDraft } : await this.drafts.read();
     const outcome = isCurrent() ? await this.readNote(read.draft, isCurrent) : 'cancelled';
-    log.warn(
-      'note load: ended',
-      { outcome, draft: read.outcome, ms: Date.now() - startedAt },
-      BREADCRUMB_ONLY,
-    );
+    log.note('note load: ended', { outcome, draft: read.outcome, ms: Date.now() - startedAt });
     if (outcome === 'cancelled') return;
 
     if (outcome === 'failed') this.goOnWithout(read.draft);

@@ -4,8 +4,8 @@ import { Alert } from 'react-native';
 import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import { askToReplace } from '../../../ground/platform/saveOverShown';
 import { isAccountRemoved, wipedSince } from '../../../services/accounts/records/accountMarks';
 import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
 import {
@@ -19,7 +19,7 @@ import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { SUBMITTED_TEXT } from './decideNoteView';
 import { otherIndividualsPresent } from './otherIndividuals';
-import { askToReplace, findUnseenNarrative } from './replacedNarrative';
+import { findUnseenNarrative } from './replacedNarrative';
 import type { SessionNoteModel } from './SessionNoteModel';
 import { sessionNoteLog as log } from './sessionNoteLog';
 
@@ -63,7 +63,7 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     return false;
   }
   if (unseen !== null) {
-    if (!(await askToReplace(unseen))) return false;
+    if (!(await askToReplace('Session Note', unseen))) return false;
     note.show({ seenNarrative: unseen });
     // Much may have happened before the answer.
     return saveNarrative(note, narrative);
@@ -71,7 +71,7 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
   syncService.pushAfterMutation();
   useSessionsStore.getState().setSessionNarrative(sessionId, narrative.text, narrative.outline ?? undefined);
   const isEdit = note.state.mode === 'narrativeView';
-  log.warn(isEdit ? 'edit: saved' : 'review: saved', BREADCRUMB_ONLY);
+  log.note(isEdit ? 'edit: saved' : 'review: saved');
   const { text: narrativeText, responses } = narrative;
   await note.acceptSaved({ narrativeText, ...(responses && { responses }) });
   return true;

@@ -8,8 +8,7 @@ import type {
   ConfiguredField,
   ConfiguredSection,
 } from '../../../services/notes/template/configuredNoteTemplate';
-import type { ConfiguredPart } from './NarrativeSheet';
-import type { NotePart } from './prepareEdit';
+import type { ConfiguredPart, NotePart } from './NarrativeSheet';
 
 /** `places`: by index of a part of the narrative, the section that stands for it. */
 export function answeredPart(

@@ -2,7 +2,6 @@
 import { Alert } from 'react-native';
 import { isTargetCommentsInNarrativeEnabled } from '../../../ground/flags/combinedFlags';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { listSessionDataPointComments } from '../../../queries/targets/targetComments';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import type { ReviewDraftEntry } from '../../../services/notes/drafts/sessionNoteDrafts';
@@ -33,7 +32,7 @@ export async function openReview(shown: ShownNote): Promise<void> {
   const { state } = note;
   if (state.sheet) return;
   const prepared = prepareReview(state, sections, sessionDataItems(state, collected, comments));
-  log.warn('review: opened', { typedBoxes: typed.length }, BREADCRUMB_ONLY);
+  log.note('review: opened', { typedBoxes: typed.length });
   // A plain note is written in the form: older words of a review don't count once it says something else.
   const typedDraft = isPlainNote(state) ? typedOverThese(prepared, typed) : typed;
   note.show({ seenNarrative: '', sheet: { ...prepared, purpose: 'review', typedDraft } });

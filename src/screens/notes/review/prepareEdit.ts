@@ -1,30 +1,10 @@
 // Turns a saved narrative back into what it was written in: sections that are answered as fields, and boxes of text for all
 // else. Text that the fields would not print again stays in its box, so that saving loses nothing.
-import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
-import type { SessionDataSentences } from '../../../services/notes/narrative/sessionDataSentences';
 import { SESSION_SUMMARY_TITLE, splitNoteSections } from '../../../services/notes/outline/classifyNoteLines';
-import { isIdentifiedOutline, type NoteOutline } from '../../../services/notes/outline/NoteOutline';
-import type { ConfiguredSection } from '../../../services/notes/template/configuredNoteTemplate';
-import type { PreparedNarrative } from './NarrativeSheet';
+import { isIdentifiedOutline } from '../../../services/notes/outline/NoteOutline';
+import type { NotePart, PreparedNarrative, SavedNote } from './NarrativeSheet';
 import { rebuildByOutline } from './rebuildByOutline';
 import { rebuildByTitle } from './rebuildByTitle';
-
-export interface SavedNote {
-  readonly text: string;
-  readonly outline: NoteOutline | null;
-  /** Of the template that is shown now. */
-  readonly sections: readonly ConfiguredSection[];
-  /** The answers in the draft, if they are those of the saved text. */
-  readonly responses: NoteResponses;
-  readonly items: SessionDataSentences;
-}
-
-/** A part of the narrative under its heading. */
-export interface NotePart {
-  /** Null for what stands before the first heading. */
-  readonly title: string | null;
-  readonly text: string;
-}
 
 export function prepareEdit(note: SavedNote, hasSections: boolean): PreparedNarrative {
   const { text, outline } = note;

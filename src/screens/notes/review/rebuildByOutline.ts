@@ -22,8 +22,7 @@ import type {
   ConfiguredSection,
 } from '../../../services/notes/template/configuredNoteTemplate';
 import { answeredPart, isPrintedBy, typedRows } from './answeredPart';
-import type { NarrativeBox, PreparedNarrative } from './NarrativeSheet';
-import type { NotePart, SavedNote } from './prepareEdit';
+import type { NarrativeBox, NotePart, PreparedNarrative, SavedNote } from './NarrativeSheet';
 
 /** Names the section that older notes began with. */
 const GENERATED_SUMMARY_KEY = 'generatedSummary';

@@ -11,8 +11,7 @@ import { SESSION_SUMMARY_TITLE } from '../../../services/notes/outline/classifyN
 import { responsesByTitle } from '../../../services/notes/outline/responsesFromOutline';
 import type { ConfiguredSection } from '../../../services/notes/template/configuredNoteTemplate';
 import { answeredPart, isPrintedBy, typedRows } from './answeredPart';
-import type { PreparedNarrative } from './NarrativeSheet';
-import type { NotePart, SavedNote } from './prepareEdit';
+import type { NotePart, PreparedNarrative, SavedNote } from './NarrativeSheet';
 
 export function rebuildByTitle(
   { sections, responses: ownResponses, outline, items }: SavedNote,

@@ -1,7 +1,6 @@
 // The state of the open narrative sheet: what is typed over its boxes, the answers of its sections, and saving them.
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { Alert, AppState } from 'react-native';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { setResponse } from '../../../services/notes/fields/noteResponses';
 import type { AnswerChange } from '../fields/ConfiguredFieldList';
 import {
@@ -42,7 +41,7 @@ export function useNarrativeEditor(sheet: NarrativeSheet, onSaved: () => void) {
 
   const close = () => note.show({ sheet: null });
   const discard = () => {
-    log.warn(`${purpose}: discarded`, BREADCRUMB_ONLY);
+    log.note(`${purpose}: discarded`);
     void draft.clear();
     close();
   };
@@ -113,7 +112,7 @@ function useReviewTextDraft(sheet: NarrativeSheet, content: SheetContent): Revie
   useEffect(() => {
     const subscription = AppState.addEventListener('change', (next) => {
       if (next === 'active') return;
-      draftLog.warn(`${purpose}: the app left the foreground with the sheet open`, BREADCRUMB_ONLY);
+      draftLog.note(`${purpose}: the app left the foreground with the sheet open`);
       void draft.flush();
     });
     openDrafts.add(draft);

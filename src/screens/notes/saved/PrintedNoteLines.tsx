@@ -2,15 +2,18 @@ import type { StyleProp, TextStyle } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing } from '../../../ground/theme/themeTokens';
-import type { ClassifiedNoteLine } from '../../../services/notes/outline/classifyNoteLines';
+import type { ClassifiedNoteLine, DrawnLine } from '../../../services/notes/outline/classifyNoteLines';
 import { DrawnNoteLine } from './DrawnNoteLine';
-import { printedPieces } from './printedPieces';
 
 export interface PrintedNoteLinesProps {
   readonly lines: readonly ClassifiedNoteLine[];
   /** Of body text. */
   readonly style?: StyleProp<TextStyle>;
 }
+
+type PrintedPiece =
+  | { readonly kind: 'heading' | 'label' | 'body'; readonly text: string }
+  | { readonly kind: 'drawn'; readonly line: DrawnLine };
 
 /** A printed note, with the formatting of its sentences. */
 export function PrintedNoteLines({ lines, style }: PrintedNoteLinesProps) {
@@ -28,6 +31,23 @@ export function PrintedNoteLines({ lines, style }: PrintedNoteLinesProps) {
       )}
     </View>
   );
+}
+
+/** Body lines that follow one another are one text; without formatted lines everything is. */
+function printedPieces(lines: readonly ClassifiedNoteLine[]): PrintedPiece[] {
+  if (!lines.some(({ drawn }) => drawn)) {
+    return [{ kind: 'body', text: lines.map(({ text }) => text).join('\n') }];
+  }
+  const pieces: PrintedPiece[] = [];
+  for (const { text, kind, drawn } of lines) {
+    const last = pieces.at(-1);
+    if (drawn) pieces.push({ kind: 'drawn', line: drawn });
+    else if (kind === 'heading') pieces.push({ kind, text: text.trim().replace(/:$/, '') });
+    else if (kind === 'body' && last?.kind === 'body' && text && last.text) {
+      pieces[pieces.length - 1] = { kind, text: `${last.text}\n${text}` };
+    } else pieces.push({ kind, text });
+  }
+  return pieces;
 }
 
 export const NOTE_TEXT_STYLES = StyleSheet.create({

@@ -7,8 +7,9 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { useFocusHandoffCommit } from '../../../components/page/focusHandoff';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { commentInputStyles, ONE_LINE_HEIGHT } from './commentInputStyles';
-import { idlePreview } from './idlePreview';
 import { SendTargetCommentButton } from './SendTargetCommentButton';
+
+const LINE_END = /\r\n|\r|\n/;
 
 export interface CommentInputProps {
   readonly value: string;
@@ -105,6 +106,12 @@ function GrowingInput(props: GrowingInputProps) {
       style={[style, isFolded && styles.folded]}
     />
   );
+}
+
+/** The first line of a comment; an ellipsis says that there is more. */
+function idlePreview(draft: string): string {
+  const [first = '', ...others] = draft.trimStart().split(LINE_END);
+  return `${first.trimEnd()}${others.some((line) => line.trim() !== '') ? '…' : ''}`;
 }
 
 const styles = StyleSheet.create({

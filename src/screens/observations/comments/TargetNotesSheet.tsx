@@ -1,12 +1,15 @@
 // Lists comments on a target in a sheet.
 import { StyleSheet, Text, View } from 'react-native';
 import { BottomSheet } from '../../../components/modals/BottomSheet';
+import { formatDate } from '../../../ground/dates/formatDates';
 import { spacing, type ThemePalette, typography, withAlpha } from '../../../ground/theme/themeTokens';
-import { type AuthoredComment, commentMetaLine } from './commentMetaLine';
 
-export interface SheetComment extends AuthoredComment {
+export interface SheetComment {
   readonly observationId: string;
   readonly noteText: string;
+  readonly performerName?: string | null;
+  readonly authorIsBcba?: boolean;
+  readonly date?: string | null;
 }
 
 export interface TargetNotesSheetProps {
@@ -39,6 +42,12 @@ export function TargetNotesSheet({ intro, notes, theme, ...sheet }: TargetNotesS
       ))}
     </BottomSheet>
   );
+}
+
+/** Who wrote a comment, and when. */
+function commentMetaLine({ performerName, authorIsBcba, date }: SheetComment): string {
+  const author = performerName && `${performerName}${authorIsBcba ? ' (BCBA)' : ''}`;
+  return [author, date && formatDate(date)].filter(Boolean).join(' · ');
 }
 
 const styles = StyleSheet.create({ note: { gap: spacing.xs, padding: spacing.smd, borderRadius: 12 } });

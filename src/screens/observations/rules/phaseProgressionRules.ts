@@ -29,7 +29,7 @@ export function isOptionalPhase(phase: ProgressionPhase): boolean {
   return OPTIONAL_PHASES.includes(phase);
 }
 
-/** Whether a change between the phases goes back. */
+/** Whether a change between the phases goes back. For callers outside this program. */
 export function isEarlierPhase(from: ProgressionPhase, to: ProgressionPhase): boolean {
   return PHASE_ORDER.indexOf(to) < PHASE_ORDER.indexOf(from);
 }
@@ -52,7 +52,7 @@ export function masteryCriteriaFromProgression(config: OptionalConfig): MasteryC
   return criteria && basis ? { ...criteria, basis } : null;
 }
 
-/** Whether the rules set other criteria than those stored with the target. */
+/** Whether the rules set other criteria than those stored with the target. For callers outside this program. */
 export function masteryCriteriaDiffers(
   config: PhaseProgressionConfig,
   stored: { readonly percentCorrect: number | null; readonly consecutiveSessions: number | null },

@@ -3,7 +3,6 @@ import type { ToastRequest } from '../../../components/toasts/toastContext';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { isNetworkRequestFailed } from '../../../ground/logger/failureShapes';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   gatewayStatusOf,
   isNoEpisodeOfCareError,
@@ -27,27 +26,26 @@ export function reportFailure(error: unknown, tryAgain: () => void): ToastReques
     duration: FAILURE_TOAST_MS,
     action: { label: 'Try Again', onPress: tryAgain },
   };
-  const warn = (what: string, facts = {}) =>
-    log.warn(`[Reassessment] ${what}`, { ...facts, ...BREADCRUMB_ONLY });
+  const note = (what: string, facts = {}) => log.note(`[Reassessment] ${what}`, facts);
   if (isNetworkRequestFailed(error)) {
-    warn('Generation failed — request never reached the server');
+    note('Generation failed — request never reached the server');
     return failed;
   }
   if (isNoReportDataError(error)) {
-    warn('No data in the selected date range');
+    note('No data in the selected date range');
     return { message: NO_REPORT_DATA_MESSAGE, variant: 'warning' };
   }
   if (isNoEpisodeOfCareError(error)) {
-    warn('No episode of care on this device yet');
+    note('No episode of care on this device yet');
     return { message: errorMessage(error), variant: 'warning' };
   }
   const refusal = parseReportTemplateError(error);
   if (refusal) {
-    warn('Server refused the report', { code: refusal.code });
+    note('Server refused the report', { code: refusal.code });
     return { message: refusal.message, variant: 'error', duration: REFUSAL_TOAST_MS, numberOfLines: 0 };
   }
   const status = gatewayStatusOf(error);
-  if (status !== undefined) warn('Generation failed — the report server is unavailable', { status });
+  if (status !== undefined) note('Generation failed — the report server is unavailable', { status });
   else log.error('[Reassessment] Generation failed', error);
   return failed;
 }

@@ -1,7 +1,6 @@
 // The practitioner's sessions of a report period, read once for each period and set of filters.
 import { useEffect, useState } from 'react';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { Session } from '../../../services/sessions/list/Session';
 import {
   type SessionFilters,
@@ -22,7 +21,7 @@ export async function loadBillableReportSessions(
     const sessions = await loadMySessionsInRange(start, end);
     return sessions?.filter((session) => sessionPassesFilters(session, filters)) ?? null;
   } catch (error) {
-    log.warn('Billable report session load failed:', error, BREADCRUMB_ONLY);
+    log.note('Billable report session load failed:', error);
     return null;
   }
 }

@@ -11,7 +11,7 @@ import { AgendaView } from '../agenda/AgendaView';
 import { MonthGrid } from '../monthGrid/MonthGrid';
 import { DaySectionList } from './DaySectionList';
 import type { SessionDay } from './layOutDays';
-import type { SessionListViewProps } from './SessionListView';
+import type { SessionListViewProps } from './SessionListViewProps';
 import type { DayListScrolling } from './useDayListScroller';
 
 export interface CalendarBodyProps extends Omit<SessionListViewProps, 'ref' | 'onSessionPress'> {

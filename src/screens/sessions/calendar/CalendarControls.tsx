@@ -7,7 +7,7 @@ import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
 import { colors, spacing, typography } from '../../../ground/theme/themeTokens';
 import type { ColorScheme } from '../../../stores/useAppearanceStore';
 import { MonthBodySwitch, ViewModeSwitch } from './calendarSwitches';
-import type { SessionListViewProps } from './SessionListView';
+import type { SessionListViewProps } from './SessionListViewProps';
 import { calendarTitle } from './sessionCalendar';
 
 export interface CalendarControlsProps

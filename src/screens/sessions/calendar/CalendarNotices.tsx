@@ -4,7 +4,7 @@ import { InfoBanner } from '../../../components/banners/InfoBanner';
 import { CornerFlagMarker } from '../../../components/display/LocalFlagMarker';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { spacing, type ThemePalette } from '../../../ground/theme/themeTokens';
-import type { SessionListViewProps } from './SessionListView';
+import type { SessionListViewProps } from './SessionListViewProps';
 
 interface CalendarNoticesProps
   extends Pick<

@@ -1,85 +1,27 @@
 // The calendar of sessions: controls, notices, and one body for each view. It owns no data; its caller hands it the sessions of
 // the shown period and is told of every wish for another one.
 import { isToday } from 'date-fns';
-import { type ReactNode, type Ref, useImperativeHandle, useMemo } from 'react';
+import { useImperativeHandle, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { FloatingAddButton } from '../../../components/buttons/FloatingAddButton';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { useToday } from '../../../components/hooks/useToday';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
-import type { WeekDay } from '../../../components/pickers/MonthCalendar';
 import { colors, spacing } from '../../../ground/theme/themeTokens';
-import type { Session } from '../../../services/sessions/list/Session';
 import { formatDateKey } from '../../../shared/time/calendarDates';
-import type { SessionsMonthBody, SessionsViewMode } from '../../../stores/sessions/SessionsState';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 import { CalendarBody } from './CalendarBody';
 import { CalendarControls } from './CalendarControls';
 import { CalendarNotices } from './CalendarNotices';
 import { ContinueSessionBanner } from './ContinueSessionBanner';
 import { calendarColorScheme, isMonthGridView } from './calendarScheme';
+import type { SessionListViewProps } from './SessionListViewProps';
 import { agendaSections, calendarDaysForView } from './sessionCalendar';
-import type { NameMode } from './sessionDisplayName';
 import { useAddSessionShortcut } from './useAddSessionShortcut';
 import { useDayListScroller } from './useDayListScroller';
 import { useIsPeriodLoaded } from './useIsPeriodLoaded';
 import { useMonthGridDay } from './useMonthGridDay';
 import { useSessionPress } from './useSessionPress';
-
-/** Days are texts "yyyy-MM-dd", times local texts "yyyy-MM-ddTHH:mm:00". */
-export interface SessionListViewProps {
-  readonly ref?: Ref<SessionListHandle>;
-  /** Of the loaded range, filtered. */
-  readonly sessions: readonly Session[];
-  readonly isLoading: boolean;
-  /** Shown in place of any body. */
-  readonly error: string | null;
-  readonly viewMode: SessionsViewMode;
-  /** Lies in the shown period. */
-  readonly date: Date;
-  readonly weekStartsOn: WeekDay;
-  readonly onViewModeChange: (mode: SessionsViewMode) => void;
-  readonly onGoToPrevious: () => void;
-  readonly onGoToNext: () => void;
-  readonly onGoToToday: () => void;
-  /** The caller shows the switches and the steps itself. */
-  readonly hideControlsBar?: boolean;
-  /** Of the button below an error. */
-  readonly onRefresh: () => void;
-  readonly retryLabel?: string;
-  readonly unsyncedNotice?: string | null;
-  readonly unsyncedNoticeAction?: ReactNode;
-  /** `returnTargetId`: set when the session was the one last brought into view by `scrollToId`. */
-  readonly onSessionPress: (session: Session, returnTargetId?: string) => void;
-  readonly onAddSession?: (day: string) => void;
-  readonly canAddSession?: boolean;
-  readonly addSessionBlockedReason?: string | null;
-  readonly onCreateSession?: (day: string, startTime: string, endTime: string) => void;
-  readonly onSeeMorePress?: (day: Date) => void;
-  readonly onDateChange?: (day: Date) => void;
-  /** A month may be shown as a grid. */
-  readonly monthGrid?: boolean;
-  readonly monthBody?: SessionsMonthBody;
-  readonly onMonthBodyChange?: (body: SessionsMonthBody) => void;
-  readonly nameMode?: NameMode;
-  readonly bottomPadding?: number;
-  readonly showTodayShortcut?: boolean;
-  readonly inProgressSession?: Session | null;
-  readonly onContinueSession?: (sessionId: string) => void;
-  /** Brought into view once, as soon as it is there. */
-  readonly scrollToId?: string;
-  readonly onScrollToIdConsumed?: () => void;
-  readonly testID?: string;
-}
-
-export interface SessionListHandle {
-  /** To be called before going to today: the list then scrolls there again. */
-  clearScrollGate(): void;
-  /** To be called before the date changes to that day. */
-  scrollToDate(day: string): void;
-  /** Null unless the month grid is shown. */
-  readonly selectedGridDay: string | null;
-}
 
 /** Clear of the feedback button, which stands half on the tab bar. */
 const BUTTON_BOTTOM = 24;

@@ -15,7 +15,6 @@ import {
 } from 'date-fns';
 import { LONG_DATE_FORMAT } from '../../../config/constants';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { describeDateShape } from '../../../shared/time/dates';
 
 export type CalendarView = 'day' | 'week' | 'month' | 'agenda';
@@ -64,8 +63,7 @@ export function groupSessionsByDay<Session extends CalendarSession>(
     if (!session.startDate) return [];
     const start = parseISO(session.startDate);
     if (isValid(start)) return { session, start };
-    log.warn('groupSessionsByDay: unparseable start date', {
-      ...BREADCRUMB_ONLY,
+    log.note('groupSessionsByDay: unparseable start date', {
       dateShape: describeDateShape(session.startDate),
     });
     return [];

@@ -1,10 +1,9 @@
 import { useRef } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { Session } from '../../../services/sessions/list/Session';
 import type { DayListScroller } from './DayListScroller';
-import type { SessionListViewProps } from './SessionListView';
+import type { SessionListViewProps } from './SessionListViewProps';
 
 const REPEAT_WITHIN_MS = 1500;
 
@@ -21,7 +20,7 @@ export function useSessionPress(
     const now = Date.now();
     const repeatWithinMs = now - last.current.atMs;
     if (last.current.id === id && repeatWithinMs < REPEAT_WITHIN_MS) {
-      log.warn('Repeat press on the same session row', { ...BREADCRUMB_ONLY, repeatWithinMs });
+      log.note('Repeat press on the same session row', { repeatWithinMs });
     }
     last.current = { id, atMs: now };
     onSessionPress(session, scroller.returnTarget === id ? id : undefined);

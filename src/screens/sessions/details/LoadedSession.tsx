@@ -1,5 +1,6 @@
 // A session with its header, the present tab and its next action.
-import { useIsFocused, useNavigation, useRoute } from '@react-navigation/native';
+import { useFocusEffect, useIsFocused, useNavigation, useRoute } from '@react-navigation/native';
+import { useCallback, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { FadingBottomBar } from '../../../components/buttons/FadingBottomBar';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
@@ -15,7 +16,7 @@ import { GeneralTab } from './general/GeneralTab';
 import { HeaderControls } from './header/HeaderControls';
 import { SessionHeader } from './header/SessionHeader';
 import type { SessionNavigation, SessionRoute } from './lifecycle/FlowScreen';
-import { useSessionFlows } from './lifecycle/useSessionFlows';
+import { type SessionFlows, useSessionFlows } from './lifecycle/useSessionFlows';
 import { LocationValidationModal } from './location/LocationValidationModal';
 import { useStartLocation } from './location/useStartLocation';
 import { NoticeBanner } from './NoticeBanner';
@@ -32,7 +33,6 @@ import { usePrimaryAction } from './primaryAction/usePrimaryAction';
 import { useValidationProgress } from './primaryAction/useValidationProgress';
 import type { SessionStopwatches } from './stopwatches/SessionStopwatches';
 import { useNoteTabHost } from './useNoteTabHost';
-import { useRouteRequests } from './useRouteRequests';
 import type { SessionFacts } from './useSessionFacts';
 import type { SessionTabs } from './useSessionTabs';
 
@@ -144,6 +144,24 @@ export function LoadedSession({ facts, tabs, stopwatches }: LoadedSessionProps) 
       {location.dialog && isFocused ? <LocationValidationModal {...location.dialog} /> : null}
     </>
   );
+}
+
+/** What other screens ask of this one through its route: to end the session, or to leave at once. */
+function useRouteRequests({ end, leave }: Pick<SessionFlows, 'end' | 'leave'>): void {
+  const navigation = useNavigation<SessionNavigation>();
+  const { leaveOnReturn, endSessionOnOpen } = useRoute<SessionRoute>().params;
+  useFocusEffect(
+    useCallback(() => {
+      if (!leaveOnReturn) return;
+      navigation.setParams({ leaveOnReturn: undefined });
+      leave();
+    }, [leaveOnReturn, navigation, leave]),
+  );
+  useEffect(() => {
+    if (!endSessionOnOpen) return;
+    navigation.setParams({ endSessionOnOpen: undefined });
+    end();
+  }, [endSessionOnOpen, navigation, end]);
 }
 
 function TargetsHelp({ list }: { readonly list: SessionTargetList }) {

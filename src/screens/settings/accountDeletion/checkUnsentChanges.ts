@@ -1,13 +1,19 @@
 // Before a sign-in is deleted, everything this device holds for it must have reached the server.
+import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import {
+  accountKeyOfEntry,
+  type DiscoveredAccount,
+  parseAccountList,
+} from '../../../services/accounts/records/accountLists';
 import {
   type ParkedCount,
   parkedCountHoldsWork,
   readParkedPendingCount,
 } from '../../../services/accounts/records/parkedPendingCounts';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
-import { envRowsForEmail } from './envRowsForEmail';
 
 export type UnsentChangesVerdict =
   | { readonly refusal: { readonly title: string; readonly message: string } }
@@ -35,6 +41,16 @@ export async function checkUnsentChanges(identity: string): Promise<UnsentChange
   const message = refusalText(openCount, namesWhere(parkedCountHoldsWork));
   if (message) return { refusal: { title: 'Sync First', message } };
   return { refusal: null, rows, unverified: namesWhere((count) => count === null) };
+}
+
+/** The stored accounts that are the person's, or may be. */
+async function envRowsForEmail(identity: string): Promise<DiscoveredAccount[]> {
+  if (!identity) return [];
+  const stored = await secureStorage.get(STORAGE_KEYS.DISCOVERED_ENVS_FULL);
+  return parseAccountList(stored).filter(({ authEmail }) => {
+    const owner = normalizeEmail(authEmail);
+    return owner === '' || owner === identity;
+  });
 }
 
 function refusalText(openCount: number | null, holding: readonly string[]): string | null {

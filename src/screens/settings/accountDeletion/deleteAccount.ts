@@ -2,7 +2,6 @@
 import axios from 'axios';
 import { DELETE_ACCOUNT_PATH, getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { httpStatusOf } from '../../../services/http/requestErrors';
 
 const TIMEOUT_MS = 90_000;
@@ -23,7 +22,7 @@ export async function deleteAccount(bearer: string): Promise<void> {
   } catch (error) {
     const status = httpStatusOf(error);
     const message = `delete-account failed: HTTP ${status ?? 'n/a'}`;
-    if (status === undefined) log.warn(message, BREADCRUMB_ONLY);
+    if (status === undefined) log.note(message);
     else log.error(message);
     throw new Error(failureText(status));
   }

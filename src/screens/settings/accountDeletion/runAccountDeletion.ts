@@ -8,7 +8,7 @@ import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
-import { ask } from '../../../services/accounts/signIn/ask';
+import { ask } from '../../../ground/platform/ask';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import type { AccountsActions } from '../../../stores/auth/AuthState';

@@ -1,7 +1,6 @@
 // Breaks this device's sign-in in one way, runs a sync and tells how that ended. Local data stays untouched. Never rejects.
 
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import { type SyncStatus, syncService } from '../../../services/sync/syncService';
 import type { SignInFailureMode } from './signInFailureModes';
@@ -24,7 +23,7 @@ const log = logger.child('SignInFailureTest');
 export async function runSignInFailureTest(mode: SignInFailureMode): Promise<SignInTestOutcome> {
   const obstacle = await breakSignIn(mode);
   if (obstacle) return failed(obstacle);
-  log.warn(`broke this device's sign-in on purpose: ${mode.title}`, BREADCRUMB_ONLY);
+  log.note(`broke this device's sign-in on purpose: ${mode.title}`);
 
   let hasRun = false;
   const unsubscribe = syncService.onStatusChange((status) => {

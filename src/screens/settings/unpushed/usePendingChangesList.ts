@@ -3,7 +3,6 @@ import { useCallback, useEffect, useState } from 'react';
 import { databaseService } from '../../../database/databaseService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { listQueuedSignatureUploads } from '../../../services/signing/signatureUploadQueue';
 import { pushRefusalReasonsFor } from '../../../services/sync/status/pushRefusalReasons';
 import type { QueuedChange } from '../../../shared/text/pendingChangeTexts';
@@ -54,7 +53,7 @@ async function readQueue(): Promise<readonly QueuedChange[] | null> {
     if (drawings.length === 0) return changes;
     return [...changes, ...drawings].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
   } catch (error) {
-    log.warn(`could not read the pending-change queue: ${errorMessage(error)}`, BREADCRUMB_ONLY);
+    log.note(`could not read the pending-change queue: ${errorMessage(error)}`);
     return null;
   }
 }

@@ -1,7 +1,7 @@
 // Owns the feedback sheet and its draft. One place shows the sheet at a time: the topmost modal, or the host's own when
 // none is open; whichever it is, nothing that was typed or attached is lost.
 import type { ReactNode } from 'react';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { AppModal } from '../../../components/modals/AppModal';
 import {
@@ -12,8 +12,11 @@ import {
 import { restoreFocusAfterSheet } from '../../../components/page/focusHandoff';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
+import type { FeedbackSheetProps } from './FeedbackSheet';
 import { EMPTY_DRAFT, FeedbackDraftContext } from './feedbackDraft';
-import { HostedFeedbackSheet, LazyFeedbackSheet } from './HostedFeedbackSheet';
+
+/** In a bundle of its own, which is fetched when somebody first opens the sheet. */
+const FeedbackSheet = lazy(async () => ({ default: (await import('./FeedbackSheet')).FeedbackSheet }));
 
 registerHostedFeedbackSheet(HostedFeedbackSheet);
 
@@ -58,6 +61,19 @@ export function FeedbackHost({ children }: { readonly children?: ReactNode }) {
       </FeedbackDraftContext.Provider>
     </FeedbackHostContext.Provider>
   );
+}
+
+function LazyFeedbackSheet(props: FeedbackSheetProps) {
+  return (
+    <Suspense fallback={null}>
+      <FeedbackSheet {...props} />
+    </Suspense>
+  );
+}
+
+/** Drawn over the content of the topmost modal. */
+function HostedFeedbackSheet({ onClose }: { readonly onClose: () => void }) {
+  return <LazyFeedbackSheet onClose={onClose} />;
 }
 
 function HostModal({ onClose }: { readonly onClose: () => void }) {

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
-import type { MessageChannel } from '../../../stores/useMessagesStore';
+import type { MessageChannel } from '../../../stores/Conversation';
 import { channelBannerText } from './messageTexts';
 import { useMessagesTheme } from './useMessagesTheme';
 

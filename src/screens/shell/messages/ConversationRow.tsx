@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { Avatar } from '../../../components/display/Avatar';
 import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
-import type { Conversation } from '../../../stores/useMessagesStore';
+import type { Conversation } from '../../../stores/Conversation';
 import { CHANNEL_LABELS, conversationPreviewText, conversationTimeLabel } from './messageTexts';
 import { UnreadBadge } from './UnreadBadge';
 import { useMessagesTheme } from './useMessagesTheme';

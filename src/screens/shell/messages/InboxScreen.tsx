@@ -8,12 +8,8 @@ import { Icon } from '../../../components/icons/Icon';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { MessagesParams } from '../../../routes/routes';
-import {
-  type Conversation,
-  conversationId,
-  type MessageTarget,
-  useMessagesStore,
-} from '../../../stores/useMessagesStore';
+import { type Conversation, conversationId } from '../../../stores/Conversation';
+import { type MessageTarget, useMessagesStore } from '../../../stores/useMessagesStore';
 import { AVATAR_SIZE, ConversationRow } from './ConversationRow';
 import { MessageFilterChips } from './MessageFilterChips';
 import { MessagesPreviewBanner } from './MessagesPreviewBanner';

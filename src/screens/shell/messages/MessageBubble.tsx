@@ -3,7 +3,7 @@ import { Avatar } from '../../../components/display/Avatar';
 import { SelectableText } from '../../../components/display/SelectableText';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import type { ConversationMessage, MessageChannel } from '../../../stores/useMessagesStore';
+import type { ConversationMessage, MessageChannel } from '../../../stores/Conversation';
 import { OWN_AUTHOR_ID } from '../../../stores/useMessagesStore';
 import { messageTime } from './messageTexts';
 import { useMessagesTheme } from './useMessagesTheme';

@@ -12,7 +12,7 @@ import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextAr
 import { Icon } from '../../../components/icons/Icon';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import type { MessageChannel } from '../../../stores/useMessagesStore';
+import type { MessageChannel } from '../../../stores/Conversation';
 import { useMessagesStore } from '../../../stores/useMessagesStore';
 import { useMessagesTheme } from './useMessagesTheme';
 

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import type { ProgressSnapshot } from '../../../stores/useMessagesStore';
+import type { ProgressSnapshot } from '../../../stores/Conversation';
 import { useMessagesTheme } from './useMessagesTheme';
 
 export interface SnapshotCardProps {

@@ -12,10 +12,8 @@ import {
   type ConversationMessage,
   conversationId,
   type MessageChannel,
-  type MessageTarget,
-  OWN_AUTHOR_ID,
-  useMessagesStore,
-} from '../../../stores/useMessagesStore';
+} from '../../../stores/Conversation';
+import { type MessageTarget, OWN_AUTHOR_ID, useMessagesStore } from '../../../stores/useMessagesStore';
 import { ChannelBanner } from './ChannelBanner';
 import { GuardianNotVerified } from './GuardianNotVerified';
 import { MessageBubble } from './MessageBubble';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Conversation, ConversationMessage } from '../../../stores/useMessagesStore';
+import type { Conversation, ConversationMessage } from '../../../stores/Conversation';
 import { cardTime, conversationPreviewText, conversationTimeLabel } from './messageTexts';
 
 const message = (fields: Partial<ConversationMessage>): ConversationMessage => ({

@@ -1,7 +1,7 @@
 // How the messaging preview words conversations and their times. A time that can't be read is left out.
 import { format, isToday, isYesterday } from 'date-fns';
 import { TIME_FORMAT } from '../../../config/constants';
-import type { Conversation, MessageChannel } from '../../../stores/useMessagesStore';
+import type { Conversation, MessageChannel } from '../../../stores/Conversation';
 import { OWN_AUTHOR_ID } from '../../../stores/useMessagesStore';
 
 const DAY_FORMAT = 'MMM d';

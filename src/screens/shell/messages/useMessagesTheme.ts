@@ -1,6 +1,6 @@
 import { channelColors, colors, type ThemePalette } from '../../../ground/theme/themeTokens';
+import type { MessageChannel } from '../../../stores/Conversation';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
-import type { MessageChannel } from '../../../stores/useMessagesStore';
 
 export interface MessagesTheme {
   readonly palette: ThemePalette;

@@ -16,13 +16,12 @@ import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
 import { NARROW_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { triggerDeviceJobsPoll } from '../../../services/accounts/deviceJobs/deviceJobsService';
+import { PIN_ATTEMPT_LIMIT } from '../../../services/accounts/signIn/wrongPins';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { ScreenIntro } from '../../signIn/ScreenIntro';
 import { AccountErrorArea } from '../notices/AccountErrorArea';
 import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
 import { PinAlternatives } from './PinAlternatives';
-
-const MAX_PIN_ATTEMPTS = 5;
 
 const log = logger.child('EnterPinScreen');
 
@@ -64,7 +63,7 @@ export function EnterPinScreen() {
             <AccountErrorArea error={error} />
             {pinLoginAttempts > 0 && !error ? (
               <Text style={[styles.line, { color: palette.errorTextStrong }]}>
-                {remainingText(MAX_PIN_ATTEMPTS - pinLoginAttempts)}
+                {remainingText(PIN_ATTEMPT_LIMIT - pinLoginAttempts)}
               </Text>
             ) : null}
             {isLoading ? <Spinner accessibilityLabel="Signing in" color={palette.primary} /> : null}

@@ -5,7 +5,6 @@ import { SmallButton } from '../../../components/buttons/SmallButton';
 import { useAccessibilityAnnouncement } from '../../../components/page/useAccessibilityAnnouncement';
 import { DB_OPEN_SLOW_NOTICE_MS } from '../../../database/base/openFailures';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { probeReachable } from '../../../services/http/probeReachable';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { SIGN_OUT_QUEUED_TEXT, SLOW_SWITCH_TEXT, SLOW_TITLE } from '../dataGate/dataGateTexts';
@@ -85,10 +84,7 @@ function useStall(progressKey: string, message: string, isWatched: boolean): boo
     if (!isWatched) return undefined;
     const timer = setTimeout(() => {
       setStalledKey(progressKey);
-      log.warn(
-        `no switch progress for ${DB_OPEN_SLOW_NOTICE_MS}ms at "${message || 'start'}"`,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`no switch progress for ${DB_OPEN_SLOW_NOTICE_MS}ms at "${message || 'start'}"`);
     }, DB_OPEN_SLOW_NOTICE_MS);
     return () => clearTimeout(timer);
   }, [progressKey, message, isWatched]);

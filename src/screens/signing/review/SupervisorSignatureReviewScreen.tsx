@@ -13,7 +13,7 @@ import { splitDisplayName } from '../../../shared/text/personNames';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
-import { AttestationStatements } from '../AttestationStatements';
+import { AttestationStatements, SESSION_IS_ACCURATE } from '../AttestationStatements';
 import { SessionNoteDocumentView } from '../SessionNoteDocumentView';
 import { SignaturePadSection } from './SignaturePadSection';
 import { SignatureReviewPage } from './SignatureReviewPage';
@@ -22,7 +22,7 @@ import { useSignatureSave } from './useSignatureSave';
 
 const OFFLINE_LABEL = 'Connect to co-sign';
 const SIGNATURE_LABEL = 'Supervising BCBA signature';
-const STATEMENTS = ['I confirmed the session details and data are accurate.'];
+const STATEMENTS = [SESSION_IS_ACCURATE];
 const MESSAGES = {
   refused: {
     title: "Can't open this note for review",

@@ -10,7 +10,6 @@ import {
   signatureDeliveryState,
 } from '../../../services/signing/signatureRecords';
 import { syncService } from '../../../services/sync/syncService';
-import { resolveWithinBudget } from './resolveWithinBudget';
 
 const BUDGET_MS = 15_000;
 const PUSH_CAP_MS = 12_000;
@@ -39,4 +38,19 @@ export async function deliverSignatures(
   if (state !== 'delivered') syncService.pushAfterMutation();
   if (state === 'pending') watchSignatureDelivery(attestationIds, generation, label);
   return state;
+}
+
+/** The promise's value; the fallback when it rejects, or isn't there in time. */
+async function resolveWithinBudget<T>(promise: Promise<T>, budgetMs: number, fallback: T): Promise<T> {
+  const value = promise.catch(() => fallback);
+  if (budgetMs <= 0) return fallback;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<T>((resolve) => {
+    timer = setTimeout(resolve, budgetMs, fallback);
+  });
+  try {
+    return await Promise.race([value, limit]);
+  } finally {
+    clearTimeout(timer);
+  }
 }

@@ -6,7 +6,6 @@ import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   type RemoteSessionChange,
   SessionRefreshService,
@@ -167,13 +166,9 @@ function drawnSignatures({
 
 function reportFailure(error: unknown): void {
   const refusal = submitRefusalReason(error);
-  if (refusal)
-    log.warn('Sign & Submit: the submit was refused, and the provider was told why', BREADCRUMB_ONLY);
+  if (refusal) log.note('Sign & Submit: the submit was refused, and the provider was told why');
   else if (error instanceof SyncCancelledError) {
-    log.warn(
-      'Sign & Submit: the submit was cancelled by a sign-out or an environment switch',
-      BREADCRUMB_ONLY,
-    );
+    log.note('Sign & Submit: the submit was cancelled by a sign-out or an environment switch');
   } else log.warn('Sign & Submit failed:', error);
   Alert.alert(
     'Issue Submitting Session',

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { logger } from '../../../ground/logger/logger';
 import { getAgencyName } from '../../../queries/environmentVariables';
+import { SESSION_IS_ACCURATE } from '../AttestationStatements';
 
 const log = logger.child('SignAndSubmitSessionScreen');
 
@@ -11,7 +12,7 @@ export function useSubmitStatements(): readonly string[] {
     getAgencyName().then(setOrganization, (error: unknown) => log.debug('setOrganizationName', error));
   }, []);
   return [
-    'I confirmed the session details and data are accurate.',
+    SESSION_IS_ACCURATE,
     "I understand that changes can't be made after clicking Submit.",
     `I confirm this session was under ${organization || 'my organization'}.`,
   ];

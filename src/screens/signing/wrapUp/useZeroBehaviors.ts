@@ -6,7 +6,6 @@ import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { useLocationRetryToast } from '../../../components/hooks/useLocationRetryToast';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -51,7 +50,7 @@ export function useZeroBehaviors(
     if (endsSession) await endConfirmedSession(params, onLocationFailure);
   };
   const leaveUnended = () => {
-    log.warn("Confirm-zero: this session's targets did not load; leaving without ending", BREADCRUMB_ONLY);
+    log.note("Confirm-zero: this session's targets did not load; leaving without ending");
     if (!endsSession) leave();
     else if (isOpen()) navigation.goBack();
   };

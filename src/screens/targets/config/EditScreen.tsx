@@ -11,8 +11,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
-import type { HistoryNavigation } from '../history/add/historyAddActions';
-import { markHistoryChanged } from '../history/dataPointRoutes';
+import { type HistoryNavigation, markHistoryChanged } from '../history/dataPointRoutes';
 import { DISCARD_QUESTION, SAVE_FAILED } from './formTexts';
 import { RulesRefusedError } from './target/saveTargetConfigurationForm';
 

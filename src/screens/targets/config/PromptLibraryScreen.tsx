@@ -21,7 +21,6 @@ import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useFilteredLibrary } from '../../carePlan/libraries/useFilteredLibrary';
 import { EditScreen } from './EditScreen';
 import { CheckRow } from './pickers/CheckRow';
-import { promptMatchesSearch } from './promptMatchesSearch';
 
 interface OfferedPrompt extends PromptDefinition {
   /** The target has a level of this name. */
@@ -106,6 +105,11 @@ async function loadOfferedPrompts(targetId: string, userId: string | null): Prom
     ...definition,
     isTaken: taken.has(definition.name.toLowerCase()),
   }));
+}
+
+function promptMatchesSearch({ name, description }: PromptDefinition, text: string): boolean {
+  const wanted = text.toLowerCase();
+  return [name, description ?? ''].some((value) => value.toLowerCase().includes(wanted));
 }
 
 interface NewPromptRowProps {

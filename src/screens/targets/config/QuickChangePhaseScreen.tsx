@@ -19,8 +19,7 @@ import {
   GOAL_STATUS_VALUES,
 } from '../../../shared/targets/goalStatus';
 import { goalStatusMenuOptions } from '../../../shared/targets/goalStatusBadge';
-import type { HistoryNavigation } from '../history/add/historyAddActions';
-import { markHistoryChanged } from '../history/dataPointRoutes';
+import { type HistoryNavigation, markHistoryChanged } from '../history/dataPointRoutes';
 import { LoadingScreen } from './LoadingScreen';
 import { PickerRow } from './pickers/PickerRow';
 import { useLoaded } from './useLoaded';

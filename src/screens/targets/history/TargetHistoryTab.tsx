@@ -18,8 +18,8 @@ import { summarizeHistoryItems } from '../../../queries/targets/targetHistory';
 import type { AbcDateRange } from '../../../services/observations/abcDisplay';
 import { AbcReportingPanel } from '../../observations/abc/reporting/AbcReportingPanel';
 import { HistoryAddActionsCard } from './add/HistoryAddActionsCard';
-import type { HistoryNavigation } from './add/historyAddActions';
 import { isAbcObservationObjective } from './add/isAbcObservationObjective';
+import type { HistoryNavigation } from './dataPointRoutes';
 import { HistoryItemRow } from './HistoryItemRow';
 import { hasOwnScreen, openHistoryItem } from './openHistoryItem';
 

@@ -1,8 +1,11 @@
 // Which screen shows or takes the data of a form of measure, and how it tells the screen behind it that they changed.
 import { CommonActions, type NavigationState } from '@react-navigation/native';
+import type { StackNavigationProp } from '@react-navigation/stack';
 import type { HistoryItemType } from '../../../queries/targets/historyItem';
+import type { StudentsParams } from '../../../routes/routes';
 import { baseFormOfMeasure } from '../../../shared/targets/measures';
-import type { HistoryNavigation } from './add/historyAddActions';
+
+export type HistoryNavigation = StackNavigationProp<StudentsParams>;
 
 export interface DataPointContext {
   readonly targetId: string;

@@ -1,7 +1,6 @@
 // Opens the screen that shows an entry of a history.
 import type { HistoryItem } from '../../../queries/targets/historyItem';
-import type { HistoryNavigation } from './add/historyAddActions';
-import { isDataPointKind, openDataPoint } from './dataPointRoutes';
+import { type HistoryNavigation, isDataPointKind, openDataPoint } from './dataPointRoutes';
 
 interface HistoryContext {
   readonly targetId: string;

@@ -5,7 +5,6 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey, getConfig } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { bearerHeaders } from '../../auth/credentials/bearerHeaders';
 import { assertBearerMatchesSlot } from '../../auth/identity/cycleSubject';
@@ -26,7 +25,7 @@ export async function buildJobHeaders(): Promise<JobHeaders | null> {
     const accountKey = getAccountKey();
     const slot = await readSlotIdentity(accountKey);
     if (slot.kind === 'foreign') {
-      log.warn('the credential slot holds another identity; skipping this poll', BREADCRUMB_ONLY);
+      log.note('the credential slot holds another identity; skipping this poll');
       return null;
     }
     const [token, installationId] = await Promise.all([auth0Service.getAccessToken(), getInstallationId()]);
@@ -45,9 +44,9 @@ export async function buildJobHeaders(): Promise<JobHeaders | null> {
     });
   } catch (error) {
     if (error instanceof SlotIdentityMismatchError) {
-      log.warn('the bearer changed hands after the slot check; skipping this poll', BREADCRUMB_ONLY);
+      log.note('the bearer changed hands after the slot check; skipping this poll');
     } else {
-      log.warn('cannot build job headers; skipping this poll:', errorMessage(error), BREADCRUMB_ONLY);
+      log.note('cannot build job headers; skipping this poll:', errorMessage(error));
     }
     return null;
   }

@@ -5,13 +5,17 @@ import { clearActiveAccount, getAccountKey } from '../../../ground/environment/e
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { removeAccountCredentials } from '../../auth/credentials/accountCredentials';
-import { markBiometricClearOwed, settleBiometricClearOwed } from '../../auth/unlock/biometricClearOwed';
+import {
+  credentialOpensKeptFile,
+  markBiometricClearOwed,
+  settleBiometricClearOwed,
+} from '../../auth/unlock/biometricClearOwed';
+import { biometricService, type ClearGuard } from '../../auth/unlock/biometricService';
 import { markAccountRemoved } from '../markAccountRemoved';
 import { waitForCredentialWrites } from '../records/accountMarks';
 import { unfreezeAccounts } from '../records/frozenAccounts';
 import { recordLaunchActiveEnv } from '../signIn/launchEnvironment';
 import { accountFilesExist } from './accountFiles';
-import { clearBiometricForAccount } from './clearBiometricForAccount';
 import { clearEndedIdentity } from './clearEndedIdentity';
 import { rememberCompletedJobs } from './completedJobs';
 import { deleteAccountData } from './deleteAccountData';
@@ -87,6 +91,14 @@ async function removeForGood(accountKey: string, jobId: string, reporter?: WipeR
   await unfreezeAccounts([accountKey]).catch(() => undefined);
   await markAccountRemoved(accountKey);
   return true;
+}
+
+/** Clears the device's biometric credential when it is the account's, unless it still opens a kept database file. */
+function clearBiometricForAccount(accountKey: string, alsoWhen: ClearGuard = () => true): Promise<boolean> {
+  return biometricService.clearCredentials(async (holder) => {
+    if (holder.account && holder.account !== accountKey) return false;
+    return (await alsoWhen(holder)) && !(await credentialOpensKeptFile());
+  });
 }
 
 /** Before anything is deleted: a credential that may open the account's data must not be forgotten. */

@@ -107,12 +107,12 @@ class DeviceJobsService {
     const { status } = answer;
     if (REFUSED_STATUSES.includes(status) && generation === this.callerGeneration) {
       this.refused = true;
-      log.warn(
+      log.note(
         `device-jobs poll returned HTTP ${status}; not polling again until the next login or environment switch`,
-        { status, ...BREADCRUMB_ONLY },
+        { status },
       );
     } else {
-      log.warn(`device-jobs poll returned HTTP ${status}`, { status, ...BREADCRUMB_ONLY });
+      log.note(`device-jobs poll returned HTTP ${status}`, { status });
     }
     return null;
   }
@@ -124,12 +124,9 @@ class DeviceJobsService {
       const request = { method: 'POST', headers, body: JSON.stringify(result) };
       const { ok, status } = await fetchWithTimeout(url, request, JOB_REQUEST_TIMEOUT_MS);
       if (ok) return;
-      log.warn(`report for job ${jobId} returned HTTP ${status}; it will be redelivered`, {
-        status,
-        ...BREADCRUMB_ONLY,
-      });
+      log.note(`report for job ${jobId} returned HTTP ${status}; it will be redelivered`, { status });
     } catch (error) {
-      log.warn(`could not report job ${jobId}; it will be redelivered:`, error, BREADCRUMB_ONLY);
+      log.note(`could not report job ${jobId}; it will be redelivered:`, error);
     }
   }
 

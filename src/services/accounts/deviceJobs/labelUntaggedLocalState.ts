@@ -5,7 +5,6 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { type SessionLookup, sessionService } from '../sessionServices';
 
 const log = logger.child('DeviceJobs');
@@ -36,9 +35,9 @@ export async function labelUntaggedLocalState(): Promise<void> {
     }
   };
   await drafts().catch((error: unknown) =>
-    log.warn('device-jobs: could not label older note drafts:', errorMessage(error), BREADCRUMB_ONLY),
+    log.note('device-jobs: could not label older note drafts:', errorMessage(error)),
   );
   await stopwatches().catch((error: unknown) =>
-    log.warn('device-jobs: could not label older stopwatch state:', errorMessage(error), BREADCRUMB_ONLY),
+    log.note('device-jobs: could not label older stopwatch state:', errorMessage(error)),
   );
 }

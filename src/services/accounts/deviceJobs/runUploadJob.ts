@@ -9,7 +9,6 @@ import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { drainCommands, runWithAdmissionClosed } from '../../../ground/platform/commandGate';
 import { freezeAccount } from '../records/frozenAccounts';
 import { newUploadAttemptId, uploadDatabaseFile } from '../supportCopies/supportDbUpload';
@@ -72,11 +71,7 @@ async function freezeForBackup(accountKey: string): Promise<void> {
     try {
       await freezeAccount(accountKey);
     } catch (error) {
-      log.warn(
-        'upload-db: could not freeze the account before its backup:',
-        errorMessage(error),
-        BREADCRUMB_ONLY,
-      );
+      log.note('upload-db: could not freeze the account before its backup:', errorMessage(error));
       throw stopForNow('could not freeze the account before its backup');
     }
     if (!isOpen) return;
@@ -90,7 +85,7 @@ async function databaseFileExists(fileName: string): Promise<boolean> {
   try {
     return (await probeDesktopDbFile(fileName)).exists;
   } catch (error) {
-    log.warn('upload-db: desktop database probe failed:', errorMessage(error), BREADCRUMB_ONLY);
+    log.note('upload-db: desktop database probe failed:', errorMessage(error));
     throw stopForNow('database probe failed; see device logs');
   }
 }
@@ -148,7 +143,7 @@ async function sendSidecars(
     const answer = await requestUploadUrl(target, part);
     if (answer.kind === 'database-uploaded') continue;
     if (answer.kind === 'refused') {
-      log.warn(`upload-db: the server cannot take the -${part} file (${answer.why})`, BREADCRUMB_ONLY);
+      log.note(`upload-db: the server cannot take the -${part} file (${answer.why})`);
       log.warn('upload-db: pending -wal contents cannot be folded now; deferring the upload');
       throw pendingLogContents();
     }

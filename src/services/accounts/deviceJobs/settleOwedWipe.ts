@@ -3,7 +3,6 @@
 import { ACCOUNT_KEY_SEP } from '../../../config/environmentKeys';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { isEarlierStepUnfinished, runLifecycleStep, withAccountLifecycle } from '../accountLifecycle';
 import { markAccountRemoved } from '../markAccountRemoved';
 import { accountKeyOfEntry, entryOwnerEmail } from '../records/accountLists';
@@ -63,7 +62,7 @@ export async function settleOwedWipeLocked(
   );
 }
 
-/** As `settleOwedWipeLocked`, in a lifecycle step of its own. */
+/** As `settleOwedWipeLocked`, in a lifecycle step of its own. For callers outside this program. */
 export function settleOwedWipeBeforeOpen(accountKey: string): Promise<() => void> {
   const generation = currentWipeGeneration();
   return withAccountLifecycle(() => settleOwedWipeLocked(accountKey, generation));
@@ -76,19 +75,14 @@ export async function finishOwedWipes(): Promise<void> {
     if (supportSessionId()) return;
     for (const { accountKey } of owed) {
       await runLifecycleStep(() => finishWipeOf(accountKey), 'wipe').catch((error: unknown) =>
-        log.warn(
+        log.note(
           'device-jobs: owed wipe cleanup failed for one account; retrying next time:',
           errorMessage(error),
-          BREADCRUMB_ONLY,
         ),
       );
     }
   } catch (error) {
-    log.warn(
-      'device-jobs: owed wipe cleanup failed; retrying next time:',
-      errorMessage(error),
-      BREADCRUMB_ONLY,
-    );
+    log.note('device-jobs: owed wipe cleanup failed; retrying next time:', errorMessage(error));
   }
 }
 
@@ -96,7 +90,7 @@ async function finishWipeOf(accountKey: string): Promise<void> {
   if (supportSessionId()) return;
   const owed = await findOwedWipe(accountKey);
   if (owed && !(await finishOneOwedWipe(owed))) {
-    log.warn('device-jobs: an owed wipe still left files; retrying next time', BREADCRUMB_ONLY);
+    log.note('device-jobs: an owed wipe still left files; retrying next time');
   }
 }
 

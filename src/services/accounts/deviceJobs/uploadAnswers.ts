@@ -44,7 +44,7 @@ export async function requestUploadUrl(target: UploadTarget, part?: SidecarPart)
     response = await fetchWithTimeout(url, { method: 'POST', headers }, JOB_REQUEST_TIMEOUT_MS);
     answer = response.ok ? await response.json() : await response.json().catch(() => null);
   } catch (error) {
-    log.warn(`upload-db: ${label} failed:`, errorMessage(error), BREADCRUMB_ONLY);
+    log.note(`upload-db: ${label} failed:`, errorMessage(error));
     throw new JobStopped(failed(`${label} failed; see device logs`, { retryable: true }));
   }
   if (!response.ok) {
@@ -95,7 +95,7 @@ export function storageUploadFailure(error: unknown, url: string, part?: Sidecar
     const isPassing = storageRetryable(status, message) || (status === 403 && sasExpired(url));
     return uploadFailureForStatus('storage upload', status, isPassing ? [status] : []);
   }
-  log.warn('upload-db: desktop upload failed:', message, BREADCRUMB_ONLY);
+  log.note('upload-db: desktop upload failed:', message);
   return new JobStopped(failed('storage upload failed; see device logs', { retryable: true }));
 }
 

@@ -4,7 +4,6 @@ import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { accountKeyOfEntry, entryOwnerEmail } from '../records/accountLists';
 import { hashedIdentity } from '../records/accountMarks';
 import { getInstallationId } from '../records/deviceIdentity';
@@ -94,10 +93,6 @@ export async function reportMixedSlotOnce(accountKey: string, jobId: string): Pr
       installationId: await getInstallationId().catch(() => 'unknown'),
     });
   } catch (error) {
-    log.warn(
-      'device-jobs: could not record the mixed-shared-slot report',
-      errorMessage(error),
-      BREADCRUMB_ONLY,
-    );
+    log.note('device-jobs: could not record the mixed-shared-slot report', errorMessage(error));
   }
 }

@@ -52,10 +52,7 @@ export async function rearmBiometricCredential(
     const generation = currentWipeGeneration();
     const openKey = await databaseKeyService.getOpenKey();
     if (!openKey) {
-      log.warn(
-        `${site}: no open key for the active account — leaving the biometric credential as it is`,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`${site}: no open key for the active account — leaving the biometric credential as it is`);
       return;
     }
     await syncBiometricPinCredential(email, true, site, openKey, accountKey, generation);

@@ -8,7 +8,6 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey, getConfig } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { assertBearerMatchesSlot } from '../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
@@ -23,7 +22,7 @@ import { probeReachable } from '../../http/probeReachable';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import type { KeySlotSnapshot, MismatchStage } from '../signIn/databaseKeyMismatch';
 import { captureKeySlotSnapshot, reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
-import { openAtTerminalRung } from './openAtTerminalRung';
+import { openAtTerminalRung, type TerminalOutcome } from './openAtTerminalRung';
 import { openFailureOf, openMarkersOf } from './openFailureOf';
 
 /** The failures that another key may cure. */
@@ -35,14 +34,9 @@ const KEY_SUSPECT_WORDS = [
 ];
 
 export type PinUnlockOutcome =
-  | 'opened'
-  /** A fresh database has to be built. */
-  | 'resync'
+  | TerminalOutcome
   /** Offline; nothing was changed. */
   | 'blocked'
-  | 'blocked-no-copy'
-  | 'blocked-another-account'
-  | 'blocked-reset-incomplete'
   | 'blocked-timeout'
   | 'blocked-identity';
 
@@ -55,10 +49,7 @@ export async function openActiveDbForPinUnlock(site: string): Promise<PinUnlockO
   let failure = await attempt();
   if (!failure) return 'opened';
   if (openMarkersOf(failure.error).brevanLegacyDeclined) {
-    log.warn(
-      `${site}: the pre-multi-account database is not brought into use — building fresh`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${site}: the pre-multi-account database is not brought into use — building fresh`);
     return 'resync';
   }
   const snapshot = await captureKeySlotSnapshot();

@@ -5,13 +5,19 @@ import { describeUnsyncedWorkKept, isUnsyncedWorkKeptError } from '../../../data
 import { databaseService } from '../../../database/databaseService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { MismatchStage } from '../signIn/databaseKeyMismatch';
-import type { PinUnlockOutcome } from './openActiveDbForPinUnlock';
 import { openFailureOf, openMarkersOf } from './openFailureOf';
 
+export type TerminalOutcome =
+  | 'opened'
+  /** A fresh database has to be built. */
+  | 'resync'
+  | 'blocked-no-copy'
+  | 'blocked-another-account'
+  | 'blocked-reset-incomplete';
+
 export interface TerminalOpen {
-  result: PinUnlockOutcome;
+  result: TerminalOutcome;
   /** For the report of a wrong key; null: there is nothing to report. */
   stage: MismatchStage | null;
 }
@@ -42,17 +48,17 @@ export async function openAtTerminalRung(
   }
 }
 
-function keptResultOf(site: string, error: unknown): PinUnlockOutcome {
+function keptResultOf(site: string, error: unknown): TerminalOutcome {
   const markers = openMarkersOf(error);
   if (markers.brevanAnotherAccountKept) return 'blocked-another-account';
   if (markers.brevanResetIncomplete) return 'blocked-reset-incomplete';
   const code = openFailureOf(error);
   if (isUnsyncedWorkKeptError(error)) {
-    log.warn(`${site}: ${describeUnsyncedWorkKept(error)}`, BREADCRUMB_ONLY);
+    log.note(`${site}: ${describeUnsyncedWorkKept(error)}`);
   } else if (code === DATABASE_STORAGE) {
-    log.warn(`${site}: device storage refused the database — it was kept`, BREADCRUMB_ONLY);
+    log.note(`${site}: device storage refused the database — it was kept`);
   } else if (markers.brevanSupportCopyUnsent) {
-    log.warn(`${site}: the support copy could not be sent — the database was kept`, BREADCRUMB_ONLY);
+    log.note(`${site}: the support copy could not be sent — the database was kept`);
   } else {
     log.error(`${site}: the database would not open — ${keptCause(code)}`);
   }

@@ -36,9 +36,9 @@ function reportNotOpened(site: string, error: unknown): void {
   const markers = openMarkersOf(error);
   const kept = keptDatabaseOutcome(error);
   if (kept) {
-    log.warn(`${site}: DB open stopped — ${kept.log}; will reopen`, BREADCRUMB_ONLY);
+    log.note(`${site}: DB open stopped — ${kept.log}; will reopen`);
   } else if (openFailureOf(error) === DATABASE_TIMEOUT) {
-    log.warn(`${site}: DB open timed out, kept — will reopen:`, message, BREADCRUMB_ONLY);
+    log.note(`${site}: DB open timed out, kept — will reopen:`, message);
   } else {
     const isExpected =
       isKeyMismatch ||

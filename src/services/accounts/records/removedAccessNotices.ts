@@ -3,7 +3,6 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { hashedIdentity } from './accountMarks';
 import { createStoredList } from './createStoredList';
@@ -50,7 +49,7 @@ export async function recordRemovedAccessNotice(
   try {
     await notices.change((list) => [...list.filter(({ id }) => id !== notice.id), notice]);
   } catch (error) {
-    log.warn('could not record the removed-access notice', errorMessage(error), BREADCRUMB_ONLY);
+    log.note('could not record the removed-access notice', errorMessage(error));
   }
 }
 

@@ -4,7 +4,6 @@ import axios from 'axios';
 import { API_REQUEST_TIMEOUT_MS } from '../../../config/constants';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { httpStatusOf } from '../../http/requestErrors';
 
 const SUPPORT_PATH = '/api/v1/support';
@@ -44,7 +43,7 @@ export async function startSupportSession(token: string, targetEmail: string): P
       timeout: START_TIMEOUT_MS,
     },
   );
-  log.warn(`Support session started, expires ${data.expiresAt}`, BREADCRUMB_ONLY);
+  log.note(`Support session started, expires ${data.expiresAt}`);
   return { sessionId: data.sessionId, targetEmail: data.targetEmail, expiresAt: data.expiresAt };
 }
 

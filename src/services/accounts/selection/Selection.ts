@@ -3,7 +3,6 @@ import type { AccountKey, EnvironmentKey } from '../../../config/environmentKeys
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import type { UnscopedGate } from '../../auth/discovery/unscopedGate';
 import { accountStore, type EnvSyncProgress } from '../accountStores';
@@ -45,7 +44,7 @@ const trail = logger.child('EnvSwitch');
 
 /** For error reports: where the selection was. */
 export function leaveTrail(stage: string): void {
-  trail.warn(`selectDiscoveredEnv: ${stage}`, BREADCRUMB_ONLY);
+  trail.note(`selectDiscoveredEnv: ${stage}`);
 }
 
 export function showSelectionProgress(message: string, fraction?: number): void {

@@ -6,7 +6,6 @@ import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { assertBearerMatchesSlot } from '../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
@@ -29,10 +28,9 @@ const log = logger.child('AuthStore');
 /** Never rejects. */
 export async function backgroundSessionRefresh(selection: Selection): Promise<void> {
   await withAccountLifecycle(() => refreshIdentityAndKey(selection)).catch((error: unknown) =>
-    log.warn(
+    log.note(
       'selectDiscoveredEnv: background session refresh failed (sync will retry):',
       errorMessage(error),
-      BREADCRUMB_ONLY,
     ),
   );
   await reloadSessions('selectDiscoveredEnv post-refresh', { force: true });

@@ -2,7 +2,6 @@
 import type { AccountKey, DiscoveredEnv } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { assertBearerMatchesSlot } from '../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
@@ -27,7 +26,7 @@ export async function ensureAccountDbKey(
     throw new SlotIdentityMismatchError(accountKey, slot.slotIdentity, slot.canRepoint);
   }
   const stored = await secureStorage.get(dbKeyStorageKey(accountKey));
-  log.warn(`ensureAccountDbKey: start — slot ${stored ? 'present' : 'empty'}`, BREADCRUMB_ONLY);
+  log.note(`ensureAccountDbKey: start — slot ${stored ? 'present' : 'empty'}`);
   if (!isFullLengthKey(stored)) await fetchAndStoreKey(env, accountKey, userId, slot);
   await databaseKeyService.activateAccountKey(accountKey);
 }

@@ -6,7 +6,6 @@ import { databaseKeyMismatchReportedKey, reportOnce } from '../../../database/ba
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { errorReporter } from '../../../ground/reporting/errorReporter';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
@@ -83,9 +82,8 @@ export async function reportDatabaseKeyMismatch(
       ...layout,
     };
     const isNew = !ONCE_ONLY.has(stage) || (await isFirstReport(stage, openFailure, slots));
-    log.warn(
+    log.note(
       `${EVENT} [${entryPath}/${stage}] ${openFailure} — slotsAgree=${slots?.keySlotsAgree} accountKeyBytes=${slots?.accountKeyBytes} unscopedKeyBytes=${slots?.unscopedKeyBytes} whole=${layout.wholeFlag} split=${layout.splitFlag} hadCompletedSync=${layout.hadCompletedSync}${isNew ? '' : ' reportedBefore=true'}`,
-      BREADCRUMB_ONLY,
     );
     if (isNew) errorReporter.captureException(new Error(EVENT), context, [EVENT]);
     analyticsService.logEvent('database_key_mismatch', {

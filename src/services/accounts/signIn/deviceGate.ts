@@ -5,7 +5,6 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getEnvironmentName } from '../../../ground/environment/environments';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { errorReporter } from '../../../ground/reporting/errorReporter';
 import { KeychainUnavailableError } from '../../../ground/storage/keystoreErrors';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
@@ -70,7 +69,7 @@ export async function lacksSecurityGate(): Promise<boolean> {
   try {
     const existing = await findExistingGate();
     if (!existing) return true;
-    log.warn(`lacksSecurityGate: gate already exists — ${existing}`, BREADCRUMB_ONLY);
+    log.note(`lacksSecurityGate: gate already exists — ${existing}`);
     return false;
   } catch (error) {
     if (!(error instanceof KeychainUnavailableError)) {

@@ -2,7 +2,6 @@ import { clearDbOpenTimeoutStreak } from '../../../database/base/dbOpenTimeoutSt
 import { databaseService } from '../../../database/databaseService';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { forgetTriedKey, openWithTriedKey } from './splitKeyConversion';
 
@@ -28,11 +27,7 @@ export async function openWithFetchedKeyBeforePersist(
     return 'opened';
   } catch (error) {
     forgetTriedKey();
-    log.warn(
-      `${label}: the server key did not open the file — kept, key slots unchanged, no verdict`,
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${label}: the server key did not open the file — kept, key slots unchanged, no verdict`, error);
     return 'kept';
   }
 }

@@ -1,6 +1,5 @@
 import type { AccountKey } from '../../../config/environmentKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { setWebSessionDatabaseKey } from '../../auth/keys/webSessionDatabaseKey';
 import { forgetTriedKey, openWithTriedKey } from './splitKeyConversion';
@@ -21,7 +20,7 @@ export async function openWithKeyPutAside(
     if (!key || key === serverKey) return false;
     await openWithTriedKey(() => databaseKeyService.setCandidateFullKey(key));
     await databaseKeyService.storeWhole(key);
-    log.warn(`${site}: the database opened with the key that the account had before`, BREADCRUMB_ONLY);
+    log.note(`${site}: the database opened with the key that the account had before`);
     return true;
   } catch (error) {
     log.warn(`${site}: the database did not open with the account's earlier key either`, error);

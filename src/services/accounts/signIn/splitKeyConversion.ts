@@ -8,7 +8,6 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
   derivePinFromFullKey,
@@ -130,16 +129,12 @@ export async function completeSplitConversionWithPin(
 async function tryCandidate(candidate: string, label: string): Promise<Attempt> {
   const first = await openWith(candidate, label);
   if (first.attempt !== 'locked') return first.attempt;
-  log.warn(
+  log.note(
     `${label}: the database file could not be read (${first.code}) — retrying this candidate once before judging the PIN`,
-    BREADCRUMB_ONLY,
   );
   const second = await openWith(candidate, label);
   if (second.attempt === 'locked') {
-    log.warn(
-      `${label}: the database file still could not be read (${second.code}) — no verdict on the PIN`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${label}: the database file still could not be read (${second.code}) — no verdict on the PIN`);
   }
   return second.attempt;
 }
@@ -158,10 +153,7 @@ async function openWith(candidate: string, label: string): Promise<{ attempt: At
 function judgeFailure(error: unknown, markers: OpenFailureMarkers, label: string): Attempt {
   const message = errorText(error);
   if (markers.brevanLegacyDeclined) {
-    log.warn(
-      `${label}: the pre-multi-account database is not brought into use — NOT a wrong PIN`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${label}: the pre-multi-account database is not brought into use — NOT a wrong PIN`);
     return 'no-db';
   }
   if (message.includes('DATABASE_FILE_MISSING')) {
@@ -169,25 +161,16 @@ function judgeFailure(error: unknown, markers: OpenFailureMarkers, label: string
     return 'no-db';
   }
   if (message.includes('DATABASE_OPEN_UNPROVEN')) {
-    log.warn(
-      `${label}: the stored database opens without the candidate key — no verdict on the PIN`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${label}: the stored database opens without the candidate key — no verdict on the PIN`);
     return 'unproven';
   }
   if (markers.brevanAnotherAccountKept) {
-    log.warn(
-      `${label}: the shared slot holds another account's kept database — no verdict on the PIN`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${label}: the shared slot holds another account's kept database — no verdict on the PIN`);
     return 'another-account';
   }
   if (isDatabaseFailureCode(markers.brevanOpenFailure)) return 'locked';
   if (message.includes('DATABASE_OPEN_TIMEOUT')) {
-    log.warn(
-      `${label}: the open timed out — no verdict on this candidate, not counted as a wrong PIN`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${label}: the open timed out — no verdict on this candidate, not counted as a wrong PIN`);
     return 'timeout';
   }
   log.warn(

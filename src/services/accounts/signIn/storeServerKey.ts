@@ -1,7 +1,6 @@
 import type { AccountKey } from '../../../config/environmentKeys';
 import { dbKeyStorageKey } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { isFullLengthKey } from '../../auth/keys/databaseKeyParts';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
@@ -24,10 +23,7 @@ export async function storeServerKey(
   if (!isFullLengthKey(heldKey) || !isFullLengthKey(serverKey)) {
     await secureStorage.set(slot, serverKey);
   } else if (isDatabaseOpen) {
-    log.warn(
-      'the server has another key for the account — keeping the key the database opens with',
-      BREADCRUMB_ONLY,
-    );
+    log.note('the server has another key for the account — keeping the key the database opens with');
   } else {
     await databaseKeyService.storeWhole(serverKey);
     return true;

@@ -7,7 +7,6 @@ import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
 import { invalidateServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
@@ -159,10 +158,7 @@ async function sendCopy(
   if (!isWanted) return { status: 'not-needed' };
   const purpose = options.serverAccountDeleted ? 'delete-account' : 'sign-out-anyway';
   if (!isClosed || isStillOpen) {
-    log.warn(
-      `signOutAccount (${purpose}): the database did not close — no copy sent, it is kept`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`signOutAccount (${purpose}): the database did not close — no copy sent, it is kept`);
     return { status: 'not-sent' };
   }
   return sendFirstCopy(summary, COPY_TIMEOUT_MS, purpose);

@@ -2,7 +2,6 @@
 // refusal comes before anything is deleted.
 
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { Auth0ReauthRequiredError } from '../../auth/identity/identityErrors';
 import { syncService } from '../../sync/syncService';
 import { DISCARD_REFUSED_MESSAGE } from '../opening/accountMessages';
@@ -69,7 +68,7 @@ export async function guardTeardownPush(
 async function refuseWithoutConnection(site: string, heldList: string, mode: TeardownMode): Promise<void> {
   const pending = await syncService.getPendingChangeCount();
   if (pending === null) {
-    log.warn(`${site}: pending-change count unavailable — deferring to the pre-logout push`, BREADCRUMB_ONLY);
+    log.note(`${site}: pending-change count unavailable — deferring to the pre-logout push`);
   }
   const hasPending = (pending ?? 0) > 0;
   if (!hasPending && !heldList) return;
@@ -111,10 +110,7 @@ async function decideAfterFailedPush(
 
   if (isSignInProblem) {
     if (!heldList && (await syncService.getPendingChangeCount()) === 0) {
-      log.warn(
-        `${site}: pre-logout sync failed with expired session, queue empty — continuing`,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`${site}: pre-logout sync failed with expired session, queue empty — continuing`);
       return true;
     }
   } else if (!isUsable) {

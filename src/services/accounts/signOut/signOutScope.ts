@@ -4,7 +4,6 @@ import { type AccountKey, type EnvironmentKey, environmentKeyFor } from '../../.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../opening/accountMessages';
 import {
@@ -97,10 +96,9 @@ export async function readSignOutAccountList(key: string): Promise<StoredListRea
     return { key, raw, rows: parseAccountListStrict(raw, key), corrupt: false };
   } catch (error) {
     if (!(error instanceof CorruptAccountListError)) throw error;
-    log.warn(
+    log.note(
       'a stored account list is damaged: its accounts are left out, and the biometric credential is kept',
       error,
-      BREADCRUMB_ONLY,
     );
     return { key, raw, rows: [], corrupt: true };
   }

@@ -3,7 +3,6 @@
 import { ACCOUNT_KEY_SEP, type AccountKey, emailSlug } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { isDesktopWindow } from '../../../ground/platform/isDesktopWindow';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
@@ -70,7 +69,7 @@ async function signInAs(engineer: string, identity: string): Promise<string> {
   try {
     credentials = await auth0Service.login({ forceFreshLogin: true, loginHint: identity });
   } catch (error) {
-    log.warn('support access: the engineer did not complete the sign-in', error, BREADCRUMB_ONLY);
+    log.note('support access: the engineer did not complete the sign-in', error);
     throw new SupportIdentityUnavailable(identity);
   }
   if (normalizeEmail(credentials.email) !== engineer) {
@@ -101,10 +100,7 @@ export async function restoreIdentityAfterSupport(
     log.warn('support teardown: could not restore the prior identity — clearing the slot instead');
     await clearSlotAndBearer();
   } else if (holder) {
-    log.warn(
-      'support teardown: no prior identity to restore — clearing the credential slot',
-      BREADCRUMB_ONLY,
-    );
+    log.note('support teardown: no prior identity to restore — clearing the credential slot');
     await publishOutgoing(slot, 'support teardown: outgoing stash refresh failed (continuing)');
     await clearSlotAndBearer();
   }

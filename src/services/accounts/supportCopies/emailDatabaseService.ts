@@ -91,10 +91,7 @@ class EmailDatabaseService {
         return notSent('no-credentials');
       }
       if (options.reason === 'open-wrong-key' && isExpired(sender.token)) {
-        log.warn(
-          'emailDatabase not sent: the stored sign-in has expired, so the server would refuse it',
-          BREADCRUMB_ONLY,
-        );
+        log.note('emailDatabase not sent: the stored sign-in has expired, so the server would refuse it');
         return notSent('expired-bearer');
       }
       await sendCopyAndReport(sender, error, exceptions, options);
@@ -240,7 +237,7 @@ function reportNotSent(failure: unknown, quiet: readonly LogContext[]): NotSentR
     return 'file-missing';
   }
   if (message === SUPPORT_DB_STATE_CHANGED) {
-    log.warn('emailDatabase: a database file appeared after the check, skipping upload', BREADCRUMB_ONLY);
+    log.note('emailDatabase: a database file appeared after the check, skipping upload');
     return 'state-changed';
   }
   const status = httpStatusOf(failure);

@@ -11,7 +11,6 @@ import {
 } from '../../../database/files/keptDatabaseFiles';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { settleWithin } from '../../../shared/time/waiting';
 import { type SendOutcome, sendKeptCopyToSupport } from './keptDataSupport';
 
@@ -35,7 +34,7 @@ export async function sendFirstCopy(
 ): Promise<FirstCopyState> {
   const label = reason === 'delete-account' ? 'Delete Account' : 'Sign Out Anyway';
   const keep = (why: string, ...values: unknown[]): FirstCopyState => {
-    log.warn(`${label}: ${why}`, ...values, BREADCRUMB_ONLY);
+    log.note(`${label}: ${why}`, ...values);
     return NOT_SENT;
   };
   const accountKey = getAccountKey();

@@ -15,6 +15,7 @@ export const SUPPORT_DB_UPLOAD_UNSUPPORTED = 'SUPPORT_DB_UPLOAD_UNSUPPORTED';
 /** Only sidecars were to be sent, but the database file exists now. */
 export const SUPPORT_DB_STATE_CHANGED = 'SUPPORT_DB_STATE_CHANGED';
 
+/** For callers outside this program. */
 export const DATABASE_BLOB_UPLOAD_HEADERS = {
   'x-ms-blob-type': 'BlockBlob',
   'content-type': 'application/octet-stream',
@@ -23,7 +24,7 @@ export const SVG_BLOB_UPLOAD_HEADERS = {
   'x-ms-blob-type': 'BlockBlob',
   'content-type': 'image/svg+xml',
 } as const;
-/** The host sets it from the attempt id. */
+/** The host sets it from the attempt id. For callers outside this program. */
 export const UPLOAD_ATTEMPT_HEADER = 'x-ms-meta-uploadattempt';
 export const MAX_IN_MEMORY_UPLOAD_BYTES = 1024 ** 3;
 

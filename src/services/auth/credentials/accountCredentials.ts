@@ -3,7 +3,6 @@
 import { ACCOUNT_KEY_SEP, type AccountKey, emailSlug } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
   currentWipeGeneration,
@@ -34,7 +33,7 @@ export async function stashAccountCredentials(
   }
   await changeStash(accountKey, async () => {
     if (isGone(accountKey, wipeGeneration)) {
-      log.warn('not stashing a credential for an account a remote wipe removed', BREADCRUMB_ONLY);
+      log.note('not stashing a credential for an account a remote wipe removed');
     } else if (await writeUnlessWiped(accountKey, credentials, wipeGeneration)) {
       recordSessionProven(accountKey, credentials);
     }

@@ -1,6 +1,5 @@
 // Sets stored tokens aside that can't be opened, instead of deleting them: for two weeks they can still be looked at.
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { type ClearSnapshot, isStale, withCacheLock } from '../provider/clearFence';
 import { CACHE_PREFIX, SEALED_PREFIX, storedKeys } from './tokenStore';
 
@@ -50,7 +49,7 @@ export function hasQuarantinedCredentials(): boolean {
 export function purgeQuarantinedCredentials(): number {
   const keys = storedKeys(QUARANTINE_PREFIX);
   for (const key of keys) localStorage.removeItem(QUARANTINE_PREFIX + key);
-  if (keys.length > 0) log.warn(`purged ${keys.length} quarantined auth0 cache slot(s)`, BREADCRUMB_ONLY);
+  if (keys.length > 0) log.note(`purged ${keys.length} quarantined auth0 cache slot(s)`);
   return keys.length;
 }
 

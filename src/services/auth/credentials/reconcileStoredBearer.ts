@@ -2,7 +2,6 @@ import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { CHECK_TIMEOUT_MS, findOwnerStash, matcherOf, resolveAccountOwners } from '../identity/accountOwners';
 import type { SlotVerdict } from '../identity/slotIdentity';
@@ -26,16 +25,15 @@ export async function reconcileStoredBearer(
       const slotSubject = subClaimOf(accessToken);
       if (!slotSubject || slotSubject === subject) return;
       await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, accessToken);
-      log.warn(
+      log.note(
         'the stored bearer named somebody other than the open account’s owner — replaced with the owner’s',
-        BREADCRUMB_ONLY,
       );
     } else if (!(await isProvenOwner(accountKey, subject))) {
       await secureStorage.remove(STORAGE_KEYS.AUTH_TOKEN);
-      log.warn('the stored bearer is not proven to be the open account’s owner’s — removed', BREADCRUMB_ONLY);
+      log.note('the stored bearer is not proven to be the open account’s owner’s — removed');
     }
   } catch (error) {
-    log.warn('could not reconcile the stored bearer with the credential slot', error, BREADCRUMB_ONLY);
+    log.note('could not reconcile the stored bearer with the credential slot', error);
   }
 }
 

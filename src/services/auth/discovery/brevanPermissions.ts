@@ -3,7 +3,6 @@
 import axios from 'axios';
 import { AUTH_PERMISSIONS_PATH, getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
 import { auth0Service } from '../provider/auth0Service';
 
@@ -53,7 +52,7 @@ export async function loadPermissions(): Promise<BrevanPermissions | null> {
   try {
     value = await fetchPermissions();
   } catch (error) {
-    log.warn('refreshBrevanPermissions failed', error, BREADCRUMB_ONLY);
+    log.note('refreshBrevanPermissions failed', error);
   }
   if (own !== generation) return null;
   if (value) changeState({ status: 'loaded', value });

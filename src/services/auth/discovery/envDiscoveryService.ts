@@ -7,7 +7,6 @@ import { DISCOVER_ENVS_PATH, getBrevanApiBaseUrl } from '../../../ground/environ
 import { DEV_STATIC_ENV } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { safeStringify } from '../../../ground/logger/logText';
 import { parseJson } from '../../../shared/text/parseJson';
 import { getHeaderValue } from '../../http/retryAfter';
@@ -67,10 +66,7 @@ export const envDiscoveryService = {
     try {
       return await streamDiscoverableEnvs(url, token, onEnv);
     } catch (error) {
-      log.warn(
-        `discover-envs stream failed; falling back to buffered fetch: ${errorMessage(error)}`,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`discover-envs stream failed; falling back to buffered fetch: ${errorMessage(error)}`);
       return discoverBuffered(token, onEnv);
     }
   },
@@ -100,7 +96,7 @@ function explainFailure(error: unknown): Error {
   const status = error.response?.status;
   const hasNoEmail = status === 400 && saysNoVerifiedEmail(error.response?.data);
   const line = describeRequestFailure(error);
-  if (!error.response || hasNoEmail) log.warn(line, BREADCRUMB_ONLY);
+  if (!error.response || hasNoEmail) log.note(line);
   else log.error(line);
   if (status === 401) return new Error('Your sign-in could not be verified. Please try again.');
   return hasNoEmail ? new NoVerifiedEmailError() : connectionError();

@@ -2,7 +2,6 @@
 // one person unless asked for, and one run at a time.
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { normalizeEmail } from '../identity/normalizeEmail';
 
 const MIN_INTERVAL_MS = 15 * 60_000;
@@ -55,7 +54,7 @@ async function runRefresh(state: DiscoveryAuthState, reason: DiscoveryRefreshRea
   try {
     return await state.refreshDiscoveredAccounts(reason);
   } catch (error) {
-    log.warn(`discovery refresh (${reason}) failed: ${errorMessage(error)}`, BREADCRUMB_ONLY);
+    log.note(`discovery refresh (${reason}) failed: ${errorMessage(error)}`);
     return 0;
   }
 }

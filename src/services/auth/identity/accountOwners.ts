@@ -4,7 +4,6 @@ import { ACCOUNT_KEY_SEP, type AccountKey, accountKeyFor, emailSlug } from '../.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
   accountKeyOfEntry,
@@ -81,9 +80,8 @@ async function resolveOwner(
     entries.filter((entry) => entry.authEmail && accountKeyOfEntry(entry) === key).map((e) => e.authEmail),
   );
   if (listed.length > 1) {
-    log.warn(
+    log.note(
       'stored accounts give this account key more than one address — none of them can prove its owner',
-      BREADCRUMB_ONLY,
     );
   }
   if (listed.length > 0) return verdictFor(listed);

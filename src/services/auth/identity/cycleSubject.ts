@@ -3,7 +3,6 @@
 import type { AccountKey } from '../../../config/environmentKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { bearerSubject, type SessionCredentials } from '../credentials/SessionCredentials';
 import { auth0Service } from '../provider/auth0Service';
 import { SlotIdentityMismatchError } from './identityErrors';
@@ -67,6 +66,6 @@ function namesAnother(verified: string | undefined, bearer: string): boolean {
 }
 
 function refuse(reason: string, accountKey: AccountKey): never {
-  log.warn(reason, BREADCRUMB_ONLY);
+  log.note(reason);
   throw new SlotIdentityMismatchError(accountKey, null, auth0Service.canRepointCredentialSlot());
 }

@@ -50,7 +50,7 @@ export function canEnterDeadSessionMode(accountKey: string, owner: string | null
   );
 }
 
-/** Whether the mode holds afterwards. */
+/** Whether the mode holds afterwards. For callers outside this program. */
 export function enterDeadSessionMode(
   accountKey: string,
   owner: string | null | undefined,

@@ -2,7 +2,6 @@ import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { parseAccountList } from '../../accounts/records/accountLists';
 import { stashAccountCredentials } from '../credentials/accountCredentials';
@@ -37,9 +36,8 @@ export async function repointSlotToOpenAccount(
 
   const outcome = await repoint();
   if (typeof outcome !== 'string') return outcome;
-  log.warn(`${label}: the credential slot holds another identity and could not be pointed back`, {
+  log.note(`${label}: the credential slot holds another identity and could not be pointed back`, {
     repointFailure: outcome,
-    ...BREADCRUMB_ONLY,
   });
   const { kind, slotIdentity, canRepoint } = verdict;
   return { kind, slotIdentity, canRepoint, repointFailure: outcome };
@@ -51,11 +49,7 @@ async function publishOutgoing(slot: SessionCredentials | undefined, label: stri
     const accounts = parseAccountList(await secureStorage.get(STORAGE_KEYS.DISCOVERED_ENVS_FULL));
     await publishCredentialToStashes(slot, accounts);
   } catch (error) {
-    log.warn(
-      `${label}: publishing the outgoing credential to its stash failed (continuing)`,
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${label}: publishing the outgoing credential to its stash failed (continuing)`, error);
   }
 }
 
@@ -63,7 +57,7 @@ async function loadOwnStash(accountKey: AccountKey, label: string): Promise<Owne
   const stash = await findOwnerStash(accountKey, await ownerMatcherFor(accountKey)).catch(() => null);
   if (stash && stash.key !== accountKey) {
     await stashAccountCredentials(accountKey, stash.creds).catch((error: unknown) => {
-      log.warn(`${label}: re-stashing a sibling credential failed (continuing)`, error, BREADCRUMB_ONLY);
+      log.note(`${label}: re-stashing a sibling credential failed (continuing)`, error);
     });
   }
   return stash;
@@ -73,7 +67,7 @@ async function inject(credentials: SessionCredentials, label: string): Promise<b
   try {
     return await auth0Service.injectCredentials(credentials);
   } catch (error) {
-    log.warn(`${label}: injecting the account's own credential failed`, error, BREADCRUMB_ONLY);
+    log.note(`${label}: injecting the account's own credential failed`, error);
     return false;
   }
 }

@@ -2,7 +2,6 @@
 import axios, { type AxiosResponse } from 'axios';
 import { AUTH_VERIFICATION_EMAIL_PATH, getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { supportSessionId } from '../../accounts/records/supportSession';
 import { auth0Service } from '../provider/auth0Service';
 import { withDeadline } from '../provider/withDeadline';
@@ -20,7 +19,7 @@ const log = logger.child('VerificationEmailResend');
 
 export async function resendVerificationEmail(): Promise<ResendOutcome> {
   const { outcome, status } = await attempt();
-  log.warn(`resend verification email: ${outcome} (${status})`, BREADCRUMB_ONLY);
+  log.note(`resend verification email: ${outcome} (${status})`);
   return outcome;
 }
 

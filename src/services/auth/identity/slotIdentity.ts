@@ -3,7 +3,6 @@
 import { ACCOUNT_KEY_SEP, type AccountKey } from '../../../config/environmentKeys';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { supportSessionId } from '../../accounts/records/supportSession';
 import { credentialSubject, type SessionCredentials } from '../credentials/SessionCredentials';
 import { auth0Service } from '../provider/auth0Service';
@@ -75,9 +74,8 @@ export async function readSlotIdentity(
     const stash = await inTime(findOwnerStash(accountKey, isOwner));
     if (stash === undefined) return { kind: 'unknown-slot' };
     if (stash && credentialSubject(stash.creds) === subject) {
-      log.warn(
+      log.note(
         'the credential slot holds the account’s owner under a changed email address — treating it as the owner',
-        BREADCRUMB_ONLY,
       );
       return matched(accountKey, slot);
     }

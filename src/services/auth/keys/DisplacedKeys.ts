@@ -7,7 +7,6 @@ import {
   displacedKeyStorageKey,
 } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { isFullLengthKey } from './databaseKeyParts';
@@ -63,11 +62,7 @@ export class DisplacedKeys {
     try {
       await this.persist(accountKey, previousKey);
     } catch (error) {
-      log.warn(
-        'storeWhole: could not keep the displaced key at rest — refusing to overwrite it',
-        error,
-        BREADCRUMB_ONLY,
-      );
+      log.note('storeWhole: could not keep the displaced key at rest — refusing to overwrite it', error);
       throw error;
     }
     return previousKey;
@@ -114,7 +109,7 @@ export class DisplacedKeys {
   private async markRetired(retiredKey: string): Promise<void> {
     try {
       await preferencesStorage.setStringAsync(retiredKey, RETIRED);
-      log.warn('could not remove the displaced key at rest — marked retired instead', BREADCRUMB_ONLY);
+      log.note('could not remove the displaced key at rest — marked retired instead');
     } catch (error) {
       log.error(
         'could not retire the displaced key at rest, nor mark it retired — it is ignored for this run only',

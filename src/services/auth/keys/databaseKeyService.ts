@@ -206,7 +206,7 @@ class DatabaseKeyService {
     if (accountKey && displacedKey) this.displaced.hold(accountKey, displacedKey);
   }
 
-  /** The name from when the key was stored in parts. */
+  /** The name from when the key was stored in parts. For callers outside this program. */
   splitAndStore(key: string): Promise<void> {
     return this.storeWhole(key);
   }
@@ -274,6 +274,7 @@ class DatabaseKeyService {
     return this.displaced.recall(accountKey);
   }
 
+  /** For callers outside this program. */
   peekDisplacedKey(accountKey: AccountKey): string | null {
     return this.displaced.peek(accountKey);
   }

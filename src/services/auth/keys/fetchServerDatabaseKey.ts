@@ -11,7 +11,6 @@ import {
 } from '../../../ground/environment/brevanApi';
 import { getConfig } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { fetchSupportDatabaseKey } from '../../accounts/records/supportAccess';
 import { isSupportSessionServer, supportSessionId } from '../../accounts/records/supportSession';
 import { bearerHeaders } from '../credentials/bearerHeaders';
@@ -74,6 +73,6 @@ function chooseServer(
   if (platformUrl && organizationId) {
     return { base: platformUrl, extra: { 'X-Brevan-Org-Id': organizationId } };
   }
-  log.warn('no Brevan org id for this environment — fetching the database key from Ostrel', BREADCRUMB_ONLY);
+  log.note('no Brevan org id for this environment — fetching the database key from Ostrel');
   return { base: ostrelUrl.replace(/\/+$/, '') };
 }

@@ -2,7 +2,6 @@
 // e-mail address; a missing one means that a PIN may be needed.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { normalizeEmail } from '../identity/normalizeEmail';
 
@@ -24,7 +23,7 @@ export async function setHasPin(hasPin: boolean, userId?: string | null, context
   const hasToken = Boolean(await secureStorage.get(STORAGE_KEYS.AUTH_TOKEN));
   const message = `setHasPin: no userId available — skipping (reads fail safe to split) [ctx=${context ?? 'unknown'} hasPin=${hasPin} authToken=${hasToken} userEmail=${Boolean(email)}]`;
   if (hasPin || !email) log.warn(message);
-  else log.warn(message, BREADCRUMB_ONLY);
+  else log.note(message);
 }
 
 /** Null when it isn't known. Never rejects. */

@@ -3,7 +3,6 @@
 // that can't be read for now stays; a stored refresh token is never lost to a save without one.
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { isDesktopWindow } from '../../../ground/platform/isDesktopWindow';
 import { keystoreBridge } from '../../../ground/storage/KeychainShim';
 import { type QuarantineReason, quarantineEntry } from '../credentials/credentialQuarantine';
@@ -130,7 +129,7 @@ async function openEntry(stored: string): Promise<{ entry: StoredEntry } | 'unre
 function countKeystoreMiss(): void {
   keystoreMisses += 1;
   if (keystoreMisses > 1) return;
-  log.warn('OS keystore unavailable — keeping the stored session for the next attempt', BREADCRUMB_ONLY);
+  log.note('OS keystore unavailable — keeping the stored session for the next attempt');
 }
 
 // --- Writing ------------------------------------------------------------------------------------

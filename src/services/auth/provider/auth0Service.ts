@@ -3,7 +3,6 @@
 
 import { registerFlagRequestCredentials } from '../../../ground/flags/serverFeatureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { isDesktopWindow } from '../../../ground/platform/isDesktopWindow';
 import { keystoreBridge } from '../../../ground/storage/KeychainShim';
 import { bearerHeaders } from '../credentials/bearerHeaders';
@@ -83,7 +82,7 @@ class Auth0Service {
       const { client, snapshot } = await this.clients.openNext();
       await signInWithPopup(client, options, snapshot);
       log.info('loginWithPopup completed');
-      log.warn('[login-probe] popup leg OK — building credentials', BREADCRUMB_ONLY);
+      log.note('[login-probe] popup leg OK — building credentials');
       const credentials = await readCredentials(client, snapshot);
       probe.end('login OK');
       return credentials;
@@ -110,14 +109,14 @@ class Auth0Service {
       if (options.throwIfTransient && (isKeystoreMissed() || !(await isKeystoreAvailable()))) {
         throw new Auth0TransientError('KEYSTORE_UNAVAILABLE');
       }
-      if (!isKeystoreMissed()) warnNoSession('noCredentialsStored');
+      if (!isKeystoreMissed()) noteNoSession('noCredentialsStored');
       return null;
     } catch (error) {
       if (error instanceof Auth0TransientError) throw error;
       // The failure is about a session that is gone; another one may have begun.
       if (isStale(snapshot)) throw new Auth0TransientError('STALE_RENEW', error);
       if (options.throwIfTransient) await throwUnlessSignedOut(error, isKeystoreMissed(), census);
-      warnNoSession('sessionRejected', error);
+      noteNoSession('sessionRejected', error);
       return null;
     }
   }
@@ -129,7 +128,7 @@ class Auth0Service {
       const client = await this.clients.current();
       return (await client.isAuthenticated()) ? await readCredentials(client, snapshot) : null;
     } catch (error) {
-      log.warn('getSessionCredentials: could not read the current session', error, BREADCRUMB_ONLY);
+      log.note('getSessionCredentials: could not read the current session', error);
       return null;
     }
   }
@@ -201,9 +200,8 @@ class Auth0Service {
 
   /** This client can't put another person's credential into the slot. */
   async injectCredentials(_credentials: SessionCredentials): Promise<boolean> {
-    log.warn(
+    log.note(
       'injectCredentials: no re-pointable credential slot on this platform — the caller must not open an account on the assumption that the identity changed',
-      BREADCRUMB_ONLY,
     );
     return false;
   }
@@ -216,6 +214,7 @@ class Auth0Service {
     return false;
   }
 
+  /** For callers outside this program. */
   isWebAuthInFlight(): boolean {
     return false;
   }
@@ -263,9 +262,8 @@ async function isKeystoreAvailable(): Promise<boolean> {
   }
 }
 
-function warnNoSession(credentialState: 'noCredentialsStored' | 'sessionRejected', error?: unknown): void {
-  const context = { credentialState, ...BREADCRUMB_ONLY };
-  log.warn('getAccessToken: no usable session', ...(error ? [error, context] : [context]));
+function noteNoSession(credentialState: 'noCredentialsStored' | 'sessionRejected', error?: unknown): void {
+  log.note('getAccessToken: no usable session', ...(error ? [error] : []), { credentialState });
 }
 
 export const auth0Service = new Auth0Service();

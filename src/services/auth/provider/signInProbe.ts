@@ -2,7 +2,6 @@
 // afterwards. Only origins, types and member names of the window's messages are noted, never their values.
 import { AUTH0_CONFIG } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 
 interface IdentityFailure {
   error?: unknown;
@@ -22,7 +21,7 @@ export function startSignInProbe(isPopup: boolean): SignInProbe {
   const elapsed = () => `@${Date.now() - startMs}ms`;
   const expectedOrigin = providerOrigin();
   let messageCount = 0;
-  const note = (text: string) => log.warn(`[login-probe] ${text}`, BREADCRUMB_ONLY);
+  const note = (text: string) => log.note(`[login-probe] ${text}`);
 
   const onMessage = ({ origin, data }: MessageEvent) => {
     messageCount += 1;
@@ -43,7 +42,7 @@ export function startSignInProbe(isPopup: boolean): SignInProbe {
       const line = `[login-probe] ${outcome} ${elapsed()} — messages=${messageCount}${describeFailure(failure)}`;
       const isReported = outcome === 'login FAILED' && (failure as IdentityFailure)?.error !== 'cancelled';
       if (isReported) log.warn(line);
-      else log.warn(line, BREADCRUMB_ONLY);
+      else log.note(line);
     },
   };
 }

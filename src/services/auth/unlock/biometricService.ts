@@ -143,7 +143,7 @@ class BiometricService {
   }
 
   private async clearUndecryptable(edgesBefore: number): Promise<void> {
-    log.warn('authenticate: the stored credential can never be decrypted — clearing it', BREADCRUMB_ONLY);
+    log.note('authenticate: the stored credential can never be decrypted — clearing it');
     try {
       await this.clearCredentials(() => this.storeEdges === edgesBefore);
     } catch (error) {

@@ -3,12 +3,14 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
-import { bytesToText, hashPin, textToBytes } from './pinHash';
 
 const { DEVICE_PIN_HASH, DEVICE_SECURITY_METHOD, DEVICE_GATE_WIPED } = STORAGE_KEYS;
+
+/** Four digits are quickly tried out, so that each try has to cost time; the record itself lies behind the keystore. */
+const ITERATIONS = 210_000;
+const HASH_BITS = 256;
 
 const SECURITY_METHODS = ['pin', 'biometric', 'password'] as const;
 export type SecurityMethod = (typeof SECURITY_METHODS)[number];
@@ -56,7 +58,7 @@ class DevicePinService {
     try {
       await preferencesStorage.removeAsync(DEVICE_GATE_WIPED);
     } catch (error) {
-      log.warn('setSecurityMethod: could not clear the gate-wiped marker', error, BREADCRUMB_ONLY);
+      log.note('setSecurityMethod: could not clear the gate-wiped marker', error);
     }
   }
 
@@ -81,6 +83,21 @@ class DevicePinService {
   async wasDeviceGateWiped(): Promise<boolean> {
     return preferencesStorage.getBoolean(DEVICE_GATE_WIPED);
   }
+}
+
+async function hashPin(pin: string, salt: Uint8Array<ArrayBuffer>): Promise<Uint8Array<ArrayBuffer>> {
+  const password = new TextEncoder().encode(pin);
+  const key = await crypto.subtle.importKey('raw', password, 'PBKDF2', false, ['deriveBits']);
+  const parameters = { name: 'PBKDF2', hash: 'SHA-512', salt, iterations: ITERATIONS };
+  return new Uint8Array(await crypto.subtle.deriveBits(parameters, key, HASH_BITS));
+}
+
+function bytesToText(bytes: Uint8Array): string {
+  return btoa(String.fromCharCode(...bytes));
+}
+
+function textToBytes(text: string): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
 }
 
 function newSalt(): Uint8Array<ArrayBuffer> {

@@ -3,7 +3,6 @@
 import type { AccountKey } from '../../../config/environmentKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { createSerialQueue, type SerialQueue } from '../../../shared/calls/createSerialQueue';
 import { isAccountRemoved, wipedSince, withCrossWindowLock } from '../../accounts/records/accountMarks';
@@ -185,7 +184,7 @@ export class SessionNotePersister {
       this.dropUnsaved(sessionId);
       needsRoom = isFirst;
     } catch (error) {
-      if (isRetry) log.warn('Failed to save draft again:', error, BREADCRUMB_ONLY);
+      if (isRetry) log.note('Failed to save draft again:', error);
       else log.warn('Failed to save draft:', error);
       this.keepUnsaved({ draft, accountKey, askedAt });
     }
@@ -202,7 +201,7 @@ export class SessionNotePersister {
       const outdated = await findOutdatedDrafts(await this.serialized(getRegistry));
       if (outdated.length > 0) await this.serialized(() => forgetDrafts(outdated));
     } catch (error) {
-      log.warn('Removing drafts of submitted sessions failed:', error, BREADCRUMB_ONLY);
+      log.note('Removing drafts of submitted sessions failed:', error);
     }
   }
 
@@ -231,7 +230,7 @@ export class SessionNotePersister {
     try {
       await this.serialized(() => this.retryUnsaved());
     } catch (error) {
-      log.warn('Retrying a draft save failed:', error, BREADCRUMB_ONLY);
+      log.note('Retrying a draft save failed:', error);
     }
     this.isRetrying = false;
     this.armRetry();

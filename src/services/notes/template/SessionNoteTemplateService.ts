@@ -31,6 +31,7 @@ export const SessionNoteTemplateService = {
     return type === 'assessment' && usesDirAssessmentNote ? 'noTemplate' : type;
   },
 
+  /** For callers outside this program. */
   isDirectTreatmentTemplate: (type: NoteTemplateType | null | undefined): boolean =>
     type === 'directTreatment',
 

@@ -3,7 +3,6 @@
 import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { loadConfiguredFields, loadConfiguredSections } from '../../../queries/notes/noteTemplates';
 import type { StoredOption } from '../../../shared/text/optionLabels';
 import { isBuildSkippedConfigOwed } from '../../sync/initial/buildSkippedTables';
@@ -44,7 +43,7 @@ export async function loadConfiguredNoteTemplate(
 function reportDownload(): void {
   if (isDownloadReported) return;
   isDownloadReported = true;
-  log.warn('template configuration still downloading — no template until it lands', BREADCRUMB_ONLY);
+  log.note('template configuration still downloading — no template until it lands');
 }
 
 // --- What a template offers -------------------------------------------------------------------------
@@ -61,6 +60,7 @@ export function configuredSessionDataOptions(
   return field?.options ?? null;
 }
 
+/** For callers outside this program. */
 export const loadConfiguredParticipantRoles = async (
   serviceType: StoredOption,
   context: NoteTemplateContext,
@@ -70,6 +70,7 @@ export const loadConfiguredParticipantRoles = async (
     SESSION_DATA_ITEMS.participantRoles,
   );
 
+/** For callers outside this program. */
 export const loadConfiguredSummaryChecklist = async (
   serviceType: StoredOption,
   context: NoteTemplateContext,
@@ -87,6 +88,7 @@ export function sectionsCollectParticipantContacts(
   );
 }
 
+/** For callers outside this program. */
 export const templateCollectsParticipantContacts = async (
   serviceType: StoredOption,
   context: NoteTemplateContext,

@@ -1,7 +1,6 @@
 // Has the server lay out a sheet, and hands the document to the user. No log line and no error tells whose sheet it is.
 import { getConfig } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { sleep } from '../../../shared/time/waiting';
 import { withTokenRefreshRetry } from '../../api/refreshAccessTokenOnce';
 import { storedBearerHeaders } from '../../auth/credentials/bearerHeaders';
@@ -55,12 +54,12 @@ async function fetchWithRetries(body: string, signal?: AbortSignal): Promise<Arr
     } catch (thrown) {
       if (signal?.aborted) break;
       const error = withoutAnswerText(thrown);
-      const facts = { attempt, max: MAX_ATTEMPTS, errorName: error.name, ...BREADCRUMB_ONLY };
+      const facts = { attempt, max: MAX_ATTEMPTS, errorName: error.name };
       if (attempt === MAX_ATTEMPTS || status === UNAUTHORIZED) {
-        log.warn('[PDF] paper data report failed', facts);
+        log.note('[PDF] paper data report failed', facts);
         throw error;
       }
-      log.warn('[PDF] paper data report failed; retrying', facts);
+      log.note('[PDF] paper data report failed; retrying', facts);
       await sleep(RETRY_PAUSE_MS * attempt);
     }
   }

@@ -2,7 +2,6 @@
 // same everywhere, whatever the device's time zone.
 import { format, isValid } from 'date-fns';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { describeDateShape, normalizeIsoUtc } from '../../../shared/time/dates';
 import { formatDuration } from '../../../shared/time/durations';
 
@@ -82,6 +81,6 @@ const formatServiceDate = (text: string): string => formatDay(text, 'MMMM do, yy
 function formatDay(text: string, pattern: string, warning: string): string {
   const day = utcDateToLocalDate(text);
   if (isValid(day)) return format(day, pattern);
-  log.warn(warning, { dateShape: describeDateShape(text) }, BREADCRUMB_ONLY);
+  log.note(warning, { dateShape: describeDateShape(text) });
   return text;
 }

@@ -6,6 +6,7 @@ import { isDatabaseClosedError } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { CARE_TEAM_PARTICIPANT_ACTIVE_SQL, coversDaysSql } from '../../../queries/clinicalSql';
+import { isPractitionerBCBAOrThrow } from '../../../queries/learners/careTeams';
 import { localDayRangeUtc } from '../../../shared/time/dates';
 
 export interface PermissionResult {
@@ -107,25 +108,13 @@ export async function getSessionRoleBlock(
   return { blocked: setting === true, role };
 }
 
-/** The same role as `databaseService.isPractitionerBCBA` finds, so that creating and editing treat a user alike. */
 export function getIsBCBA(userId: string, episodeOfCareId: string | null): Promise<boolean> {
   return answer({
     key: keyOf(userId, episodeOfCareId),
     lastKnown: lastRoleAnswers,
     failureText: 'Error checking if user is BCBA',
     fallback: { answer: false, words: 'false' },
-    ask: () =>
-      hasRow(
-        `SELECT 1 FROM msemr_practitionerrole role
-         JOIN msemr_practitionerrolecode rolecode ON rolecode.msemr_practitionerrole_id = role.id
-         JOIN msemr_codeableconcept concept ON concept.id = rolecode.msemr_code_id
-         JOIN msemr_careteamparticipant ctp ON ctp.kvtemr_memberpractitionerrole_id = role.id
-         JOIN msemr_careteam ct ON ct.id = ctp.msemr_careteam_id
-         WHERE lower(role.msemr_practitioner_id) = lower(?) AND upper(concept.msemr_code) = 'BCBA'
-           ${episodeOfCareId ? 'AND ct.msemr_episodeofcare_id = ?' : ''}
-         LIMIT 1`,
-        episodeOfCareId ? [userId, episodeOfCareId] : [userId],
-      ),
+    ask: () => isPractitionerBCBAOrThrow(userId, episodeOfCareId),
   });
 }
 

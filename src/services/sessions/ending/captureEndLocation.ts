@@ -5,7 +5,6 @@ import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { EncounterAssignment } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
@@ -115,7 +114,7 @@ async function locate({ isPermissionRefused, callbacks }: EndedSession): Promise
     return { kvt_endlatitude: latitude || null, kvt_endlongitude: longitude || null };
   } catch (error) {
     if (isLocationPermissionError(error)) {
-      log.warn('captureEndGeoLocationInBackground: no end location, permission refused', BREADCRUMB_ONLY);
+      log.note('captureEndGeoLocationInBackground: no end location, permission refused');
     } else {
       log.warn('captureEndGeoLocationInBackground: GPS failed', error);
     }

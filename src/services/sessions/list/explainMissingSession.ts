@@ -1,7 +1,6 @@
 // Logs why a session that a screen asked for is in no list.
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { probeAssignmentGone } from '../../../queries/sessions/listedAssignments';
 
 interface Links {
@@ -24,13 +23,11 @@ export async function explainMissingSession(assignmentId: string): Promise<void>
     );
     const gone = row ? null : await probeAssignmentGone(assignmentId);
     if (gone === 'inactive') {
-      log.warn('fetchSessionById: the server deactivated this session', { assignmentId }, BREADCRUMB_ONLY);
+      log.note('fetchSessionById: the server deactivated this session', { assignmentId });
     } else if (gone === 'removed') {
-      log.warn(
-        'fetchSessionById: the server removed this session since this device read it',
-        { assignmentId },
-        BREADCRUMB_ONLY,
-      );
+      log.note('fetchSessionById: the server removed this session since this device read it', {
+        assignmentId,
+      });
     } else {
       log.warn(`fetchSessionById: ${missingReason(row)}`, { assignmentId });
     }

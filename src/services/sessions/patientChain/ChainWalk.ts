@@ -8,7 +8,6 @@ import { type ColumnMap, NOT_PENDING_GUARD_SQL } from '../../../database/tables/
 import { isGuid } from '../../../ground/ids/ids';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { landedPullCount } from '../../sync/cycle/pullCounters';
 import { fetchReferencedRows, type ReferencedRow } from '../../sync/pull/requests/fetchReferencedRows';
@@ -63,7 +62,7 @@ export class ChainWalk {
     } catch (error) {
       this.abort.abort();
       const reason = 'connection changed, or a sync started or ran';
-      log.warn(`patient chain repair: stopped at ${table} (${reason})`, BREADCRUMB_ONLY);
+      log.note(`patient chain repair: stopped at ${table} (${reason})`);
       throw error;
     }
     return readLinks(table, readable, columns, links);
@@ -94,11 +93,7 @@ export class ChainWalk {
       this.outcomes.set(key, outcomeOf(rows));
     } catch (error) {
       if (error instanceof SyncCancelledError) throw error;
-      log.warn(
-        `patient chain repair: reading ${table} ${id} failed`,
-        { message: errorMessage(error) },
-        BREADCRUMB_ONLY,
-      );
+      log.note(`patient chain repair: reading ${table} ${id} failed`, { message: errorMessage(error) });
     }
   }
 }

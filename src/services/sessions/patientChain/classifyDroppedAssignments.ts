@@ -3,7 +3,6 @@
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { CHAIN_FROM_SQL, IS_SERIES_TEMPLATE_SQL, MISSING_CHAIN_ROW_SQL } from './patientChain';
 
 export interface DroppedReasons {
@@ -61,7 +60,7 @@ async function readReasons(sessionIds: readonly string[]): Promise<Map<string, k
     );
     return new Map(rows.map(({ id, reason }) => [id, reason]));
   } catch (error) {
-    log.warn('could not tell why sessions are missing from the list', error, BREADCRUMB_ONLY);
+    log.note('could not tell why sessions are missing from the list', error);
     return new Map();
   }
 }

@@ -3,7 +3,6 @@
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { isGuid } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { ChainWalk } from './ChainWalk';
 import { idsJoiningPatient } from './patientChain';
@@ -107,13 +106,9 @@ async function judge(
   if (unrepaired.some((id) => !answered.has(id))) {
     log.warn(`patient chain repair: ${share} still do not join a patient`, details);
   } else if (unrepaired.length > 0) {
-    log.warn(`patient chain repair: ${share} have no live patient on the server`, details, BREADCRUMB_ONLY);
+    log.note(`patient chain repair: ${share} have no live patient on the server`, details);
   } else {
-    log.warn(
-      `patient chain repair: ${joining.size} dropped assignment(s) now join a patient`,
-      details,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`patient chain repair: ${joining.size} dropped assignment(s) now join a patient`, details);
   }
   return joining.size;
 }

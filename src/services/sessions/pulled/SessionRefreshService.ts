@@ -5,7 +5,6 @@ import type { SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { GUID_PATTERN } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
 import { normalizeEtag } from '../../../shared/ids/entityTags';
 import { normalizeDateValue, parseDateMs, toIsoUtc } from '../../../shared/time/dates';
@@ -51,7 +50,7 @@ export const SessionRefreshService = {
 async function readRemoteSession(sessionId: string): Promise<Record<string, unknown> | null> {
   const [answer] = await readServerRecords(SESSIONS, COLUMNS, [[sessionId]], '[session-refresh]', true);
   if (!answer) {
-    log.warn('fetchAndApplyRemoteSession: server fetch failed', BREADCRUMB_ONLY);
+    log.note('fetchAndApplyRemoteSession: server fetch failed');
     return null;
   }
   const entry = recordEntries(answer).find(([id]) => id.toLowerCase() === sessionId.toLowerCase());

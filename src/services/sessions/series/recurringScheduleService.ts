@@ -3,7 +3,6 @@
 import axios, { type AxiosRequestConfig } from 'axios';
 import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { idsEqual } from '../../../shared/targets/measures';
 import { settleWithin, sleep } from '../../../shared/time/waiting';
 import { bearerHeaders } from '../../auth/credentials/bearerHeaders';
@@ -128,7 +127,7 @@ export const recurringScheduleService = {
       if (!known || !isOutcomeUnknown) throw error;
       const created = await findNewSeries(request, known);
       if (created.length === 0) throw error;
-      log.warn('create-series outcome was unknown; the series exists', BREADCRUMB_ONLY);
+      log.note('create-series outcome was unknown; the series exists');
       return created;
     }
   },
@@ -210,15 +209,15 @@ function refusalOf(error: unknown, { operation, action }: SeriesCall): Error | n
   const { title, detail } = Object((error as { response?: { data?: unknown } }).response?.data);
   const isDomainError = title === 'Domain error' && typeof detail === 'string' && detail !== '';
   if (status === 403) {
-    log.warn(`${operation} refused (HTTP 403)`, BREADCRUMB_ONLY);
+    log.note(`${operation} refused (HTTP 403)`);
     return new RecurringSchedulePermissionError(action);
   }
   if (isDomainError && operation !== 'recurring-series') {
-    log.warn(`${operation} refused — Domain error ${status}`, BREADCRUMB_ONLY);
+    log.note(`${operation} refused — Domain error ${status}`);
     return new Error(detail);
   }
   if (operation === 'create-series' && status === 404 && String(detail).startsWith("Assignment '")) {
-    log.warn('create-series refused (HTTP 404)', BREADCRUMB_ONLY);
+    log.note('create-series refused (HTTP 404)');
     return new AssignmentUnavailableError();
   }
   return null;

@@ -5,7 +5,6 @@ import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { EncounterAssignment } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
@@ -85,7 +84,7 @@ class StartCapture {
       else this.reportFailed();
     } catch (error) {
       if (isLocationPermissionError(error)) {
-        log.warn('startSession: no start location, permission refused', BREADCRUMB_ONLY);
+        log.note('startSession: no start location, permission refused');
       } else {
         log.warn('startSession background EVV coordinate write failed:', error);
       }

@@ -3,7 +3,6 @@ import { isSameDay } from 'date-fns';
 import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { isValidatingOrPassed, type StoredOption } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
@@ -35,7 +34,7 @@ export function writeSessionStart(sessionId: string, beforeWrite: () => void): P
     const session = await databaseService.getAssignmentById(sessionId);
     if (!session) return null;
     if (hasSessionEnded(session.statuscode)) {
-      log.warn(`startSession: session ${sessionId} was canceled or has ended meanwhile`, BREADCRUMB_ONLY);
+      log.note(`startSession: session ${sessionId} was canceled or has ended meanwhile`);
       return null;
     }
     const startedAt = floorToMinute(new Date());
@@ -63,14 +62,10 @@ export function writeSessionStart(sessionId: string, beforeWrite: () => void): P
 }
 
 function logMovedTimes(fields: RecordFields): void {
-  log.warn(
-    'startSession: ApplyScheduleUpdate moved session timing from scheduled to actual',
-    {
-      scheduledPeriodStart: fields.kvt_scheduledperiodstart,
-      scheduledPeriodEnd: fields.kvt_scheduledperiodend,
-      newPeriodStart: fields.kvt_periodstart,
-      newPeriodEnd: fields.kvt_periodend ?? null,
-    },
-    BREADCRUMB_ONLY,
-  );
+  log.note('startSession: ApplyScheduleUpdate moved session timing from scheduled to actual', {
+    scheduledPeriodStart: fields.kvt_scheduledperiodstart,
+    scheduledPeriodEnd: fields.kvt_scheduledperiodend,
+    newPeriodStart: fields.kvt_periodstart,
+    newPeriodEnd: fields.kvt_periodend ?? null,
+  });
 }

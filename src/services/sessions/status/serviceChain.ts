@@ -6,7 +6,6 @@ import { databaseService } from '../../../database/databaseService';
 import { isGuid } from '../../../ground/ids/ids';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   chunkIds,
   isInactiveStatecode,
@@ -32,7 +31,7 @@ export async function reportServiceChainGaps(sessions: readonly Gapped[]): Promi
   try {
     await report(gapped);
   } catch (error) {
-    log.warn('[sessions] service chain gap report failed', error, BREADCRUMB_ONLY);
+    log.note('[sessions] service chain gap report failed', error);
   }
 }
 
@@ -90,10 +89,9 @@ async function report(gapped: readonly Gapped[]): Promise<void> {
     else live.set(serviceChainGap, (live.get(serviceChainGap) ?? 0) + 1);
   }
   if (notLive + unchecked > 0) {
-    log.warn(
+    log.note(
       '[sessions] service type did not resolve: the benefit is not live on the server, or could not be checked',
       { notLive, unchecked },
-      BREADCRUMB_ONLY,
     );
   }
   if (live.size > 0) {
@@ -110,11 +108,7 @@ async function checkMissingBenefits(
   try {
     return await checkServiceChain(sessionIds);
   } catch (error) {
-    log.warn(
-      '[sessions] could not check missing benefits with the server',
-      { message: errorMessage(error) },
-      BREADCRUMB_ONLY,
-    );
+    log.note('[sessions] could not check missing benefits with the server', { message: errorMessage(error) });
     return new Map();
   }
 }

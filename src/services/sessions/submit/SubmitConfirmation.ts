@@ -11,7 +11,6 @@ import { databaseService } from '../../../database/databaseService';
 import { isGuid } from '../../../ground/ids/ids';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { SubmitLedgerRow } from '../../../queries/sessions/submitLedger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { optionLabel, type StoredOption } from '../../../shared/text/optionLabels';
@@ -163,11 +162,7 @@ async function applyServerStatus(
 /** False when a change of the session is queued anyway. */
 async function queueSubmitAgain(sessionId: string, write: GuardedWriter): Promise<boolean> {
   if ((await databaseService.getDirtyFieldsMap(SESSIONS, [sessionId])).size > 0) return false;
-  log.warn(
-    'server does not hold the submit and nothing is queued — re-queueing the flip',
-    { sessionId },
-    BREADCRUMB_ONLY,
-  );
+  log.note('server does not hold the submit and nothing is queued — re-queueing the flip', { sessionId });
   dataTrace.lossEvent('submit_discarded_by_server', { record_id: sessionId, table: SESSIONS });
   await write((tx) => tx.enqueueChange(SESSIONS, sessionId, 'update', ['statuscode', 'kvt_submittedon']));
   syncService.pushAfterMutation();

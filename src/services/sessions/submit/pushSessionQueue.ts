@@ -4,7 +4,6 @@ import { SYNC_HARD_TIMEOUT_MS } from '../../../config/constants';
 import { isConnectionGenerationStale } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { getSessionPendingChangeIds, type SessionChangeOptions } from '../../../queries/pendingChangeReads';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { settleWithin } from '../../../shared/time/waiting';
@@ -60,11 +59,9 @@ export async function pushSessionQueue(
   await settleWithin(run, capMs);
   clearTimeout(timer);
   if (abort.signal.aborted) {
-    log.warn(
-      'push of the session queue hit its cap; carrying on without it',
-      { settled: isEmptied !== null },
-      BREADCRUMB_ONLY,
-    );
+    log.note('push of the session queue hit its cap; carrying on without it', {
+      settled: isEmptied !== null,
+    });
   }
   return isEmptied ?? false;
 }
@@ -158,7 +155,7 @@ function logPushFailure(error: unknown, generation: number): void {
   if (isConnectionGenerationStale(generation)) return;
   if (error instanceof SlotIdentityMismatchError) {
     const refusal = 'push of the session queue refused — the credential slot holds another identity';
-    log.warn(refusal, BREADCRUMB_ONLY);
+    log.note(refusal);
     return;
   }
   log.warn('push of the session queue failed (non-fatal):', error, ...authFailureLogTags(error));

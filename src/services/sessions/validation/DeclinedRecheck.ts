@@ -3,7 +3,6 @@
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { isGuid } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import {
   parseValidationStatus,
@@ -83,7 +82,7 @@ async function recheck(ids: readonly string[]): Promise<boolean> {
     if (isSettled && isNews && (await writeUnlessQueued(status, checkGeneration))) corrections += 1;
   }
   if (corrections === 0) return false;
-  log.warn('[OVSS] declined re-check corrected a local row', { ...BREADCRUMB_ONLY, checked: ids.length });
+  log.note('[OVSS] declined re-check corrected a local row', { checked: ids.length });
   return true;
 }
 
@@ -95,10 +94,7 @@ function reportUnusable({ readFailed, skipped }: LiveRead, checked: number): voi
   }
   for (const [id, { reason }] of skipped) {
     if (reason !== 'unrecognised-status') continue;
-    log.warn('[OVSS] declined re-check: blank or unrecognised server verdict — row left as is', {
-      ...BREADCRUMB_ONLY,
-      id,
-    });
+    log.note('[OVSS] declined re-check: blank or unrecognised server verdict — row left as is', { id });
   }
 }
 
@@ -108,11 +104,7 @@ async function writeUnlessQueued(status: ServerStatus, checkGeneration: () => vo
     return (await writeVerdictsUnlessQueued([status], checkGeneration)).size > 0;
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn(
-      '[OVSS] declined re-check: verdict write failed — the row keeps its local verdict',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('[OVSS] declined re-check: verdict write failed — the row keeps its local verdict', error);
     return false;
   }
 }

@@ -7,7 +7,6 @@ import type { SqlRunner } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { isGuid } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { registerSessionServices } from '../../accounts/sessionServices';
 import { probeReachable } from '../../http/probeReachable';
@@ -59,7 +58,7 @@ export class OnlineValidationStatusService {
     clearInterval(this.reseedTimer);
     this.reseedTimer = setInterval(() => {
       this.reseedWhenIdle().catch((error: unknown) => {
-        log.warn('[OVSS] idle re-seed error:', error, BREADCRUMB_ONLY);
+        log.note('[OVSS] idle re-seed error:', error);
       });
     }, RESEED_EVERY_MS);
   }
@@ -80,6 +79,7 @@ export class OnlineValidationStatusService {
     return this.timer !== null;
   }
 
+  /** For callers outside this program. */
   get queueSize(): number {
     return this.queue.size;
   }
@@ -177,7 +177,7 @@ export class OnlineValidationStatusService {
 
   // --- For screens and stores ---------------------------------------------------------------------
 
-  /** Null when the server says nothing that can be used. */
+  /** Null when the server says nothing that can be used. For callers outside this program. */
   async getOnlineValidationStatuses(ids: readonly string[]): Promise<readonly ServerStatus[] | null> {
     const { statuses } = await readLiveStatuses(ids, guardCurrentConnectionGeneration());
     return statuses.length > 0 ? statuses : null;

@@ -3,7 +3,6 @@
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { parseValidationStatus } from '../../../shared/text/optionLabels';
 import type { ParkedSessions } from './ParkedSessions';
@@ -39,9 +38,9 @@ export class ValidationPoll {
     const isOpen = (status: ServerStatus) => isStillOpen(status, locals.get(status.encounterServiceId));
     const demoted = usable.filter((status) => isOpen(status) && isDemotion(status, locals));
     for (const { encounterServiceId: id, validationStatus } of demoted) {
-      log.warn(
+      log.note(
         `[OVSS] poll: server re-armed validation on a locally settled row — demoting to ${validationStatus}`,
-        { ...BREADCRUMB_ONLY, id },
+        { id },
       );
     }
     const reopened = await writeVerdictsUnlessQueued(demoted, checkGeneration);

@@ -4,7 +4,6 @@ import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { buildColumnCoercers } from '../../../database/tables/columnCoercers';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   updateEncounterAssignmentLocalOnly,
   updateEncounterLocalOnly,
@@ -51,16 +50,12 @@ export async function convergeStaleLocalRow(
     });
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn(
-      '[OVSS] converge of stale local row failed — keeping the equality skip this tick',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('[OVSS] converge of stale local row failed — keeping the equality skip this tick', error);
     return { applied: false, pendingLocal: false };
   }
   if (pendingLocal) return { applied: false, pendingLocal };
   const fields = [...session.fields, ...(encounter?.fields ?? [])].map(({ column }) => column);
-  log.warn('[OVSS] converged stale local row onto the live server row', { ...BREADCRUMB_ONLY, fields });
+  log.note('[OVSS] converged stale local row onto the live server row', { fields });
   return { applied: true, pendingLocal };
 }
 

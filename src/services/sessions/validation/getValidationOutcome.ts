@@ -1,7 +1,6 @@
 // The server's present verdict on one session, for a submit that must not rest on an old one.
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { type DirtyColumns, isDirty, readDirtyColumnsNow } from './localSessionRows';
 import { readLiveStatuses } from './readLiveStatuses';
@@ -40,11 +39,7 @@ async function dirtyVerdictColumns(id: string, dirtyAtRead: DirtyColumns): Promi
     dirtyNow = await readDirtyColumnsNow(SESSIONS, id);
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn(
-      '[OVSS] dirty-verdict lookup failed — treating the live verdict as not yet applicable',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('[OVSS] dirty-verdict lookup failed — treating the live verdict as not yet applicable', error);
     return [...VERDICT_COLUMNS];
   }
   return VERDICT_COLUMNS.filter(

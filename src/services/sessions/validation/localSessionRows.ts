@@ -5,7 +5,6 @@ import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import {
   ASSIGNMENT_GATE_FIELDS,
@@ -82,11 +81,7 @@ async function readDirtyColumns(table: string, ids: readonly string[]): Promise<
     return byLowerCaseId(await databaseService.getDirtyFieldsMap(table, ids));
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn(
-      '[OVSS] read-time dirty-field lookup failed — treating the rows as dirty this tick',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('[OVSS] read-time dirty-field lookup failed — treating the rows as dirty this tick', error);
     return new Map(ids.map((id) => [id.toLowerCase(), null]));
   }
 }

@@ -6,7 +6,6 @@ import { isDatabaseClosedError } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { beginLongOperation } from '../../../ground/logger/longOperations';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { repairAfterPull } from '../../../queries/observations/observationRepairs';
@@ -179,7 +178,7 @@ export class BackdatedSync {
     await reconcileStoredBearer(verdict, accountKey);
     throwIfTakenOver();
     if (verdict.kind === 'foreign') {
-      log.warn('backdated sync refused — the credential slot holds another identity', BREADCRUMB_ONLY);
+      log.note('backdated sync refused — the credential slot holds another identity');
       throw new SlotIdentityMismatchError(accountKey, verdict.slotIdentity, verdict.canRepoint);
     }
     return verdict;
@@ -229,7 +228,7 @@ export class BackdatedSync {
     if (error instanceof SyncCancelledError) {
       log.info('backdated sync cancelled');
     } else if (error instanceof SlotIdentityMismatchError) {
-      log.warn('backdated sync stopped — the bearer changed hands mid-run', BREADCRUMB_ONLY);
+      log.note('backdated sync stopped — the bearer changed hands mid-run');
     } else {
       this.state.lastError = error;
       log.error('backdated sync error:', error);
@@ -255,12 +254,9 @@ function logResumeFailure(error: unknown): void {
   if (error instanceof SyncCancelledError) {
     log.info('[sync] resumed backdated sync cancelled');
   } else if (error instanceof OfflineError) {
-    log.warn('[sync] backdated checkpoint found but the device is offline — deferring', BREADCRUMB_ONLY);
+    log.note('[sync] backdated checkpoint found but the device is offline — deferring');
   } else if (error instanceof SlotIdentityMismatchError) {
-    log.warn(
-      '[sync] backdated checkpoint found but the credential slot holds another identity — deferring',
-      BREADCRUMB_ONLY,
-    );
+    log.note('[sync] backdated checkpoint found but the credential slot holds another identity — deferring');
   } else {
     log.error('[sync] resumed backdated sync failed:', error);
   }

@@ -2,7 +2,6 @@
 // done; what the run did not bring stays owed.
 
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { oweFullRepullIfNotOwed } from '../pull/owed/owedRepulls';
 import type { BackdatedPullResult } from '../pull/owed/runBackdatedPull';
@@ -106,7 +105,7 @@ export class BackfillRecord {
       if (checkpoint) await preferencesStorage.setObjectAsync(this.key, checkpoint);
       else await preferencesStorage.removeAsync(this.key);
     } catch (error) {
-      log.warn('[sync] backdated checkpoint clear failed:', error, BREADCRUMB_ONLY);
+      log.note('[sync] backdated checkpoint clear failed:', error);
     }
   }
 }

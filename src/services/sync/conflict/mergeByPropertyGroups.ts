@@ -5,7 +5,6 @@ import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { getColumnMap, getColumnTypes } from '../pull/writes/columnMaps';
@@ -225,8 +224,7 @@ async function writeResolution({
   try {
     const write = await writeMergedRow(attempt, values, localValues);
     if (write.outcome === 'written' && write.savedMeanwhile.length > 0) {
-      log.warn('[sync] property-groups merge left columns saved after the push read the row', {
-        ...BREADCRUMB_ONLY,
+      log.note('[sync] property-groups merge left columns saved after the push read the row', {
         table,
         fields: write.savedMeanwhile,
       });

@@ -3,7 +3,6 @@
 import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import {
   findValueTextKey,
   isValueTextOnlyObservationChange,
@@ -77,10 +76,7 @@ export async function mergeReadMarkers(
   });
   if (outcome.kind === 'resolved') return outcome.resolution;
   if (outcome.kind === 'conflict' && isSubmittedSessionRefusal(outcome.conflict)) {
-    log.warn(
-      `[sync] read marker on ${table}/${recordId}: refused as "Submitted Session" — settling`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`[sync] read marker on ${table}/${recordId}: refused as "Submitted Session" — settling`);
     const { serverItem: locked } = outcome.conflict;
     await handleServerLockedRecord(attempt, 'Submitted', locked, { version: locked?.version });
     return true;

@@ -3,7 +3,6 @@
 
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { getInstallationId } from '../../accounts/records/deviceIdentity';
 import type { BeforeWriteCheck } from '../syncCallbacks';
 import type { ValueEquals } from './compareValues';
@@ -46,10 +45,7 @@ export async function recordResolvedConflict(
   };
   const text = fittingText(entries, item);
   if (text === null) {
-    log.warn('resolved sync conflict too large to upload — not kept', {
-      fields: entries.length,
-      ...BREADCRUMB_ONLY,
-    });
+    log.note('resolved sync conflict too large to upload — not kept', { fields: entries.length });
     return;
   }
   await databaseService.transaction(async (tx) => {

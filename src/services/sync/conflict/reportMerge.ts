@@ -3,7 +3,6 @@
 import type { SqlRow } from '../../../database/base/types';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { type ConflictFlagsSource, conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import type { Merge } from './Merge';
@@ -54,8 +53,7 @@ export function reportMerge(merge: Merge): void {
     // The conflict is resolved whether it is counted or not.
   }
   if (discarded.length > 0) {
-    log.warn('[sync] property-groups merge took the server value over a local write', {
-      ...BREADCRUMB_ONLY,
+    log.note('[sync] property-groups merge took the server value over a local write', {
       table,
       flagsSource: source,
       fields: discarded,

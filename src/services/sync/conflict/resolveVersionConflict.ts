@@ -7,7 +7,6 @@ import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { authFailureLogTags } from '../../http/requestErrors';
@@ -116,15 +115,11 @@ async function settleSubmittedSession(
   let isNoticeHeld = false;
   let dropped: string[] = [];
   if (isOwnUpdate) {
-    log.warn(
+    log.note(
       `[sync] discarding the submit's own queued update for ${table}/${recordId} — the server already holds it Submitted`,
-      BREADCRUMB_ONLY,
     );
   } else if (wasRowDelivered(table, recordId, { id, revision })) {
-    log.warn(
-      `[sync] settling ${table}/${recordId} — refused after the submit's batch upload delivered it`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`[sync] settling ${table}/${recordId} — refused after the submit's batch upload delivered it`);
   } else {
     const method = operation === 'insert' ? 'POST' : 'PATCH';
     const refusal = await settleSubmittedRefusal(attempt, content, serverItem, method);
@@ -197,9 +192,8 @@ async function resendWithServerVersion(
     return true;
   }
   if (local.version === version) {
-    log.warn(
+    log.note(
       `[sync] version conflict: ${table}/${recordId} already at server version=${version} — business-rule rejection, accepting server state`,
-      BREADCRUMB_ONLY,
     );
     return acceptServerRow(attempt, { serverItem, local, mergedValues, hasMergedRetryFailed });
   }
@@ -254,10 +248,7 @@ async function settleConflictAgain(
   if (isSubmittedSessionRefusal(conflict)) {
     return settleSubmittedRetryRefusal(attempt, row, conflict, 'generic retry');
   }
-  log.warn(
-    `[sync] version conflict: retry still conflicted for ${table}/${recordId} — will retry next sync`,
-    BREADCRUMB_ONLY,
-  );
+  log.note(`[sync] version conflict: retry still conflicted for ${table}/${recordId} — will retry next sync`);
   return false;
 }
 

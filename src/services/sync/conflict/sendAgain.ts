@@ -3,7 +3,6 @@
 import type { PendingOperation, SqlRow } from '../../../database/base/types';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { isBrevanPushAccessDenied } from '../../http/brevanPushErrors';
 import {
@@ -53,9 +52,8 @@ export async function sendAgain(
     if (error instanceof SyncCancelledError) throw error;
     context.beforeWrite();
     if (isAnswered) {
-      log.warn(
+      log.note(
         `[sync] ${table}/${recordId}: the conflict retry was answered, but settling it failed — ${errorMessage(error)}`,
-        BREADCRUMB_ONLY,
       );
       return { kind: 'resolved', resolution: 'RETRY_LOCAL' };
     }

@@ -3,7 +3,6 @@
 import type { SqlRow } from '../../../database/base/types';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { settleSubmittedRetryRefusal } from '../push/refusals/settleSubmittedRefusal';
 import { isSubmittedSessionRefusal } from '../push/rows/versionConflicts';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
@@ -36,16 +35,14 @@ export async function sendMerged(merge: Merge, row: SqlRow, version: string): Pr
         'property-groups retry',
       );
     }
-    log.warn(
+    log.note(
       `[sync] property-groups merge: retry got another conflict for ${table}/${recordId} — falling through to generic resolution with latest server item`,
-      BREADCRUMB_ONLY,
     );
     return outcome.conflict;
   }
   const { error, resolution } = outcome;
-  log.warn(
+  log.note(
     `[sync] property-groups merge: retry failed for ${table}/${recordId}: ${errorMessage(error)} (status=${failureKindOf(error).toUpperCase()})`,
-    BREADCRUMB_ONLY,
   );
   return resolution;
 }

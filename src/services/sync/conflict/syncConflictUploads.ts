@@ -6,7 +6,6 @@ import { databaseService } from '../../../database/databaseService';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { getInstallationId } from '../../accounts/records/deviceIdentity';
 import { supportSessionId } from '../../accounts/records/supportSession';
 import { assertBearerMatchesCycle, verifySlotForCycle } from '../../auth/identity/cycleSubject';
@@ -44,7 +43,7 @@ export const drainSyncConflictUploads = createDrain(
   (generation) => uploadDueRows(() => databaseService.connectionGeneration === generation),
   (error) => {
     const reason = httpStatusOf(error) === undefined ? errorMessage(error) : 'http';
-    log.warn('sync conflict upload drain failed', { reason, ...BREADCRUMB_ONLY });
+    log.note('sync conflict upload drain failed', { reason });
   },
 );
 
@@ -143,8 +142,7 @@ async function recordOutcome(
     log.info(`sync conflict upload delivered ${delivered.length} row(s)`);
     return;
   }
-  log.warn('sync conflict upload left rows queued', {
-    ...BREADCRUMB_ONLY,
+  log.note('sync conflict upload left rows queued', {
     delivered_count: delivered.length,
     retry_count: retry.length,
     invalid_count: invalid.length,

@@ -1,5 +1,4 @@
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { authFailureLogTags } from '../../http/requestErrors';
@@ -17,9 +16,8 @@ export async function pushForMutation(): Promise<boolean> {
     if (error instanceof SyncCancelledError) {
       log.info('pushAfterMutation cancelled — stopping without retry');
     } else if (error instanceof SlotIdentityMismatchError) {
-      log.warn(
+      log.note(
         'pushAfterMutation refused — the credential slot holds another identity; changes remain queued',
-        BREADCRUMB_ONLY,
       );
     } else {
       log.warn(

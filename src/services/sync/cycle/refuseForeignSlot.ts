@@ -1,7 +1,6 @@
 // The credential slot holds somebody other than the owner of the open account: nothing may be sent or fetched.
 
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { recordPullRefusal } from './pullRefusal';
 import { emitSyncPhase } from './syncPhases';
@@ -14,6 +13,6 @@ export function refuseForeignSlot(
   moment: 'refusing the cycle' | 'aborting',
 ): void {
   recordPullRefusal('wrongIdentity', slotIdentity);
-  log.warn(`[sync] ${moment} — the credential slot holds another identity`, BREADCRUMB_ONLY);
+  log.note(`[sync] ${moment} — the credential slot holds another identity`);
   emitSyncPhase('error');
 }

@@ -3,7 +3,6 @@
 
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { observeRoster } from '../pull/owed/observeRoster';
@@ -58,7 +57,7 @@ async function repairRoster(signal: AbortSignal): Promise<void> {
       await removePendingRosterRepair(episodeId);
     } catch (error) {
       if (error instanceof SyncCancelledError) throw error;
-      log.warn('[sync] roster repair failed; still owed, retrying next cycle', error, BREADCRUMB_ONLY);
+      log.note('[sync] roster repair failed; still owed, retrying next cycle', error);
     }
   }
 }

@@ -2,7 +2,6 @@
 
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { runChildSpan } from '../../../ground/reporting/tracing';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
@@ -69,7 +68,7 @@ async function pushQueue(
 async function pullChanges(signal: AbortSignal, span: Span): Promise<void> {
   emitSyncPhase('pulling');
   const since = readGlobalWatermark();
-  log.warn(`[sync] pulling changes since: ${since ?? '(full pull)'}`, BREADCRUMB_ONLY);
+  log.note(`[sync] pulling changes since: ${since ?? '(full pull)'}`);
   const watermark = await runChildSpan(span, 'sync.pull', 'sync.pull', async (pullSpan) => {
     const reached = await runPullPhase(since, signal, pullSpan);
     const { timings } = lastPullPhase;
@@ -86,7 +85,7 @@ async function pullChanges(signal: AbortSignal, span: Span): Promise<void> {
   // The account may be another one by now, and the watermark is stored for the open one.
   throwIfSyncCancelled(signal);
   if (watermark === null) return;
-  log.warn(`[sync] saving delta token (client-clock watermark): ${watermark}`, BREADCRUMB_ONLY);
+  log.note(`[sync] saving delta token (client-clock watermark): ${watermark}`);
   await saveGlobalWatermark(watermark);
 }
 
@@ -124,10 +123,7 @@ function giveVerdict(context: SyncCycleContext, push: PushOutcome | null): void 
   const outageMs = unansweredSince === undefined ? null : notePushOutage(unansweredSince);
 
   if (outageMs !== null && outageMs < TRANSIENT_PUSH_ESCALATION_MS) {
-    log.warn(
-      `[sync] ${stranded} change(s) still queued — their pushes got no answer; retrying next cycle`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`[sync] ${stranded} change(s) still queued — their pushes got no answer; retrying next cycle`);
     emitSyncPhase('pendingRetry');
   } else if (stranded > 0 || !push || isIncomplete) {
     reportUnfinished(stranded, push === null, outageMs);
@@ -147,7 +143,7 @@ function reportUnfinished(stranded: number, hasPushFailed: boolean, outageMs: nu
     log.warn(message);
     return;
   }
-  log.warn(message, BREADCRUMB_ONLY);
+  log.note(message);
   if (outageMs !== null && claimOutageReport()) {
     log.warn('[sync] push outage outlasted TRANSIENT_PUSH_ESCALATION_MS — queued changes still unsent', {
       stranded,

@@ -4,7 +4,6 @@
 import { SYNC_MAX_RETRIES, SYNC_RETRY_DELAY_MS } from '../../../config/constants';
 import { errorText, toLoggableError } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { runChildSpan } from '../../../ground/reporting/tracing';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { abortableSleep } from '../../../shared/time/waiting';
@@ -42,11 +41,7 @@ export async function runSyncAttempts(context: SyncCycleContext, owedPush: OwedP
     } catch (thrown) {
       const error = toLoggableError(thrown);
       await endCycleOnFinalFailure(error, context);
-      log.warn(
-        `[sync] attempt ${attempt}/${SYNC_MAX_RETRIES} failed: ${errorText(error)}`,
-        error,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`[sync] attempt ${attempt}/${SYNC_MAX_RETRIES} failed: ${errorText(error)}`, error);
       if (attempt >= SYNC_MAX_RETRIES) {
         emitSyncPhase('error');
         throw error;
@@ -67,7 +62,7 @@ async function endCycleOnFinalFailure(error: Error, context: SyncCycleContext): 
     throw error;
   }
   if (isNotAuthenticated(error)) {
-    log.warn(`[sync] aborting — not authenticated: ${errorText(error)}`, BREADCRUMB_ONLY);
+    log.note(`[sync] aborting — not authenticated: ${errorText(error)}`);
     emitSyncPhase('error');
     throw error;
   }

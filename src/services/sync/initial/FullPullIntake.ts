@@ -6,7 +6,6 @@ import { databaseService } from '../../../database/databaseService';
 import { buildColumnCoercers, type ColumnCoercer } from '../../../database/tables/columnCoercers';
 import { buildServerRowUpsertBatches, type ServerRecord } from '../../../database/tables/serverRowWriter';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { chunked } from '../../../shared/chunked';
 import type { PullLine, TablePullState } from '../pull/pullTypes';
 import { createPullLineReader } from '../pull/requests/createPullLineReader';
@@ -105,10 +104,7 @@ export class FullPullIntake {
       this.failures.set(table, reason);
       reportServerTableFailure(log, table, reason);
     } else {
-      log.warn(
-        `server reported failure for ${table}, which this pull did not prime: ${reason}`,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`server reported failure for ${table}, which this pull did not prime: ${reason}`);
     }
   }
 

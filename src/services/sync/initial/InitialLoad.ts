@@ -3,7 +3,6 @@
 import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { INITIAL_SYNC_WINDOW_MONTHS } from '../backfill/backfillCheckpoint';
 import { isTableEnabled } from '../pull/requests/isTableEnabled';
 import type { BeforeWriteCheck } from '../syncCallbacks';
@@ -54,7 +53,7 @@ export class InitialLoad {
       } catch (error) {
         if (this.signal.aborted) return;
         this.assertCurrentDatabase();
-        log.warn(`full-sync stream attempt ${attempt} failed`, error, BREADCRUMB_ONLY);
+        log.note(`full-sync stream attempt ${attempt} failed`, error);
         this.askForEverythingIfRefused(error);
       }
     }
@@ -81,7 +80,7 @@ export class InitialLoad {
 
   private take(result: FullPullResult, attempt: number): void {
     for (const [table, reason] of result.failures) {
-      log.warn(`server failed ${table}: ${reason}`, BREADCRUMB_ONLY);
+      log.note(`server failed ${table}: ${reason}`);
       this.serverFailures.set(table, reason);
     }
     for (const table of result.completed) this.completed.add(table);
@@ -97,9 +96,8 @@ export class InitialLoad {
     );
     if (this.unfinished.length === 0) return;
     const cut = result.cutBy ? ` cut (${errorText(result.cutBy)})` : '';
-    log.warn(
+    log.note(
       `full-sync stream attempt ${attempt}${cut}: ${this.unfinished.length} table(s) unfinished, retrying`,
-      BREADCRUMB_ONLY,
     );
   }
 

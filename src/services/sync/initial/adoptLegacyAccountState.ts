@@ -20,7 +20,6 @@ import {
 } from '../../../database/files/slots';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { movedCheckKey } from '../repair/movedDatabaseMarks';
@@ -49,6 +48,8 @@ interface Move {
 const log = logger.child('InitialSyncService.web');
 const warn = (message: string, ...values: unknown[]): void =>
   log.warn(`adoptLegacyAccountState: ${message}`, ...values);
+const note = (message: string, ...values: unknown[]): void =>
+  log.note(`adoptLegacyAccountState: ${message}`, ...values);
 
 /** The first source is the old entry's own key; the others are shared with the accounts of its environment. */
 export function adoptLegacyAccountState(
@@ -93,7 +94,7 @@ class Adoption {
     try {
       moves = await this.planOwnMoves(source);
     } catch (error) {
-      warn("the target's slots could not be read — keeping the legacy row", error, BREADCRUMB_ONLY);
+      note("the target's slots could not be read — keeping the legacy row", error);
       return 'blocked';
     }
     if (!moves) return 'blocked';
@@ -142,10 +143,7 @@ class Adoption {
 
   private async adoptShared(source: Source): Promise<AdoptionOutcome | 'next'> {
     if (!source.plain && !source.blob) {
-      warn(
-        'a shared server key with no stored database is not moved — trying the next source',
-        BREADCRUMB_ONLY,
-      );
+      note('a shared server key with no stored database is not moved — trying the next source');
       return 'next';
     }
     const sourceSlots = slotsOf(source.key);
@@ -154,9 +152,8 @@ class Adoption {
     if (!(await this.isProvenOwn(source))) return 'blocked';
     const openAccount = getAccountKey();
     if (isAccountKeyResolved() && openAccount !== this.target && !this.sources.includes(openAccount)) {
-      warn(
+      note(
         'another account is active — a shared server slot is not moved; keeping every slot and the legacy row',
-        BREADCRUMB_ONLY,
       );
       return 'blocked';
     }
@@ -185,7 +182,7 @@ class Adoption {
     try {
       return (await this.isFree(this.targetSlots.blob)) && (await this.isFree(this.targetSlots.plain));
     } catch (error) {
-      warn("the target's owners record could not be read — not carrying on", error, BREADCRUMB_ONLY);
+      note("the target's owners record could not be read — not carrying on", error);
       return false;
     }
   }
@@ -201,7 +198,7 @@ class Adoption {
       }
       return true;
     } catch (error) {
-      warn("the target slots' owners record could not be read — not carrying on", error, BREADCRUMB_ONLY);
+      note("the target slots' owners record could not be read — not carrying on", error);
       return false;
     }
   }
@@ -213,7 +210,7 @@ class Adoption {
     try {
       for (const slot of held) if (!(await this.isFree(slot))) isProven = false;
     } catch (error) {
-      warn("a shared slot's owners record could not be read — not proven", error, BREADCRUMB_ONLY);
+      note("a shared slot's owners record could not be read — not proven", error);
       isProven = false;
     }
     if (!isProven) {

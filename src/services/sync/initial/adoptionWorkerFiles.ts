@@ -5,7 +5,6 @@ import { holdsDatabase, probeDesktopDbFile } from '../../../database/files/deskt
 import { isDesktopDbAvailable } from '../../../database/files/isDesktopDbAvailable';
 import { dbFilenameForEnv } from '../../../ground/environment/accountStorageNames';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 
 const log = logger.child('InitialSyncService.web');
 
@@ -15,10 +14,9 @@ export async function opensWorkerFile(accountKey: string): Promise<boolean> {
   try {
     return holdsDatabase(await probeDesktopDbFile(dbFilenameForEnv(accountKey)));
   } catch (error) {
-    log.warn(
+    log.note(
       "adoptLegacyAccountState: the target's desktop database file could not be checked — not moving",
       error,
-      BREADCRUMB_ONLY,
     );
     return true;
   }
@@ -35,10 +33,9 @@ export async function holdWorkerFile(sources: readonly string[], target: string)
     }
     return false;
   } catch (error) {
-    log.warn(
+    log.note(
       "adoptLegacyAccountState: a source's desktop database file could not be checked — keeping the legacy row",
       error,
-      BREADCRUMB_ONLY,
     );
     return true;
   }

@@ -9,7 +9,6 @@ import {
 import { isUnsyncedWorkKeptError, type UnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { recordKeptCopyReason } from '../../accounts/records/keptCopyReasons';
 import { withOpenKeyCause } from '../../auth/keys/openKeyFailure';
 import { clientInitialSyncStageError } from './clientInitialSyncStage';
@@ -45,7 +44,7 @@ function explain(error: unknown, message: string): OpenFailureMarkers & { brevan
     };
   }
   if (isStorageFullError(error)) {
-    log.warn(`client DB init failed: device storage refused the database — ${message}`, BREADCRUMB_ONLY);
+    log.note(`client DB init failed: device storage refused the database — ${message}`);
   } else {
     log.error(`client DB init failed: ${message}`);
   }
@@ -53,7 +52,7 @@ function explain(error: unknown, message: string): OpenFailureMarkers & { brevan
 }
 
 function warnKept(message: string): void {
-  log.warn(message, BREADCRUMB_ONLY);
+  log.note(message);
   recordKeptCopyReason('client-build-failed');
 }
 

@@ -4,7 +4,6 @@
 import { accountKeyFor, type DiscoveredEnv, environmentKeyFor } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { accountListIncludes, parseAccountListStrict } from '../../accounts/records/accountLists';
 
@@ -30,10 +29,7 @@ async function mayCopy(env: DiscoveredEnv, environmentKey: string): Promise<bool
   try {
     const putAway = parseAccountListStrict(await secureStorage.getStrict(HIDDEN_ACCOUNTS), HIDDEN_ACCOUNTS);
     if (!accountListIncludes(putAway, environmentKey)) return true;
-    log.warn(
-      `migrateEnvKeyToAccountKey: "${env.name}" may belong to a put-away account — not copying it`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`migrateEnvKeyToAccountKey: "${env.name}" may belong to a put-away account — not copying it`);
   } catch (error) {
     log.warn('migrateEnvKeyToAccountKey: could not read the put-away accounts — not copying', error);
   }

@@ -10,7 +10,6 @@ import { getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { refreshServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { repairAfterPull } from '../../../queries/observations/observationRepairs';
@@ -133,7 +132,7 @@ async function primeToken(): Promise<void> {
   try {
     await auth0Service.getAccessToken({ forceRefresh: true, throwIfTransient: true });
   } catch (error) {
-    log.warn('token prime failed (continuing; pulls will retry token)', error, BREADCRUMB_ONLY);
+    log.note('token prime failed (continuing; pulls will retry token)', error);
   }
 }
 

@@ -5,7 +5,6 @@ import type { DeliveryWatch } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { rethrowIfSyncEnded } from '../status/cancellation';
 import { reportServerTableFailure } from '../status/reportPullFailures';
 import { warnUnmappedTable } from '../status/warnUnmappedTable';
@@ -110,10 +109,7 @@ export class PullIntake {
 
   private takeServerFailure(table: string, reason: string, isPrimed: boolean): void {
     if (!isPrimed) {
-      log.warn(
-        `server reported failure for ${table}, which this pull did not prime: ${reason}`,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`server reported failure for ${table}, which this pull did not prime: ${reason}`);
       return;
     }
     this.failures.set(table, reason);
@@ -125,7 +121,7 @@ export class PullIntake {
     if (this.unmapped.has(table)) return;
     this.unmapped.add(table);
     if (this.unprimed.has(table)) {
-      log.warn(`the database was unreadable when ${table} was primed — holding its rows`, BREADCRUMB_ONLY);
+      log.note(`the database was unreadable when ${table} was primed — holding its rows`);
     } else {
       warnUnmappedTable(log, table, 'dropping its rows');
     }
@@ -146,10 +142,7 @@ export class PullIntake {
     // The line that could not be read may have been the header.
     if (this.lines.isHeld(table)) return;
     this.fail(table, 'rows arrived before their column header — the batch was dropped');
-    log.warn(
-      `${table}: rows arrived before their column header — dropping the batch, holding the table`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`${table}: rows arrived before their column header — dropping the batch, holding the table`);
   }
 
   private takeRows(state: TablePullState, columns: readonly string[], values: unknown[][]): void {
@@ -208,7 +201,7 @@ export class PullIntake {
       } catch (error) {
         rethrowIfSyncEnded(error);
         this.fail(table, errorText(error));
-        log.warn(`apply failed for ${table} — table held for next sync`, error, BREADCRUMB_ONLY);
+        log.note(`apply failed for ${table} — table held for next sync`, error);
       }
     });
     // Also when an earlier failure kept the batch from being written: the reader must not wait for it.
@@ -227,11 +220,7 @@ export class PullIntake {
       } catch (error) {
         rethrowIfSyncEnded(error);
         this.fail(table, errorText(error));
-        log.warn(
-          `whole-table replace failed for ${table} — table held for next sync`,
-          error,
-          BREADCRUMB_ONLY,
-        );
+        log.note(`whole-table replace failed for ${table} — table held for next sync`, error);
         return;
       }
     }
@@ -250,7 +239,7 @@ export class PullIntake {
     if (await databaseService.persistNow()) return true;
     this.assertCurrentDatabase();
     this.fail(table, 'the pulled rows could not be stored on this device');
-    log.warn(`storing ${table} failed — table held for next sync`, BREADCRUMB_ONLY);
+    log.note(`storing ${table} failed — table held for next sync`);
     return false;
   }
 
@@ -259,10 +248,7 @@ export class PullIntake {
     const gone = (await readUnqueuedIds(table)).filter((id) => !deliveredIds.has(id));
     await deleteUnqueuedRows(table, gone, this.assertCurrentDatabase);
     if (gone.length > 0) {
-      log.warn(
-        `[sync] ${table}: replaced whole, removed ${gone.length} row(s) the server no longer serves`,
-        BREADCRUMB_ONLY,
-      );
+      log.note(`[sync] ${table}: replaced whole, removed ${gone.length} row(s) the server no longer serves`);
     }
   }
 

@@ -83,10 +83,10 @@ export class PullPhase {
     const { earlier } = this;
     if (!earlier) return this.runPull();
     const pending = earlier.pending.filter((table) => !this.setAside.has(table));
-    log.warn(
+    log.note(
       `[sync] ${Object.keys(earlier.caughtUp).length} table(s) caught up in an earlier cycle; ` +
         `asking for the other ${pending.length}`,
-      { ...BREADCRUMB_ONLY, tables: pending },
+      { tables: pending },
     );
     const base = resultOf(earlier, this.setAside);
     if (pending.length === 0) return { ...base, allComplete: true };
@@ -94,10 +94,7 @@ export class PullPhase {
       return mergePullResults(base, await this.runPull(pending));
     } catch (error) {
       if (!isNotFound(error)) throw error;
-      log.warn(
-        '[sync] the server refused the tables an earlier cycle left; asking for every table',
-        BREADCRUMB_ONLY,
-      );
+      log.note('[sync] the server refused the tables an earlier cycle left; asking for every table');
       await this.forgetEarlier();
       return this.runPull();
     }
@@ -109,8 +106,7 @@ export class PullPhase {
       throwIfSyncCancelled(this.signal);
       const tables = unfinishedTables(result);
       if (tables.length === 0) break;
-      log.warn(`[sync] pull attempt ${attempt}/${PULL_ATTEMPTS} for ${tables.length} unfinished table(s)`, {
-        ...BREADCRUMB_ONLY,
+      log.note(`[sync] pull attempt ${attempt}/${PULL_ATTEMPTS} for ${tables.length} unfinished table(s)`, {
         tables,
       });
       try {
@@ -141,11 +137,7 @@ export class PullPhase {
       return { ...result, totalRows: result.totalRows + totalRows };
     } catch (error) {
       if (isAbortiveFailure(error, this.signal)) throw error;
-      log.warn(
-        '[sync] bringing forward the tables an earlier cycle caught up failed',
-        error,
-        BREADCRUMB_ONLY,
-      );
+      log.note('[sync] bringing forward the tables an earlier cycle caught up failed', error);
       return result;
     }
   }
@@ -226,10 +218,9 @@ export class PullPhase {
     await oweFullRepullIfNotOwed(failed.map((table) => ({ table, awaitedColumn: null })));
     const owedNow = (await loadOwedRepulls())?.map(({ table }) => table) ?? [];
     if (!failed.every((table) => owedNow.includes(table))) return;
-    log.warn(
+    log.note(
       `[sync] the server failed ${failed.length} table(s) on every attempt; ` +
         'owed a full re-pull, the watermark moves for the rest',
-      BREADCRUMB_ONLY,
     );
     result.allComplete = true;
   }

@@ -5,7 +5,6 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { envKey } from '../../../ground/environment/accountStorageNames';
 import { isStorageFull } from '../../../ground/logger/failureShapes';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 
 export interface PullProgressScope {
@@ -67,7 +66,7 @@ export async function writePullProgress(key: string, record: PullProgress): Prom
   try {
     await preferencesStorage.setObjectAsync(key, record);
   } catch (error) {
-    if (isStorageFull(error)) log.warn(`${failure}: device storage is full`, error, BREADCRUMB_ONLY);
+    if (isStorageFull(error)) log.note(`${failure}: device storage is full`, error);
     else log.warn(failure, error);
   }
 }

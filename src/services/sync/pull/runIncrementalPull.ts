@@ -5,7 +5,6 @@ import { guardCurrentConnectionGeneration } from '../../../database/base/connect
 import { watchDeliveries } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { noteLandedPull } from '../cycle/pullCounters';
 import { throwIfSyncCancelled } from '../status/cancellation';
@@ -28,9 +27,9 @@ export async function runIncrementalPull(options: PullOptions): Promise<PullResu
   const attempted = new Set([...primed.states.keys(), ...primed.unprimed]);
   options.onPrimed?.(attempted);
   if (primed.unprimed.size > 0) {
-    log.warn(
+    log.note(
       `[sync] ${primed.unprimed.size} table(s) could not be primed — holding the watermark so their rows are re-sent`,
-      { ...BREADCRUMB_ONLY, tables: [...primed.unprimed] },
+      { tables: [...primed.unprimed] },
     );
   }
 
@@ -101,9 +100,8 @@ function logSummary(result: PullResult, servedTables: number, wasCut: boolean): 
     heldLine && ', held: a line could not be read',
     allComplete ? ' (complete)' : ' (partial — watermark held)',
   ];
-  log.warn(
+  log.note(
     `incremental pull: ${totalRows} rows, ${completed.size}/${servedTables} tables${remarks.filter(Boolean).join('')}`,
-    BREADCRUMB_ONLY,
   );
 }
 

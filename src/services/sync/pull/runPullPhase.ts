@@ -5,7 +5,6 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import { envKey } from '../../../ground/environment/accountStorageNames';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { runChildSpan } from '../../../ground/reporting/tracing';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { steadyNow } from '../../../shared/time/steadyClock';
@@ -58,11 +57,10 @@ export async function runPullPhase(
   );
   const reconcileMs = steadyNow() - startedAt - tablesMs;
   lastPullPhase.timings = { tablesMs, reconcileMs, recordCount: result.totalRows };
-  log.warn(
+  log.note(
     `[sync] pull phase done: pull=${seconds(tablesMs)}s, reconcile=${seconds(reconcileMs)}s, ` +
       `records=${result.totalRows}, tables=${completed.size}/${SYNCED_TABLES.length}` +
       (allComplete ? '' : ' (partial — watermark held)'),
-    BREADCRUMB_ONLY,
   );
   return allComplete ? phase.watermark : null;
 }

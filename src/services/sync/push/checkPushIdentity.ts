@@ -4,7 +4,6 @@
 import type { AccountKey } from '../../../config/environmentKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { reconcileStoredBearer } from '../../auth/credentials/reconcileStoredBearer';
 import { rememberCycleSubject } from '../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
@@ -26,10 +25,7 @@ export async function checkPushIdentity(signal: AbortSignal): Promise<void> {
   throwIfSyncCancelled(signal);
   await reconcileStoredBearer(verdict, accountKey);
   if (verdict.kind === 'foreign') {
-    log.warn(
-      '[sync] push refused — the credential slot holds another identity; the queue is left intact',
-      BREADCRUMB_ONLY,
-    );
+    log.note('[sync] push refused — the credential slot holds another identity; the queue is left intact');
     throw new SlotIdentityMismatchError(accountKey, verdict.slotIdentity, verdict.canRepoint);
   }
   if (verdict.kind === 'match') rememberCycleSubject(signal, verdict.slot);

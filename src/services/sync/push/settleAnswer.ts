@@ -7,7 +7,6 @@ import type { SettleOptions } from '../../../database/queue/settlePendingChange'
 import { SESSION_DATA_TABLES } from '../../../database/tables/syncedTables';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { isUsableEtag } from '../../../shared/ids/entityTags';
@@ -61,9 +60,8 @@ async function keepUnacknowledged({ change, context }: RowAttempt): Promise<RowP
   const { id, tableName: table, recordId, operation, revision } = change;
   const attempts = change.attempts + 1;
   await databaseService.incrementPendingAttempt(id, revision, context.beforeWrite);
-  log.warn(
+  log.note(
     `[sync] push NOT acknowledged for ${table}/${recordId} (attempt ${attempts}): 2xx with no server-assigned version — keeping the queued row`,
-    BREADCRUMB_ONLY,
   );
   dataTrace.lossEvent('write_unacknowledged', { table, record_id: recordId, op: operation, attempts });
   return { pushed: false };

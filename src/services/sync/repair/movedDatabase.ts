@@ -3,7 +3,6 @@
 
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
@@ -53,11 +52,7 @@ async function checkMovedDatabase(accountKey: string): Promise<void> {
     if (unsynced > 0) await preferencesStorage.setStringAsync(owedPushKey(accountKey), 'true');
     await preferencesStorage.removeAsync(key);
   } catch (error) {
-    log.warn(
-      '[sync] a moved database could not be checked for pending work (continuing):',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('[sync] a moved database could not be checked for pending work (continuing):', error);
   }
 }
 
@@ -66,7 +61,7 @@ async function isPushOwed(accountKey: string): Promise<boolean> {
   try {
     return (preferencesStorage.getString(key) ?? (await preferencesStorage.earlyGetString(key))) === 'true';
   } catch (error) {
-    log.warn('[sync] the owed-push mark could not be read (continuing):', error, BREADCRUMB_ONLY);
+    log.note('[sync] the owed-push mark could not be read (continuing):', error);
     return false;
   }
 }
@@ -78,10 +73,6 @@ async function settleOwedPush(accountKey: string, { total, pushed, parked }: Pus
       (await databaseService.countUnsyncedWorkInFile(accountKey)) === 0;
     if (isSettled) await preferencesStorage.removeAsync(owedPushKey(accountKey));
   } catch (error) {
-    log.warn(
-      '[sync] the owed-push mark could not be cleared (continuing, it asks again next cycle):',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('[sync] the owed-push mark could not be cleared (continuing, it asks again next cycle):', error);
   }
 }

@@ -11,7 +11,6 @@ import {
   TABLE_OPTION_SET_OVERRIDES,
 } from '../../../database/tables/optionSetMaps';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { sqlQuote } from '../../../shared/text/sqlText';
 import { getColumnMap } from '../pull/writes/columnMaps';
@@ -39,7 +38,7 @@ export async function repairBeforePush(generation: number | null = null): Promis
     await stampBlankPerformer(undefined, assertCurrent);
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn('blank-performer repair failed (non-fatal):', error, BREADCRUMB_ONLY);
+    log.note('blank-performer repair failed (non-fatal):', error);
   }
 }
 

@@ -7,7 +7,6 @@ import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 
 export const STRANDED_CONFIG_COLUMNS: Readonly<Record<string, readonly string[]>> = {
   msemr_goal: [
@@ -62,11 +61,7 @@ export async function queueStrandedConfigRows(
       queued += 1;
     }
     if (queued > 0) {
-      log.warn(`queued ${queued} stranded ${table} configuration row(s) for push`, {
-        ...BREADCRUMB_ONLY,
-        table,
-        count: queued,
-      });
+      log.note(`queued ${queued} stranded ${table} configuration row(s) for push`, { table, count: queued });
     }
   } catch (error) {
     log.warn(`could not queue stranded ${table} configuration rows`, error);

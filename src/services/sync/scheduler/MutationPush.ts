@@ -4,7 +4,6 @@
 // and with it a submit that comes after the outage.
 
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
 import { pushForMutation } from '../cycle/pushForMutation';
 import { rowsHeldUntil } from '../push/rows/sentRows';
@@ -104,9 +103,8 @@ export class MutationPush {
     const delayMs = PUSH_RETRY_DELAYS_MS[this.retriesMade];
     if (delayMs === undefined) {
       if (this.retryOnceRowsMayGo()) return;
-      log.warn(
+      log.note(
         `[sync] push still incomplete after ${count} retries — leaving remaining changes to the periodic sync`,
-        BREADCRUMB_ONLY,
       );
       return;
     }

@@ -77,10 +77,9 @@ export class SyncRunner {
   private async endStuckSync(reason: string): Promise<void> {
     const { lock, feed } = this.state;
     const { heldForMs, activeRun } = lock;
-    log.warn(
+    log.note(
       `[sync] cancelling zombie sync (running for ${Math.round(heldForMs / 1000)}s — app was suspended mid-sync) ` +
         `so '${reason}' sync can run`,
-      BREADCRUMB_ONLY,
     );
     analyticsService.logEvent('sync_zombie_recovered', {
       tags: { stuckPhase: feed.phase ?? 'unknown' },

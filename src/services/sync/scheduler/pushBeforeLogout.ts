@@ -43,7 +43,7 @@ export async function pushBeforeLogout(state: SchedulerState): Promise<void> {
 
   const count = await countWhatIsLeft(state);
   if (count === 0) return;
-  log.warn(`pre-logout push left ${count} unsynced change(s) — surfacing failure`, BREADCRUMB_ONLY);
+  log.note(`pre-logout push left ${count} unsynced change(s) — surfacing failure`);
   throw state.lastError instanceof Error
     ? state.lastError
     : new Error(`Pre-logout push failed: ${count} change(s) could not be synced.`);
@@ -52,7 +52,7 @@ export async function pushBeforeLogout(state: SchedulerState): Promise<void> {
 async function pushWithinLimit(state: SchedulerState): Promise<void> {
   const controller = new AbortController();
   const timer = setTimeout(() => {
-    log.warn('pre-logout push exceeded 8s — aborting so it stops before DB teardown', BREADCRUMB_ONLY);
+    log.note('pre-logout push exceeded 8s — aborting so it stops before DB teardown');
     controller.abort();
   }, PUSH_ABORT_MS);
   const push = startPush(controller.signal).catch((error: unknown) => {

@@ -5,7 +5,6 @@ import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage, toError } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { type startTransaction, traceIdOf } from '../../../ground/reporting/tracing';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { isAccountFrozen } from '../../accounts/records/frozenAccounts';
@@ -78,7 +77,7 @@ export async function runReportedCycle(
     );
     reportFailure(state, run, error, false);
   } else if (feed.status === 'error') {
-    log.warn('sync reported incomplete', BREADCRUMB_ONLY);
+    log.note('sync reported incomplete');
     const error = namedError('SyncIncompleteError', 'sync did not complete: unpushed changes or failed pull');
     reportFailure(state, run, error, true);
   } else if (run.reason === 'manual') {
@@ -123,23 +122,18 @@ const namedError = (name: string, message: string): Error => Object.assign(new E
 
 function logCycleError(error: unknown): void {
   if (LOST_CONNECTION.test(errorMessage(error, ''))) {
-    log.warn('sync failed — the pull lost its connection on every attempt', BREADCRUMB_ONLY);
+    log.note('sync failed — the pull lost its connection on every attempt');
   } else if (error instanceof SlotIdentityMismatchError) {
-    log.warn('sync refused — the credential slot holds another identity', BREADCRUMB_ONLY);
+    log.note('sync refused — the credential slot holds another identity');
   } else if (error instanceof AccessTokenUnavailableError || error instanceof Auth0ReauthRequiredError) {
-    log.warn('sync aborted — sign-in required', BREADCRUMB_ONLY);
+    log.note('sync aborted — sign-in required');
     apiEvents.emit('reauthRequired');
   } else if (error instanceof Auth0TransientError) {
-    log.warn(
-      'sync: token acquisition temporarily unavailable — will retry',
-      error,
-      auth0ErrorLogTags(error),
-      BREADCRUMB_ONLY,
-    );
+    log.note('sync: token acquisition temporarily unavailable — will retry', error, auth0ErrorLogTags(error));
   } else if (isSignInNeededError(error)) {
-    log.warn('sync stopped — a sign-in is needed', BREADCRUMB_ONLY);
+    log.note('sync stopped — a sign-in is needed');
   } else if (pullRefusalOf(error)) {
-    log.warn('sync refused by the pull gate', { ...BREADCRUMB_ONLY, refusal: pullRefusalOf(error) });
+    log.note('sync refused by the pull gate', { refusal: pullRefusalOf(error) });
   } else {
     log.error('sync error:', error);
   }

@@ -18,7 +18,7 @@ beforeEach(async () => {
 /** Whether the pull's warning is an event of its own; null when there is none. */
 function pull(failures: Record<string, string>, cutBySuspension = false): boolean | null {
   const warn = vi.fn();
-  const log = { warn } as unknown as Logger;
+  const log = { warn, note: vi.fn() } as unknown as Logger;
   for (const [table, text] of Object.entries(failures)) {
     if (text !== OWN)
       reports.reportServerTableFailure(log, table, `${text}\nRequestId:${crypto.randomUUID()}`);

@@ -17,8 +17,7 @@ const reportedSignatures = new Set<string>();
 export function reportServerTableFailure(log: Logger, table: string, text: string): void {
   const { reason, requestDetails } = splitFailureText(text);
   serverFailureTexts.add(failureKey(table, text));
-  log.warn(`server reported failure for ${table}: ${reason}`, {
-    ...BREADCRUMB_ONLY,
+  log.note(`server reported failure for ${table}: ${reason}`, {
     ...(requestDetails && { serverRequest: requestDetails }),
   });
 }

@@ -2,7 +2,6 @@
 
 import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import type { Logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 
 /** Tables that a server may still send and that are not kept any more. */
 const RETIRED_TABLES: ReadonlySet<string> = new Set(['msemr_timing']);
@@ -22,6 +21,6 @@ export function warnUnmappedTable(log: Logger, table: string, what: string): voi
     log.debug(text);
   } else {
     warnedTables.add(table);
-    log.warn(text, BREADCRUMB_ONLY);
+    log.note(text);
   }
 }

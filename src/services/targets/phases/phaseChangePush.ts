@@ -3,7 +3,6 @@
 import { databaseService } from '../../../database/databaseService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import type { PushResult } from '../../http/pushLines';
 import { normalizeForCompare } from '../../sync/conflict/compareValues';
@@ -171,9 +170,8 @@ async function push(
     answers = await postBrevanPushChunks([change.goal, change.history], { orgId, signal, expectSubject });
   } catch (error) {
     if (signal?.aborted) throw error;
-    log.warn('automatic phase change: push request failed — keeping the pair queued', {
+    log.note('automatic phase change: push request failed — keeping the pair queued', {
       error: errorMessage(error),
-      ...BREADCRUMB_ONLY,
     });
     beforeWrite?.();
     return keepQueued(change);
@@ -242,9 +240,8 @@ async function refuse(
   await deletePendingChange(databaseService, id);
   const context = { reason, attempts };
   if (isUnanswered) log.warn('automatic phase change dropped: the server never answered it', context);
-  else if (QUIET_REASONS.has(reason)) {
-    log.warn('automatic phase change not recorded', { ...context, ...BREADCRUMB_ONLY });
-  } else log.warn('automatic phase change refused by the server', context);
+  else if (QUIET_REASONS.has(reason)) log.note('automatic phase change not recorded', context);
+  else log.warn('automatic phase change refused by the server', context);
   return { status: 'refused', reason };
 }
 

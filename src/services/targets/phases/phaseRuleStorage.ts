@@ -42,6 +42,7 @@ import {
   validatePhaseRule,
 } from './phaseRules';
 
+// For callers outside this program.
 export type { PhaseRuleOwner } from '../../../queries/targets/phaseRuleCopies';
 
 export const PHASE_CRITERIA_PHASE_IDS: Readonly<Record<ProgressionPhase, string>> = {

@@ -6,6 +6,7 @@ import {
 } from '../../../ground/platform/shellCollaborators';
 import { chainStepAt, countedUnit, type TaStepRule } from './stepRules';
 
+// For callers outside this program.
 export type { StepChangeNotice } from '../../../ground/platform/shellCollaborators';
 
 export interface StepChangeWording {

@@ -4,7 +4,6 @@
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import { isPinGateEnabled, readPinFlag } from '../../../services/accounts/signIn/deviceGate';
@@ -88,10 +87,7 @@ function finish(
         isPinEnabled: state.isPinEnabled || isPinInUse,
       });
     }
-    log.warn(
-      'initialize: a session was established while the cold path ran — leaving it in place',
-      BREADCRUMB_ONLY,
-    );
+    log.note('initialize: a session was established while the cold path ran — leaving it in place');
     return;
   }
   store.setState({

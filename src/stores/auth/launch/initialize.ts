@@ -3,7 +3,6 @@
 
 import { installServerFeatureFlagRefresh } from '../../../ground/flags/serverFeatureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { finishOwedWipes } from '../../../services/accounts/deviceJobs/settleOwedWipe';
 import { clearLeftoverInstallDataOnFirstLaunch } from '../../../services/accounts/leftovers/clearLeftoverInstallData';
@@ -26,10 +25,7 @@ const log = logger.child('AuthStore');
 export async function initialize(store: AuthStore): Promise<void> {
   installServerFeatureFlagRefresh();
   if (isLockableSession(store.getState())) {
-    log.warn(
-      'initialize skipped — this runtime already holds a lockable session (root remounted)',
-      BREADCRUMB_ONLY,
-    );
+    log.note('initialize skipped — this runtime already holds a lockable session (root remounted)');
     return;
   }
   const trace = new StartupTrace(() => store.setState({ isLoading: false }));
@@ -37,7 +33,7 @@ export async function initialize(store: AuthStore): Promise<void> {
     await launch(store, trace);
   } catch (error) {
     const kept = keptDatabaseOutcome(error);
-    if (kept) log.warn(`initialize: ${kept.log}`, BREADCRUMB_ONLY);
+    if (kept) log.note(`initialize: ${kept.log}`);
     else log.error('initialize failed', error);
     trace.fail('internal_error');
     store.setState({ isLoading: false, ...(kept && { error: kept.message }) });

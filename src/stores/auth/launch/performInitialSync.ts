@@ -6,7 +6,6 @@ import { databaseService } from '../../../database/databaseService';
 import { isClientInitialSyncEnabled } from '../../../database/files/isClientInitialSyncEnabled';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { flowTracker } from '../../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
@@ -39,10 +38,7 @@ export function performInitialSync(store: AuthStore): Promise<void> {
   const account = openAccountAtCall();
   return withAccountLifecycle(async () => {
     if (account.isGone()) {
-      log.warn(
-        'performInitialSync: the account was removed from this device; not building it',
-        BREADCRUMB_ONLY,
-      );
+      log.note('performInitialSync: the account was removed from this device; not building it');
       // The Loading route shows no errors, and would wait for a database that never comes.
       const isOpen = account.accountKey === getAccountKey();
       store.setState({
@@ -71,9 +67,8 @@ async function openExistingDatabase(): Promise<boolean> {
     return true;
   } catch (error) {
     if (!openMarkersOf(error).brevanLegacyDeclined) throw error;
-    log.warn(
+    log.note(
       'performInitialSync: the pre-multi-account database is not brought into use — kept, building a fresh one',
-      BREADCRUMB_ONLY,
     );
     return false;
   }

@@ -4,7 +4,6 @@ import { isStorageFullError } from '../../../database/base/openFailures';
 import { warnDatabaseService } from '../../../database/base/storageWarnings';
 import { getConfig, getEnvironmentName } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { errorReporter } from '../../../ground/reporting/errorReporter';
 import type { InitialSyncFailure } from '../../../services/accounts/signIn/initialSyncFailures';
 import {
@@ -16,14 +15,11 @@ const log = logger.child('AuthStore');
 
 export function reportMissingKey({ isDatabaseKeyDefect, openKeyCause, raw }: InitialSyncFailure): void {
   if (!isDatabaseKeyDefect) {
-    log.warn(
-      'performInitialSync: account has no database key yet — routing to security setup to mint one',
-      BREADCRUMB_ONLY,
-    );
+    log.note('performInitialSync: account has no database key yet — routing to security setup to mint one');
     return;
   }
   const cause = openKeyCause ?? 'unnamed';
-  log.warn(`performInitialSync: database key withheld by a defect state — ${raw}`, BREADCRUMB_ONLY);
+  log.note(`performInitialSync: database key withheld by a defect state — ${raw}`);
   errorReporter.captureException(
     new Error(`DATABASE_KEY_UNAVAILABLE_BUG (${cause})`),
     { environment: getEnvironmentName(), raw },

@@ -13,7 +13,6 @@ import {
   setEnvironment,
 } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { errorReporter } from '../../../ground/reporting/errorReporter';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
@@ -123,9 +122,8 @@ function parseEnvironment(text: string | null): DiscoveredEnv | null {
 
 /** Gives the engineer's own environment, or null when it is not completely known. */
 async function wipeLostSupportSession(supportAccounts: string): Promise<ActiveEnvironment | null> {
-  log.warn(
+  log.note(
     'initialize: support session did not survive restart — wiping its residue instead of restoring it',
-    BREADCRUMB_ONLY,
   );
   errorReporter.markSupportSessionRecovered();
   const storedPrior = await preferencesStorage.earlyGetString(SUPPORT_PRIOR_STATE);

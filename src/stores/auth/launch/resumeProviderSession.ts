@@ -3,7 +3,6 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { isDesktopWindow } from '../../../ground/platform/isDesktopWindow';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
@@ -67,7 +66,7 @@ async function restoreSilently({ store, isBiometricEnabled }: Launch): Promise<b
       ...(isGuarded && { lockedBehindGate: { isPinEnabled } }),
     });
   } catch (error) {
-    log.warn('initialize: silent restore failed', error, BREADCRUMB_ONLY);
+    log.note('initialize: silent restore failed', error);
     if (error instanceof SlotIdentityMismatchError) {
       const owner = await readOwnerEmail(getAccountKey());
       store.setState({ error: slotHeldByAnotherMessage(error.slotIdentity, owner) });
@@ -96,7 +95,7 @@ async function discover({ store }: Launch): Promise<boolean> {
     else await store.getState().discoverAndPresentEnvs(token, credentials);
     return true;
   } catch (error) {
-    log.warn('initialize: resuming the session of the identity provider failed', error, BREADCRUMB_ONLY);
+    log.note('initialize: resuming the session of the identity provider failed', error);
     const verifyEmailFor = verifyEmailTargetOf(error, credentials?.idToken, false);
     store.setState({
       discoveringEnvs: false,

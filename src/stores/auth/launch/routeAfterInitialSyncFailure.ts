@@ -7,7 +7,6 @@ import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMes
 import { DEVICE_FULL_MESSAGE, holdDeviceFullRetry } from '../../../database/custody/deviceFullNotice';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { flowTracker } from '../../../ground/reporting/flowTracker';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { openFailureOf } from '../../../services/accounts/opening/openFailureOf';
@@ -114,7 +113,7 @@ function waitForConnection(store: AuthStore, error: unknown): boolean {
     return true;
   }
   if (error instanceof Auth0TransientError) {
-    log.warn('performInitialSync: token refresh temporarily unavailable — waiting to retry', BREADCRUMB_ONLY);
+    log.note('performInitialSync: token refresh temporarily unavailable — waiting to retry');
     wait('Reconnecting to the server…', nextRetryDelayMs(store.getState().initialSyncRetryDelayMs));
     return true;
   }
@@ -140,7 +139,7 @@ function explainKeptDatabase(store: AuthStore, account: OpenAccountAtCall, error
   const reason =
     kept?.log ??
     (code === DATABASE_STORAGE ? 'device storage refused the reopen' : 'the reopen timed out twice');
-  log.warn(`performInitialSync: ${reason} — kept, no key repair`, BREADCRUMB_ONLY);
+  log.note(`performInitialSync: ${reason} — kept, no key repair`);
   if (kept) return kept.message;
   if (code !== DATABASE_STORAGE) return DB_UNOPENABLE_KEPT_MESSAGE;
   holdDeviceFullRetry(() => retryWithMoreRoom(store, account));
@@ -150,10 +149,7 @@ function explainKeptDatabase(store: AuthStore, account: OpenAccountAtCall, error
 /** For the notice's "Try again": the Loading route then starts over, behind the lock where there is one. */
 async function retryWithMoreRoom(store: AuthStore, account: OpenAccountAtCall): Promise<void> {
   if (!account.isStillOpen()) {
-    log.warn(
-      'device-full retry: the account changed or was removed since the stop — not re-entering it',
-      BREADCRUMB_ONLY,
-    );
+    log.note('device-full retry: the account changed or was removed since the stop — not re-entering it');
     return;
   }
   const state = store.getState();

@@ -8,7 +8,6 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
 import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { accountKeyOfEntry } from '../../../services/accounts/records/accountLists';
@@ -56,7 +55,7 @@ let running: Promise<boolean> | null = null;
 
 export function logout(store: AuthStore, options: LogoutOptions = {}): Promise<boolean> {
   if (running) {
-    log.warn('logout: already in progress — coalescing duplicate call', BREADCRUMB_ONLY);
+    log.note('logout: already in progress — coalescing duplicate call');
     return running;
   }
   running = signOut(store, options).finally(() => {
@@ -139,7 +138,7 @@ async function tearDown(
 
   const outcome = signOutOutcome({ listsCorrupt, noDiscard, oldCopyState, teardown });
   if (!outcome) return;
-  log.warn(`logout: ${outcome.log}`, BREADCRUMB_ONLY);
+  log.note(`logout: ${outcome.log}`);
   store.setState({ error: outcome.message });
 }
 
@@ -198,7 +197,7 @@ async function closeAndCopyDatabase(): Promise<FirstCopyState> {
   }
   if (!isNeeded && isClosed) return { status: 'not-needed' };
   if (isClosed && !databaseService.isReady()) return sendFirstCopy(summary, COPY_TIMEOUT_MS);
-  log.warn('Sign Out Anyway: the database did not close — no copy sent, it is kept', BREADCRUMB_ONLY);
+  log.note('Sign Out Anyway: the database did not close — no copy sent, it is kept');
   return { status: 'not-sent' };
 }
 

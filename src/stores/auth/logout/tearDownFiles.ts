@@ -5,7 +5,6 @@ import { databaseService } from '../../../database/databaseService';
 import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
 import { resetEnvsUnderProof } from '../../../services/accounts/signOut/resetEnvsUnderProof';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
@@ -65,13 +64,9 @@ function noteKeptDatabase(teardown: FilesTeardown, step: string, error: unknown)
   const why = '(no override: a kept-data stop or an unconfirmed copy)';
   if (openMarkersOf(error).brevanResetIncomplete) {
     teardown.stoppedPartWay = true;
-    log.warn(
-      `logout: ${step} stopped part-way; what is left stays on the device ${why}`,
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`logout: ${step} stopped part-way; what is left stays on the device ${why}`, error);
   } else {
-    log.warn(`logout: ${step} kept a database it could not prove clean ${why}`, error, BREADCRUMB_ONLY);
+    log.note(`logout: ${step} kept a database it could not prove clean ${why}`, error);
   }
 }
 

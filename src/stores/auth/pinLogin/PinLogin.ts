@@ -90,7 +90,7 @@ export class PinLogin {
       });
       return;
     }
-    log.warn('loginWithPin: max PIN attempts reached, forcing full login', BREADCRUMB_ONLY);
+    log.note('loginWithPin: max PIN attempts reached, forcing full login');
     await applyPinLockoutTeardown('pin_login');
     leaveLockWithoutPin(this.store);
     this.stop({});
@@ -129,9 +129,8 @@ export class PinLogin {
   }
 
   routeToPasswordAfterTimeouts(): void {
-    log.warn(
+    log.note(
       `loginWithPin: ${DB_OPEN_TIMEOUT_STREAK_LIMIT} unlocks in a row timed out opening the database — routing to password sign-in, nothing deleted`,
-      BREADCRUMB_ONLY,
     );
     this.stop({
       ...DROP_TO_LOGIN_PRESERVING_DATA,

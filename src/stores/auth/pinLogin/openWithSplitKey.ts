@@ -6,7 +6,6 @@ import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custody/cus
 import { databaseService } from '../../../database/databaseService';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { markPinMode } from '../../../services/accounts/opening/accountKeys';
 import {
   DB_PIN_NEEDS_ONLINE_MESSAGE,
@@ -49,7 +48,7 @@ export async function openWithSplitKey(login: PinLogin): Promise<SplitOpenOutcom
 async function judgeFailure(login: PinLogin, error: unknown): Promise<SplitOpenOutcome> {
   const message = errorText(error);
   const { brevanAnotherAccountKept, brevanOpenFailure } = openMarkersOf(error);
-  const note = (text: string) => log.warn(`loginWithPin: ${text}`, BREADCRUMB_ONLY);
+  const note = (text: string) => log.note(`loginWithPin: ${text}`);
   const hasTimedOut = message.includes('DATABASE_OPEN_TIMEOUT');
 
   if (brevanAnotherAccountKept) {
@@ -97,9 +96,8 @@ async function judgeFailure(login: PinLogin, error: unknown): Promise<SplitOpenO
 export async function judgeUnprovenOpen(login: PinLogin): Promise<'corrupt-key' | 'needs-online'> {
   login.unprovenSeen = true;
   const isOnline = await probeReachable();
-  log.warn(
+  log.note(
     `loginWithPin: the stored database opens without the PIN's key — ${isOnline ? 'checking the PIN against the server key' : 'offline, not counted'}`,
-    BREADCRUMB_ONLY,
   );
   return isOnline ? 'corrupt-key' : 'needs-online';
 }

@@ -1,5 +1,6 @@
-// What the steps of a sign-in with the identity provider share: who signed in, and how the sign-in is refused.
+// What the steps of a sign-in with the identity provider share: who signed in, and how the person is admitted or refused.
 
+import type { DiscoveredEnv } from '../../../config/environmentKeys';
 import { logger } from '../../../ground/logger/logger';
 import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
 import { auth0Service } from '../../../services/auth/provider/auth0Service';
@@ -9,6 +10,14 @@ export interface ProviderSignIn {
   store: AuthStore;
   credentials: SessionCredentials;
   signUp: boolean;
+}
+
+/** The person may go on. */
+export interface Admission {
+  /** Only after the device was handed to somebody else: the new person's environments. */
+  prefetchedEnvs?: readonly DiscoveredEnv[];
+  /** For a sign-in that then leads nowhere. */
+  undo?(why: string): Promise<void>;
 }
 
 const log = logger.child('AuthStore');

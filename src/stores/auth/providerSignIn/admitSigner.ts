@@ -3,11 +3,10 @@
 import { accountKeyFor, type DiscoveredEnv } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { ask } from '../../../ground/platform/ask';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
-import { ask } from '../../../services/accounts/signIn/ask';
 import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';
 import { signInFailureMessage } from '../../../services/accounts/signIn/signInFailures';
 import {
@@ -27,8 +26,7 @@ import { clearBiometricCredential } from '../../../services/auth/unlock/biometri
 import type { AuthState } from '../AuthState';
 import { deviceSwitch, forgetSecurityMethod } from './deviceSwitch';
 import { identityEmailOf } from './identityEmailOf';
-import type { Admission } from './loginWithAuth0';
-import { clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
+import { type Admission, clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
 import { readDeviceAccounts } from './resetForgottenPin';
 import { type OutgoingWork, summarizeOutgoingPending } from './summarizeOutgoingPending';
 
@@ -138,7 +136,7 @@ async function discoverForSwitch({
   try {
     environments = await envDiscoveryService.discoverStreaming(accessToken);
   } catch (error) {
-    log.warn('loginWithAuth0: discovery failed for a device switch', error, BREADCRUMB_ONLY);
+    log.note('loginWithAuth0: discovery failed for a device switch', error);
     reportNoVerifiedEmail(error, 'loginWithAuth0', idToken);
     const verifyEmailFor = verifyEmailTargetOf(error, idToken, signUp);
     const message = verifyEmailFor ? verifyEmailMessage(verifyEmailFor) : signInFailureMessage(error);
@@ -155,11 +153,7 @@ async function discoverForSwitch({
     log.warn('loginWithAuth0: refusing a switch whose account key collides with a stored one');
     return { error: NEAR_DUPLICATE_ACCOUNT_MESSAGE };
   } catch (error) {
-    log.warn(
-      'loginWithAuth0: could not read the account lists to check for a key collision',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('loginWithAuth0: could not read the account lists to check for a key collision', error);
     return { error: `${UNREADABLE_DEVICE_MESSAGE} ${NOTHING_CHANGED_SUFFIX}` };
   }
 }

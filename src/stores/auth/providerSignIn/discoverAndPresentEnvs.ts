@@ -5,7 +5,6 @@ import { type AccountKey, accountKeyFor, type DiscoveredEnv } from '../../../con
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { isClientInitialSyncEnabled } from '../../../database/files/isClientInitialSyncEnabled';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
 import { reconcileLegacySessionAccounts } from '../../../services/accounts/leftovers/reconcileLegacySessionAccounts';
@@ -130,16 +129,12 @@ async function findCollision(
     const keys = environments.map((env) => accountKeyFor(env, signer));
     const options = priorUserEmail === undefined ? {} : { singleLoginOwner: priorUserEmail };
     if (!(await findAccountOwnedByOther(signer, keys, options))) return null;
-    log.warn(
-      'discoverAndPresentEnvs: refusing a sign-in whose account key collides with a stored one',
-      BREADCRUMB_ONLY,
-    );
+    log.note('discoverAndPresentEnvs: refusing a sign-in whose account key collides with a stored one');
     error = NEAR_DUPLICATE_ACCOUNT_MESSAGE;
   } catch (failure) {
-    log.warn(
+    log.note(
       'discoverAndPresentEnvs: could not read the account lists to check for a key collision',
       failure,
-      BREADCRUMB_ONLY,
     );
     error = UNREADABLE_DEVICE_MESSAGE;
   }

@@ -1,10 +1,8 @@
 // The sign-in that the user starts: opens the identity provider, decides whose device this is, and presents the person's
 // environments. Never rejects. The provider's window is open outside the account lifecycle; all that follows is one step.
-import type { DiscoveredEnv } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
 import {
@@ -39,14 +37,6 @@ import { resetForgottenPin } from './resetForgottenPin';
 const { AUTH_TOKEN, USER_EMAIL } = STORAGE_KEYS;
 const ATTEMPT_LIMIT_MS = 600_000;
 
-/** The person may go on. */
-export interface Admission {
-  /** Only after the device was handed to somebody else: the new person's environments. */
-  prefetchedEnvs?: readonly DiscoveredEnv[];
-  /** For a sign-in that then leads nowhere. */
-  undo?(why: string): Promise<void>;
-}
-
 interface Attempt {
   promise: Promise<boolean>;
   signUp: boolean;
@@ -79,7 +69,7 @@ async function signIn(
     async () => !wasAuthenticated && store.getState().isAuthenticated,
   );
   if (hasSignedInMeanwhile) {
-    log.warn('loginWithAuth0: signed in while this attempt waited — not prompting', BREADCRUMB_ONLY);
+    log.note('loginWithAuth0: signed in while this attempt waited — not prompting');
     return false;
   }
   const unverifiedEmail = store.getState().verifyEmailFor?.email;
@@ -106,10 +96,7 @@ async function commit(
   const { store, credentials, signUp } = signIn;
   const { accessToken } = credentials;
   if (currentWipeGeneration() > openedAt) {
-    log.warn(
-      'loginWithAuth0: a remote wipe ran while the sheet was open — not committing this sign-in',
-      BREADCRUMB_ONLY,
-    );
+    log.note('loginWithAuth0: a remote wipe ran while the sheet was open — not committing this sign-in');
     await clearSlot('a remote wipe');
     endSignIn(store, { error: WIPED_DURING_SIGN_IN_MESSAGE });
     return false;
@@ -193,9 +180,9 @@ function showFailure(store: AuthStore, error: unknown, signUp: boolean): void {
     ? verifyEmailMessage(verifyEmailFor)
     : errorMessage(error, 'Sign-in failed. Please try again.');
   if (verifyEmailFor) {
-    log.warn('loginWithAuth0 failed:', 'email address not verified yet', BREADCRUMB_ONLY);
+    log.note('loginWithAuth0 failed:', 'email address not verified yet');
   } else if (isNoVerifiedEmailError(error)) {
-    log.warn('loginWithAuth0 failed:', message, BREADCRUMB_ONLY);
+    log.note('loginWithAuth0 failed:', message);
     reportNoVerifiedEmail(error, 'loginWithAuth0', null);
   } else {
     log.warn('loginWithAuth0 failed:', message);

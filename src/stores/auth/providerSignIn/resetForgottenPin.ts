@@ -19,8 +19,7 @@ import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import { useEnvPickerStore } from '../useEnvPickerStore';
 import { identityEmailOf } from './identityEmailOf';
-import type { Admission } from './loginWithAuth0';
-import { clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
+import { type Admission, clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
 
 const log = logger.child('AuthStore');
 

@@ -2,7 +2,7 @@
 // and behaviours without data are confirmed on a screen of their own, which then ends the session.
 
 import { logger } from '../../../../ground/logger/logger';
-import { ask } from '../../../../services/accounts/signIn/ask';
+import { ask } from '../../../../ground/platform/ask';
 import type { Session } from '../../../../services/sessions/list/Session';
 import {
   isDirectTreatmentClass,

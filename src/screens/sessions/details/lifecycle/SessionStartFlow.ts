@@ -3,7 +3,7 @@
 import { databaseService } from '../../../../database/databaseService';
 import { formatDate, formatTime } from '../../../../ground/dates/formatDates';
 import { logger } from '../../../../ground/logger/logger';
-import { ask } from '../../../../services/accounts/signIn/ask';
+import { ask } from '../../../../ground/platform/ask';
 import type { Session } from '../../../../services/sessions/list/Session';
 import { isDirectTreatmentClass } from '../../../../services/sessions/status/sessionStatusRules';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';

@@ -4,7 +4,7 @@
 import { Alert } from 'react-native';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
-import { ask } from '../../../../services/accounts/signIn/ask';
+import { ask } from '../../../../ground/platform/ask';
 import { listUnfinishedAbcObservations } from '../../../../services/behaviors/abcObservations';
 import { isDirectTreatmentClass } from '../../../../services/sessions/status/sessionStatusRules';
 import { abcStartedSuffix } from '../observations/abcStartedSuffix';

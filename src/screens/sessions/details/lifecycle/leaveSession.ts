@@ -3,7 +3,7 @@
 import { isToday } from 'date-fns';
 import { databaseService } from '../../../../database/databaseService';
 import { logger } from '../../../../ground/logger/logger';
-import { ask } from '../../../../services/accounts/signIn/ask';
+import { ask } from '../../../../ground/platform/ask';
 import { isBeforeToday } from '../../../../services/observations/collectionGating';
 import type { SessionStatus } from '../../../../shared/sessions/sessionStatusTypes';
 import { parseDateMs } from '../../../../shared/time/dates';

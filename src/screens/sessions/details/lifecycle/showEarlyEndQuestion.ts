@@ -1,4 +1,4 @@
-import { ask } from '../../../../services/accounts/signIn/ask';
+import { ask } from '../../../../ground/platform/ask';
 import type { EarlyEndPreview } from '../../../../services/sessions/ending/EndSessionService';
 import { formatClockTime } from '../../../../shared/time/dates';
 

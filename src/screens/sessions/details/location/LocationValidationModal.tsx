@@ -10,7 +10,6 @@ import { Icon } from '../../../../components/icons/Icon';
 import { AppModal } from '../../../../components/modals/AppModal';
 import { Scrim } from '../../../../components/modals/Scrim';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { openExternalUrl } from '../../../../ground/platform/openExternalUrl';
 import { borderRadius, spacing, type ThemePalette, typography } from '../../../../ground/theme/themeTokens';
 import {
@@ -68,7 +67,7 @@ export function LocationValidationModal(props: LocationValidationModalProps) {
     try {
       await props.onRetry?.();
     } catch (error) {
-      log.warn('Location retry failed', error, BREADCRUMB_ONLY);
+      log.note('Location retry failed', error);
     } finally {
       setIsRetrying(false);
     }

@@ -2,7 +2,6 @@
 // address, and the coordinates remain.
 import { settings } from '../../../../config/settings';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { fetchWithTimeout } from '../../../../services/accounts/deviceJobs/fetchWithTimeout';
 
 export interface ReverseGeocodedAddress {
@@ -39,7 +38,7 @@ export const ReverseGeocodeService = {
     try {
       const response = await fetchWithTimeout(url, REQUEST, REQUEST_TIMEOUT_MS);
       if (!response.ok) {
-        log.warn('Nominatim API error', { status: response.status }, BREADCRUMB_ONLY);
+        log.note('Nominatim API error', { status: response.status });
         return null;
       }
       const answer: { address?: AddressParts } | null = await response.json();

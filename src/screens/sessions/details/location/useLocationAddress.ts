@@ -1,6 +1,10 @@
 import { useEffect, useState } from 'react';
-import type { VisitLocation } from './LocationValidationModal';
 import { type ReverseGeocodedAddress, ReverseGeocodeService } from './ReverseGeocodeService';
+
+interface Coordinates {
+  readonly latitude: number;
+  readonly longitude: number;
+}
 
 export interface LocationAddress {
   readonly address: ReverseGeocodedAddress | null;
@@ -8,7 +12,7 @@ export interface LocationAddress {
 }
 
 /** The address of the latest location. That of the one before it stays until the new one is known. */
-export function useLocationAddress(location: VisitLocation | null): LocationAddress {
+export function useLocationAddress(location: Coordinates | null): LocationAddress {
   const [found, setFound] = useState<LocationAddress>({ address: null, isFetching: false });
   const { latitude, longitude } = location ?? {};
   useEffect(() => {

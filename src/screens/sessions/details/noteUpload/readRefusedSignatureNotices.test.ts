@@ -3,7 +3,7 @@ import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalD
 import {
   CAREGIVER_LIVE_SIGNATURE,
   SUPERVISING_BCBA_LIVE_SIGNATURE,
-} from '../../../../services/signing/signatureTexts';
+} from '../../../../services/signing/signatureNames';
 import { readRefusedSignatureNotices } from './readRefusedSignatureNotices';
 
 const clinical = setUpClinicalDb();

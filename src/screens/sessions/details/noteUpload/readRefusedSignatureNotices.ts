@@ -1,16 +1,17 @@
 // Which of a session's refused signatures the signed-in user has to know of, in words. Those of a supervisor concern only the
 // one who signed, and only until they sign anew.
+
+import {
+  CAREGIVER_LIVE_SIGNATURE,
+  SERVICE_PROVIDER_LIVE_SIGNATURE,
+  SUPERVISING_BCBA_LIVE_SIGNATURE,
+} from '../../../../services/signing/signatureNames';
 import {
   hasLaterActiveSignature,
   listRefusedSignatures,
   type RefusedSignature,
 } from '../../../../services/signing/signatureRecords';
 import { refusedSignatureMessage } from '../../../../services/signing/signatureRefusals';
-import {
-  CAREGIVER_LIVE_SIGNATURE,
-  SERVICE_PROVIDER_LIVE_SIGNATURE,
-  SUPERVISING_BCBA_LIVE_SIGNATURE,
-} from '../../../../services/signing/signatureTexts';
 import { idsEqual } from '../../../../shared/targets/measures';
 
 /** Rejects when they can't be read. */

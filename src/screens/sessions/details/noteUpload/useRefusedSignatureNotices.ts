@@ -2,7 +2,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { readRefusedSignatureNotices } from './readRefusedSignatureNotices';
 
@@ -20,7 +19,7 @@ export function useRefusedSignatureNotices(encounterAssignmentId: string): reado
       const current = await readRefusedSignatureNotices(encounterAssignmentId, userId);
       if (id === lastRead.current) setNotices(current);
     } catch (error) {
-      log.warn('refused signatures read failed', error, BREADCRUMB_ONLY);
+      log.note('refused signatures read failed', error);
     }
   }, [encounterAssignmentId, userId]);
 

@@ -4,7 +4,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback } from 'react';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
-import { ask } from '../../../../services/accounts/signIn/ask';
+import { ask } from '../../../../ground/platform/ask';
 import type { AbcSessionObservation } from '../../../../services/behaviors/abcObservations';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
 

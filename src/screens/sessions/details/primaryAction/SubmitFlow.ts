@@ -4,8 +4,7 @@ import { Alert } from 'react-native';
 import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
-import { ask } from '../../../../services/accounts/signIn/ask';
+import { ask } from '../../../../ground/platform/ask';
 import { getDeadSessionMode } from '../../../../services/auth/identity/deadSessionMode';
 import { signInAsToContinueMessage } from '../../../../services/auth/identity/SignInNeededError';
 import { sessionNotePersister } from '../../../../services/notes/drafts/SessionNotePersister';
@@ -138,7 +137,7 @@ export class SubmitFlow {
   private reportFailure(error: unknown, step: string): void {
     if (error instanceof Gate2NoAnswerError) {
       const { sessionId } = this.screen;
-      log.warn(`${step}: the server did not answer`, { sessionId }, BREADCRUMB_ONLY);
+      log.note(`${step}: the server did not answer`, { sessionId });
     } else {
       log.warn(`SessionDetailsScreen: ${step}`, error);
     }

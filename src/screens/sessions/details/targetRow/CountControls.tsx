@@ -1,11 +1,21 @@
 // Counts, and events counted over the whole session, which are shown as a rate.
 import { StyleSheet } from 'react-native';
+import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { sessionRateText } from './formatTargetScore';
 import { RecordButton } from './RecordButton';
 import { Labelled, ValueText } from './ScoreTexts';
-import type { MeasureControlsProps } from './SessionTargetControls';
 
-export function CountControls(props: MeasureControlsProps) {
+export interface CountControlsProps {
+  readonly target: TargetListItem;
+  /** The target takes data now. */
+  readonly isInProgress: boolean;
+  readonly buttonColor: string;
+  readonly isStarted?: boolean;
+  readonly sessionDurationMinutes?: number;
+  readonly onCount?: () => void;
+}
+
+export function CountControls(props: CountControlsProps) {
   const { target, isInProgress } = props;
   if (isInProgress) {
     return isUntouched(props) ? null : (
@@ -20,7 +30,7 @@ export function CountControls(props: MeasureControlsProps) {
   return target.hasObservations ? <ValueText text={target.totalTrials} /> : null;
 }
 
-export function SessionRateControls(props: MeasureControlsProps) {
+export function SessionRateControls(props: CountControlsProps) {
   const { target, isInProgress, sessionDurationMinutes } = props;
   if (isUntouched({ ...props, isStarted: isInProgress && props.isStarted })) return null;
   const rate = <ValueText text={sessionRateText(target, sessionDurationMinutes)} />;
@@ -33,11 +43,11 @@ export function SessionRateControls(props: MeasureControlsProps) {
   );
 }
 
-function isUntouched({ target, isStarted }: MeasureControlsProps): boolean {
+function isUntouched({ target, isStarted }: CountControlsProps): boolean {
   return target.totalTrials === 0 && !target.confirmedZero && !isStarted;
 }
 
-function CountButton({ target, buttonColor, onCount }: MeasureControlsProps) {
+function CountButton({ target, buttonColor, onCount }: CountControlsProps) {
   return (
     <RecordButton
       sign="+"

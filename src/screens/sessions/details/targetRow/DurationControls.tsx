@@ -1,12 +1,24 @@
 // Timed behaviours and skills: a stopwatch on the row, and the total or the average of what it has recorded.
+import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { formatStopwatchClock, toDurationMeasureDetail } from '../../../../shared/time/durations';
-import { elapsedMs, type Stopwatch } from '../stopwatches/Stopwatch';
+import { elapsedMs, type OptionalStopwatch, type Stopwatch } from '../stopwatches/Stopwatch';
 import { Labelled, LabelText, ScoreText, ValueText } from './ScoreTexts';
-import type { MeasureControlsProps } from './SessionTargetControls';
 import { StartTimerButton } from './StartTimerButton';
 import { StopwatchButtons } from './StopwatchButtons';
 
-export function DurationControls(props: MeasureControlsProps) {
+export interface DurationControlsProps {
+  readonly target: TargetListItem;
+  /** The target takes data now. */
+  readonly isInProgress: boolean;
+  readonly buttonColor: string;
+  readonly durationTimer?: OptionalStopwatch;
+  readonly onDurationStart?: () => void;
+  readonly onDurationPause?: () => void;
+  readonly onDurationResume?: () => void;
+  readonly onDurationStop?: () => void;
+}
+
+export function DurationControls(props: DurationControlsProps) {
   const { target, isInProgress, buttonColor } = props;
   if (!toDurationMeasureDetail(target.durationType)) {
     return (
@@ -39,7 +51,7 @@ export function DurationControls(props: MeasureControlsProps) {
   );
 }
 
-function IdleDuration(props: MeasureControlsProps) {
+function IdleDuration(props: DurationControlsProps) {
   const { type, hasObservations, score, totalTrials, confirmedZero } = props.target;
   if (!hasObservations) return null;
   if (score !== null) {
@@ -60,13 +72,13 @@ function IdleDuration(props: MeasureControlsProps) {
   ) : null;
 }
 
-function Score({ target }: MeasureControlsProps) {
+function Score({ target }: DurationControlsProps) {
   return target.score === null ? null : (
     <ScoreText marked target={target} text={formatStopwatchClock(target.score)} />
   );
 }
 
-function Heading(props: MeasureControlsProps) {
+function Heading(props: DurationControlsProps) {
   const { formOfMeasureDetail, totalTrials, expectedTrials } = props.target;
   if (formOfMeasureDetail !== 'duration_average' || totalTrials === 0 || expectedTrials == null) {
     return <LabelText text={measureLabel(props)} />;
@@ -74,24 +86,24 @@ function Heading(props: MeasureControlsProps) {
   return <ScoreText plain marked target={props.target} text={`Trial ${totalTrials}/${expectedTrials}`} />;
 }
 
-function StartButton({ target, buttonColor, onDurationStart }: MeasureControlsProps) {
+function StartButton({ target, buttonColor, onDurationStart }: DurationControlsProps) {
   return <StartTimerButton targetName={target.name} buttonColor={buttonColor} onPress={onDurationStart} />;
 }
 
-const isTotal = ({ target }: MeasureControlsProps) => target.formOfMeasureDetail === 'duration_total';
+const isTotal = ({ target }: DurationControlsProps) => target.formOfMeasureDetail === 'duration_total';
 
-const measureLabel = (props: MeasureControlsProps) =>
+const measureLabel = (props: DurationControlsProps) =>
   isTotal(props) ? 'Total duration' : 'Average duration';
 
 /** A stopped stopwatch counts only as long as the recording that it stands for is the last one. */
-function currentStopwatch({ durationTimer, target }: MeasureControlsProps): Stopwatch | null {
+function currentStopwatch({ durationTimer, target }: DurationControlsProps): Stopwatch | null {
   if (!durationTimer) return null;
   const { status, trialsAtCompletion = target.totalTrials } = durationTimer;
   return status === 'completed' && trialsAtCompletion !== target.totalTrials ? null : durationTimer;
 }
 
 /** Of a stopped stopwatch the new total, or the timing just recorded; after an undo the average that is left. */
-function shownMs(props: MeasureControlsProps, stopwatch: Stopwatch): number {
+function shownMs(props: DurationControlsProps, stopwatch: Stopwatch): number {
   const { score } = props.target;
   const showsScore = stopwatch.status === 'completed' && (isTotal(props) || stopwatch.accumulatedMs === 0);
   return showsScore && score !== null ? score : elapsedMs(stopwatch);

@@ -1,15 +1,29 @@
 // Rates counted in observation periods: a period runs on the row with a count of its own.
 
+import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { rateUnitLabel } from '../../../../shared/targets/rates';
 import { formatStopwatchClock } from '../../../../shared/time/durations';
-import { elapsedMs, type Stopwatch } from '../stopwatches/Stopwatch';
+import { elapsedMs, type OptionalStopwatch, type Stopwatch } from '../stopwatches/Stopwatch';
 import { hasObservationPeriod } from './quickEntryRules';
 import { Labelled, ValueText } from './ScoreTexts';
-import type { MeasureControlsProps } from './SessionTargetControls';
 import { StartTimerButton } from './StartTimerButton';
 import { StopwatchButtons, TimerButton } from './StopwatchButtons';
 
-export function RatePeriodControls(props: MeasureControlsProps) {
+export interface RatePeriodControlsProps {
+  readonly target: TargetListItem;
+  /** The target takes data now. */
+  readonly isInProgress: boolean;
+  readonly buttonColor: string;
+  readonly durationTimer?: OptionalStopwatch;
+  readonly rateOpCurrentCount?: number;
+  readonly onRateOpCount?: () => void;
+  readonly onRateOpPause?: () => void;
+  readonly onRateOpResume?: () => void;
+  readonly onRateOpStop?: () => void;
+  readonly onRateOpStart?: () => void;
+}
+
+export function RatePeriodControls(props: RatePeriodControlsProps) {
   const { isInProgress, durationTimer } = props;
   if (!isInProgress) return <CollectedRate {...props} />;
   if (durationTimer && durationTimer.status !== 'completed') {
@@ -32,7 +46,7 @@ export function RatePeriodControls(props: MeasureControlsProps) {
   );
 }
 
-function RunningPeriod(props: MeasureControlsProps & { readonly period: Stopwatch }) {
+function RunningPeriod(props: RatePeriodControlsProps & { readonly period: Stopwatch }) {
   const { target, period, buttonColor: color, rateOpCurrentCount = 0 } = props;
   const isRunning = period.status === 'running';
   return (
@@ -63,7 +77,7 @@ function RunningPeriod(props: MeasureControlsProps & { readonly period: Stopwatc
 }
 
 /** Null when nothing was recorded that a new period could follow. */
-function periodResult({ target, durationTimer }: MeasureControlsProps) {
+function periodResult({ target, durationTimer }: RatePeriodControlsProps) {
   const { hasObservations, score, totalTrials, type, confirmedZero } = target;
   const isCompleted = durationTimer?.status === 'completed';
   if (!isCompleted && !hasObservations) return null;
@@ -76,7 +90,7 @@ function periodResult({ target, durationTimer }: MeasureControlsProps) {
     : { label: 'Rate', value: `${score} ${rateUnitLabel(target.ratePeriod)}` };
 }
 
-function CollectedRate({ target }: MeasureControlsProps) {
+function CollectedRate({ target }: RatePeriodControlsProps) {
   const { type, hasObservations, score, totalTrials, confirmedZero } = target;
   const unit = rateUnitLabel(target.ratePeriod);
   if (!hasObservations) return <ValueText text={`0 ${unit}`} />;

@@ -6,40 +6,27 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import type { ThemePalette } from '../../../../ground/theme/themeTokens';
 import type { MeasureDetail } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
-import { isStopwatchActive, type OptionalStopwatch } from '../stopwatches/Stopwatch';
-import { CountControls, SessionRateControls } from './CountControls';
-import { DurationControls } from './DurationControls';
+import { isStopwatchActive } from '../stopwatches/Stopwatch';
+import { CountControls, type CountControlsProps, SessionRateControls } from './CountControls';
+import { DurationControls, type DurationControlsProps } from './DurationControls';
 import { percentText } from './formatTargetScore';
-import { RatePeriodControls } from './RatePeriodControls';
+import { RatePeriodControls, type RatePeriodControlsProps } from './RatePeriodControls';
 import { ScoreText, ValueText } from './ScoreTexts';
-import { DttControls, PromptingControls, TaskAnalysisControls } from './TrialControls';
+import {
+  DttControls,
+  PromptingControls,
+  TaskAnalysisControls,
+  type TrialControlsProps,
+} from './TrialControls';
 
-export interface SessionTargetControlsProps {
-  readonly target: TargetListItem;
-  /** The target takes data now. */
-  readonly isInProgress: boolean;
-  readonly sessionDurationMinutes?: number;
-  readonly isStarted?: boolean;
-  readonly durationTimer?: OptionalStopwatch;
-  readonly rateOpCurrentCount?: number;
+type MeasureControlsProps = CountControlsProps &
+  DurationControlsProps &
+  RatePeriodControlsProps &
+  TrialControlsProps;
+
+export interface SessionTargetControlsProps extends Omit<MeasureControlsProps, 'buttonColor'> {
   /** Changes while a stopwatch runs, so that its time is drawn anew. */
   readonly timerTick?: number;
-  readonly onCount?: () => void;
-  readonly onDttYes?: () => void;
-  readonly onDttNo?: () => void;
-  readonly onDurationStart?: () => void;
-  readonly onDurationPause?: () => void;
-  readonly onDurationResume?: () => void;
-  readonly onDurationStop?: () => void;
-  readonly onRateOpCount?: () => void;
-  readonly onRateOpPause?: () => void;
-  readonly onRateOpResume?: () => void;
-  readonly onRateOpStop?: () => void;
-  readonly onRateOpStart?: () => void;
-}
-
-export interface MeasureControlsProps extends SessionTargetControlsProps {
-  readonly buttonColor: string;
 }
 
 const CONTROLS: Partial<Record<MeasureDetail, (props: MeasureControlsProps) => ReactElement | null>> = {

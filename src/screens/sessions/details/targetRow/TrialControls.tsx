@@ -5,11 +5,20 @@ import { percentText } from './formatTargetScore';
 import { areTrialsComplete } from './quickEntryRules';
 import { RecordButton } from './RecordButton';
 import { ScoreAndResponse, ScoreText, ValueText } from './ScoreTexts';
-import type { MeasureControlsProps } from './SessionTargetControls';
+
+export interface TrialControlsProps {
+  readonly target: TargetListItem;
+  /** The target takes data now. */
+  readonly isInProgress: boolean;
+  readonly buttonColor: string;
+  readonly isStarted?: boolean;
+  readonly onDttYes?: () => void;
+  readonly onDttNo?: () => void;
+}
 
 const NO_RESPONSE = '--';
 
-export function DttControls(props: MeasureControlsProps) {
+export function DttControls(props: TrialControlsProps) {
   const { target, isInProgress, isStarted, buttonColor: color } = props;
   const { hasObservations, score, name, lastResponse = NO_RESPONSE } = target;
   if (!isInProgress) return hasObservations ? <Percent target={target} /> : null;
@@ -41,7 +50,7 @@ export function DttControls(props: MeasureControlsProps) {
   );
 }
 
-export function PromptingControls({ target, isInProgress }: MeasureControlsProps) {
+export function PromptingControls({ target, isInProgress }: TrialControlsProps) {
   const { hasObservations, totalTrials, expectedTrials, lastResponse } = target;
   if (!hasObservations || totalTrials === 0) return null;
   if (isInProgress && !areTrialsComplete(target)) {
@@ -52,7 +61,7 @@ export function PromptingControls({ target, isInProgress }: MeasureControlsProps
   return isInProgress ? <ScoreAndResponse score={percent} lastResponse={lastResponse} /> : percent;
 }
 
-export function TaskAnalysisControls({ target, isInProgress }: MeasureControlsProps) {
+export function TaskAnalysisControls({ target, isInProgress }: TrialControlsProps) {
   const { totalTrials, minTrials, expectedTrials, score, lastResponse = NO_RESPONSE } = target;
   if (!target.hasObservations) return null;
   const wanted = minTrials ?? expectedTrials;

@@ -1,7 +1,6 @@
 // Fills the form from a stored session, with the lists that its fields offer on that day. What a list no longer offers is
 // shown as the session has it, a place aside: that has to be chosen again.
 import { databaseService } from '../../../../database/databaseService';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { getLearnersByDate } from '../../../../queries/learners/learners';
 import { fetchDriveTimeLocations, fetchDriveTimeRoute } from '../../../../queries/sessions/driveTime';
 import type { SessionEditMetadata, SessionForEdit } from '../../../../queries/sessions/sessions';
@@ -120,7 +119,7 @@ async function readList<Item>(
     return await read();
   } catch (error) {
     if (databaseService.isReady()) log.warn(`Prefill ${kind} list failed:`, error);
-    else log.warn(`Prefill ${kind} list: database closed`, BREADCRUMB_ONLY);
+    else log.note(`Prefill ${kind} list: database closed`);
     return null;
   }
 }

@@ -4,7 +4,6 @@ import { useEffect, useState } from 'react';
 import { useDatabaseReady } from '../../../../components/hooks/useDatabaseReady';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
 import { databaseService } from '../../../../database/databaseService';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { log } from './formLog';
 import { readStoredForm, type StoredForm } from './readStoredForm';
 
@@ -25,7 +24,7 @@ export function useEditPrefill({ sessionId, userId, ...callbacks }: EditPrefillO
   useEffect(() => {
     if (!sessionId || hasRun) return undefined;
     if (!isReady) {
-      log.warn('edit pre-fill: database closed, loading when it opens', BREADCRUMB_ONLY);
+      log.note('edit pre-fill: database closed, loading when it opens');
       return undefined;
     }
     let isCurrent = true;

@@ -1,12 +1,14 @@
 // The lists of learners, services and locations that fit what is chosen so far.
 import { useCallback, useState } from 'react';
 import { databaseService } from '../../../../database/databaseService';
-import { getLearnersByDate } from '../../../../queries/learners/learners';
+import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { countPractitionerLearnerChain, getLearnersByDate } from '../../../../queries/learners/learners';
+import { IN_FLIGHT_SYNC_STATUSES } from '../../../../services/sync/scheduler/SyncStatus';
+import { syncService } from '../../../../services/sync/syncService';
 import { formatDateKey } from '../../../../shared/time/calendarDates';
 import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';
 import { log } from './formLog';
 import type { FormValues } from './formValues';
-import { reportEmptyLearnerList } from './reportEmptyLearnerList';
 import { type FilledList, useFormList } from './useFormList';
 
 export interface FormChoices {
@@ -55,4 +57,22 @@ export function useFormChoices(
   });
   const reload = useCallback(() => setReloads((count) => count + 1), []);
   return { learners, services, locations, reload };
+}
+
+/** Tells why a clinician has nobody to schedule: no assignments on that day, or data that this device lacks. */
+async function reportEmptyLearnerList(userId: string): Promise<void> {
+  try {
+    const { participations, reachable } = await countPractitionerLearnerChain(userId);
+    const incomplete = syncService.getIncompleteTableCount();
+    const status = syncService.getStatus();
+    const lacksData = (participations > 0 && reachable === 0) || incomplete > 0;
+    const isFault = lacksData && !IN_FLIGHT_SYNC_STATUSES.includes(status);
+    log.warn(
+      `empty learner picker — ${participations} care-team participation(s), ${reachable} assigned learner(s) ` +
+        `on any date, ${incomplete} table(s) incomplete, sync ${status}`,
+      isFault ? {} : BREADCRUMB_ONLY,
+    );
+  } catch (error) {
+    log.debug('empty learner picker: the assignments could not be counted', error);
+  }
 }

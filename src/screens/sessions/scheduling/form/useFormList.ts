@@ -6,7 +6,6 @@ import { useEventCallback } from '../../../../components/hooks/useEventCallback'
 import { isDatabaseClosedError } from '../../../../database/base/openFailures';
 import { databaseService } from '../../../../database/databaseService';
 import type { Logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 
 export interface FormList<Item> {
   readonly items: readonly Item[];
@@ -51,7 +50,7 @@ export function useFormList<Item>(options: FormListOptions<Item>): FilledList<It
       (error) => {
         if (!isCurrent()) return;
         if (isDatabaseClosedError(error) && !databaseService.isReady()) {
-          log.warn(`${name}: database closed, loading when it opens`, BREADCRUMB_ONLY);
+          log.note(`${name}: database closed, loading when it opens`);
         } else {
           log.warn(`Failed to load ${name}:`, error);
           setList(FAILED);

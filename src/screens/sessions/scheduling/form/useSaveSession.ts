@@ -8,7 +8,6 @@ import { useLeaveGuard } from '../../../../components/hooks/useLeaveGuard';
 import { useSingleFlight } from '../../../../components/hooks/useSingleFlight';
 import { confirmLeavePage } from '../../../../components/page/confirmLeavePage';
 import { useScopedToast } from '../../../../components/toasts/toastContext';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { requestErrorMessage } from '../../../../ground/logger/requestErrorMessage';
 import type { SessionsParams } from '../../../../routes/routes';
 import { UnknownLocationError } from '../../../../services/sessions/location/LocationGuard';
@@ -163,7 +162,7 @@ function reportFailure(error: unknown, { sessionId, values, choices }: SessionFo
     error instanceof RecurringSchedulePermissionError ||
     error instanceof UnknownLocationError ||
     error instanceof AssignmentUnavailableError;
-  if (isRefusal) log.warn('save session refused', error, BREADCRUMB_ONLY);
+  if (isRefusal) log.note('save session refused', error);
   else log.error('save session failed', error);
   const label = values.service && serviceDisplayName(values.service, choices.services.items);
   const action = sessionId === undefined ? 'create' : 'update';

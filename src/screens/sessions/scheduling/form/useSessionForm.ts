@@ -2,7 +2,9 @@
 // being saved. Nothing is written before the save.
 import { useEffect, useState } from 'react';
 import { useFeatureFlagRevision } from '../../../../components/hooks/useFeatureFlagRevision';
+import { errorReporter } from '../../../../ground/reporting/errorReporter';
 import type { SessionSchedulingParams } from '../../../../routes/routes';
+import { getMinimumSessionDuration } from '../../../../services/sessions/editing/sessionTimes';
 import type { SessionValidation } from '../../../../services/sessions/editing/validateSession';
 import { validateSession } from '../../../../services/sessions/editing/validateSession';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
@@ -28,7 +30,6 @@ import type { StoredForm } from './readStoredForm';
 import { useCreatePermission } from './useCreatePermission';
 import { useEditPrefill } from './useEditPrefill';
 import { type FormChoices, useFormChoices } from './useFormChoices';
-import { useMinimumDuration } from './useMinimumDuration';
 import { type Pickers, usePickers } from './usePickers';
 
 export interface FormActions {
@@ -174,4 +175,25 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
 function isDriveTimeService(service: ServicePickerItem | null, storedService?: ServicePickerItem | null) {
   if (!service) return false;
   return service.id === storedService?.id ? undefined : Boolean(service.isDriveTime);
+}
+
+/** Minutes; null when the organisation sets none, undefined until that is known. */
+function useMinimumDuration(): number | null | undefined {
+  const [minimum, setMinimum] = useState<number | null>();
+  useEffect(() => {
+    let isOpen = true;
+    getMinimumSessionDuration().then(
+      (minutes) => {
+        errorReporter.setTag('min_session_duration', minutes === null ? 'unconfigured' : String(minutes));
+        if (isOpen) setMinimum(minutes);
+      },
+      () => {
+        if (isOpen) setMinimum(null);
+      },
+    );
+    return () => {
+      isOpen = false;
+    };
+  }, []);
+  return minimum;
 }

@@ -1,6 +1,6 @@
 // Has the server make a repeating series: checks the schedule, asks the user, creates. Until the user agrees, nothing
 // exists.
-import { ask } from '../../../../services/accounts/signIn/ask';
+import { ask } from '../../../../ground/platform/ask';
 import { recurringScheduleService } from '../../../../services/sessions/series/recurringScheduleService';
 import {
   conflictMessages,

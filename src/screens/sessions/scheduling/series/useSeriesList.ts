@@ -4,7 +4,6 @@ import { Alert } from 'react-native';
 import { useConnectivity } from '../../../../components/hooks/useConnectivity';
 import { errorMessage } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { httpStatusOf, isNoResponseError } from '../../../../services/http/requestErrors';
 import {
   type RecurringSeries,
@@ -50,7 +49,7 @@ export function useSeriesList(patientId: string): SeriesList {
     [],
   );
   const fail = useCallback((failure: unknown, text: string) => {
-    log.warn(text, failure, BREADCRUMB_ONLY);
+    log.note(text, failure);
     setAnswer((answer) => ({ ...answer, error: failure }));
   }, []);
 
@@ -101,7 +100,7 @@ export function useSeriesList(patientId: string): SeriesList {
       await recurringScheduleService.completeGeneration(seriesId);
       await trackSeriesGeneration({ seriesIds: [seriesId], patientId, count: null });
     } catch (failure) {
-      log.warn('recurring series complete-generation failed', failure, BREADCRUMB_ONLY);
+      log.note('recurring series complete-generation failed', failure);
       Alert.alert('Error', completionFailureText(failure));
     }
     await read().then(accept, () => {});

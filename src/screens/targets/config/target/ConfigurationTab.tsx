@@ -1,12 +1,15 @@
 // The configuration of a target, edited in place by who may change the care plan.
 import { StyleSheet } from 'react-native';
+import { InfoBanner } from '../../../../components/banners/InfoBanner';
 import { CaretFollowingScrollView } from '../../../../components/fields/CaretFollowingScrollView';
 import { ToggleSwitch } from '../../../../components/fields/ToggleSwitch';
+import { usePalette } from '../../../../components/hooks/usePalette';
 import { GroupedList } from '../../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../../components/page/layoutHooks';
 import { isTaChained } from '../../../../config/taskAnalysis';
 import { isTaPromptingStepRulesEnabled } from '../../../../ground/flags/combinedFlags';
 import { spacing } from '../../../../ground/theme/themeTokens';
+import type { MissingConfigField } from '../../../../shared/targets/configurationCompleteness';
 import { fieldVisibilityForMeasureType } from '../../../../shared/targets/measureFields';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { useExpandedField } from '../../../behaviors/configuration/useExpandedField';
@@ -24,7 +27,6 @@ import { BaselineProbeField } from './BaselineProbeField';
 import { DefaultConfigurationRow, offersDefaultConfiguration } from './DefaultConfigurationRow';
 import { PromptingRow, StepsRow } from './LinkedRows';
 import { MasteryDateField } from './MasteryDateField';
-import { MissingFields } from './MissingFields';
 import { TargetChart } from './TargetChart';
 import type { TargetForm } from './useTargetForm';
 
@@ -75,6 +77,21 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
         {form.canRemove ? <RemoveButton noun="target" onConfirmed={form.remove} /> : null}
       </CaretFollowingScrollView>
     </>
+  );
+}
+
+/** What a target still needs. */
+function MissingFields({ missing }: { readonly missing: readonly MissingConfigField[] }) {
+  const palette = usePalette();
+  if (missing.length === 0) return null;
+  return (
+    <InfoBanner
+      message="The configuration is incomplete."
+      detail={`Missing: ${missing.map(({ label }) => label).join(', ')}`}
+      theme={palette}
+      style={{ marginHorizontal: spacing.md, marginVertical: spacing.sm }}
+      testID="missing-target-fields"
+    />
   );
 }
 

@@ -5,12 +5,8 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { Icon } from '../../../../components/icons/Icon';
 import { GroupedList } from '../../../../components/lists/GroupedList';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
-import {
-  type HistoryAddOptions,
-  type HistoryNavigation,
-  historyAddActions,
-  listHistoryAddActions,
-} from './historyAddActions';
+import type { HistoryNavigation } from '../dataPointRoutes';
+import { type HistoryAddOptions, historyAddActions, listHistoryAddActions } from './historyAddActions';
 
 export type HistoryAddActionsCardProps = Omit<HistoryAddOptions, 'navigation'>;
 

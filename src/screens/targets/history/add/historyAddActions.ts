@@ -1,11 +1,7 @@
 // What can be added to the history of a target or an objective: a data point, a change of conditions, a comment.
-import type { StackNavigationProp } from '@react-navigation/stack';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
-import type { StudentsParams } from '../../../../routes/routes';
-import { openNewDataPoint } from '../dataPointRoutes';
+import { type HistoryNavigation, openNewDataPoint } from '../dataPointRoutes';
 import { isAbcObservationObjective } from './isAbcObservationObjective';
-
-export type HistoryNavigation = StackNavigationProp<StudentsParams>;
 
 export interface HistoryAddOptions {
   readonly targetId: string;

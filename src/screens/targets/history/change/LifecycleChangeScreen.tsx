@@ -17,7 +17,7 @@ import { ConfigurationRow } from '../../../behaviors/configuration/Configuration
 import { EditScreen } from '../../config/EditScreen';
 import { LoadingScreen } from '../../config/LoadingScreen';
 import { useLoaded } from '../../config/useLoaded';
-import type { HistoryNavigation } from '../add/historyAddActions';
+import type { HistoryNavigation } from '../dataPointRoutes';
 import { HistoryItemColumn } from '../HistoryItemColumn';
 import { openHistoryItem } from '../openHistoryItem';
 import { PickedDateField } from '../PickedDateField';

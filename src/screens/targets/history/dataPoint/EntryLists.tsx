@@ -6,12 +6,19 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { DurationWheel } from '../../../../components/pickers/DurationWheel';
 import { PromptLevelSelect } from '../../../../components/pickers/PromptLevelSelect';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
+import type { DataPointValues } from '../../../../services/observations/manualEntries/dataPointValues';
 import type { ObservationComponent } from '../../../../services/observations/scores';
+import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { OptionChipRow } from '../../../observations/inputs/OptionChipRow';
 import { RemoveCircleButton } from '../../../observations/RemoveCircleButton';
 import { newEntry } from './newEntry';
-import type { ValuesEditorProps } from './ValuesEditor';
+
+export interface ValuesEditorProps {
+  readonly target: TargetListItem;
+  readonly values: DataPointValues;
+  readonly onChange: (values: DataPointValues) => void;
+}
 
 type EntryPart = Partial<ObservationComponent>;
 

@@ -17,8 +17,7 @@ import { formatDateAtTime } from '../../../../shared/time/dates';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { TextAreaField } from '../../config/form/TextAreaField';
-import type { HistoryNavigation } from '../add/historyAddActions';
-import { markHistoryChanged } from '../dataPointRoutes';
+import { type HistoryNavigation, markHistoryChanged } from '../dataPointRoutes';
 import { useDataPointParams } from './useDataPoint';
 
 interface ExclusionSectionProps {

@@ -16,8 +16,7 @@ import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { CommentInput } from '../../../observations/comments/CommentInput';
 import { DISCARD_QUESTION } from '../../config/formTexts';
-import type { HistoryNavigation } from '../add/historyAddActions';
-import { markHistoryChanged } from '../dataPointRoutes';
+import { type HistoryNavigation, markHistoryChanged } from '../dataPointRoutes';
 import { useDataPointParams } from './useDataPoint';
 
 interface SessionNoteProps {

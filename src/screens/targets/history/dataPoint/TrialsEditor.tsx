@@ -8,13 +8,16 @@ import type { TargetListItem } from '../../../../services/observations/TargetLis
 import type { TaskAnalysisTrial } from '../../../../services/observations/TaskAnalysisTrial';
 import { TaskAnalysisTrialCard } from '../../../observations/taskAnalysis/TaskAnalysisTrialCard';
 import { MethodLine } from './MethodLine';
-import type { ValuesEditorProps } from './ValuesEditor';
 
-export function TrialsEditor({ target, values, onChange }: ValuesEditorProps) {
-  const { trials } = values;
-  const setTrials = (next: readonly TaskAnalysisTrial[]) => onChange({ ...values, trials: next });
+export interface TrialsEditorProps {
+  readonly target: TargetListItem;
+  readonly trials: readonly TaskAnalysisTrial[];
+  readonly onChange: (trials: readonly TaskAnalysisTrial[]) => void;
+}
+
+export function TrialsEditor({ target, trials, onChange }: TrialsEditorProps) {
   const answer = (trialId: string, stepNumber: number, result: TaStepResult) =>
-    setTrials(
+    onChange(
       trials.map((trial) => {
         if (trial.id !== trialId) return trial;
         const steps = trial.steps.map((step) =>
@@ -34,14 +37,11 @@ export function TrialsEditor({ target, values, onChange }: ValuesEditorProps) {
           isEditMode
           isLiveMode={false}
           allSteps={target.taAllSteps}
-          onRemoveTrial={(id) => setTrials(trials.filter((other) => other.id !== id))}
+          onRemoveTrial={(id) => onChange(trials.filter((other) => other.id !== id))}
           onSetEditStepResult={answer}
         />
       ))}
-      <SmallButton
-        label="Add trial"
-        onPress={() => setTrials([...trials, newTrial(target, trials.length)])}
-      />
+      <SmallButton label="Add trial" onPress={() => onChange([...trials, newTrial(target, trials.length)])} />
     </View>
   );
 }

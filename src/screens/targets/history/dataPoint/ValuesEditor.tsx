@@ -1,33 +1,32 @@
 // The values of a data point while it is entered: single trials or episodes, or one number.
 import { NumberStepper } from '../../../../components/fields/NumberStepper';
 import { usePalette } from '../../../../components/hooks/usePalette';
-import type { DataPointValues } from '../../../../services/observations/manualEntries/dataPointValues';
 import type { ObservationComponent } from '../../../../services/observations/scores';
-import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { rateUnitLabel } from '../../../../shared/targets/rates';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { useExpandedField } from '../../../behaviors/configuration/useExpandedField';
 import { DurationPickerField } from '../../config/pickers/DurationPickerField';
-import { DttEntries, DurationEntries, PromptEntries } from './EntryLists';
+import { DttEntries, DurationEntries, PromptEntries, type ValuesEditorProps } from './EntryLists';
 import { newEntry } from './newEntry';
 import { TrialsEditor } from './TrialsEditor';
-
-export interface ValuesEditorProps {
-  readonly target: TargetListItem;
-  readonly values: DataPointValues;
-  readonly onChange: (values: DataPointValues) => void;
-}
 
 const MAX_COUNT = 999;
 
 export function ValuesEditor(props: ValuesEditorProps) {
-  switch (props.target.formOfMeasure) {
+  const { target, values, onChange } = props;
+  switch (target.formOfMeasure) {
     case 'dtt':
       return <DttEditor {...props} />;
     case 'prompt':
       return <PromptEntries {...props} />;
     case 'taskAnalysis':
-      return <TrialsEditor {...props} />;
+      return (
+        <TrialsEditor
+          target={target}
+          trials={values.trials}
+          onChange={(trials) => onChange({ ...values, trials })}
+        />
+      );
     case 'duration':
       return <DurationEntries {...props} />;
     case 'rate':

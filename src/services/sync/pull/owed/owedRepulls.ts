@@ -6,7 +6,6 @@ import { registerDatabaseCollaborator } from '../../../../database/base/database
 import type { OwedRepull } from '../../../../database/base/owedRepulls';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 import { createSerialQueue } from '../../../../shared/calls/createSerialQueue';
 import { parseJson, parseJsonFields } from '../../../../shared/text/parseJson';
@@ -74,7 +73,7 @@ async function owe(
   if (entries.length === 0) return;
   const owed = await loadOwedRepulls();
   if (!owed) {
-    log.warn('[sync] full re-pull: not owing a table while the owed set is unreadable', BREADCRUMB_ONLY);
+    log.note('[sync] full re-pull: not owing a table while the owed set is unreadable');
     return;
   }
   const added = entries.filter((entry) => isWanted(entry, owed));

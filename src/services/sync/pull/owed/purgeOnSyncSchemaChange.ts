@@ -9,7 +9,6 @@ import { SYNCED_TABLES } from '../../../../database/tables/syncedTables';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { errorText } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 import { rethrowIfSyncEnded } from '../../status/cancellation';
 import { clearPullProgress, pullProgressKey } from '../pullProgress';
@@ -55,7 +54,7 @@ async function purgeRows(): Promise<void> {
         log.info(`purged ${rows} rows from ${table}`);
       } catch (error) {
         rethrowIfSyncEnded(error);
-        log.warn(`purge ${rows} skipped for ${table}: ${errorText(error)}`, BREADCRUMB_ONLY);
+        log.note(`purge ${rows} skipped for ${table}: ${errorText(error)}`);
       }
     }
   }

@@ -5,7 +5,6 @@ import type { OwedRepull } from '../../../../database/base/owedRepulls';
 import { SYNCED_TABLES } from '../../../../database/tables/syncedTables';
 import { errorText } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { isForbiddenStatus, isUnknownPullEntitiesError } from '../../../http/requestErrors';
@@ -27,7 +26,6 @@ import { missingFromRepull } from './repullJudgement';
 import { REQUIRED_SCOPE_REVISIONS } from './scopeRevisions';
 
 const log = logger.child('Sync');
-const warn = (message: string): void => log.warn(message, BREADCRUMB_ONLY);
 
 export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
   await preferencesStorage.init();
@@ -41,7 +39,9 @@ export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
     }
     if (!isTableEnabled(table)) continue;
     if (isConfigRepairSwitchedOff(table)) {
-      warn(`[sync] full re-pull of ${table} skipped: its configuration repair is switched off; still owed`);
+      log.note(
+        `[sync] full re-pull of ${table} skipped: its configuration repair is switched off; still owed`,
+      );
       continue;
     }
     if (!isRepullDue(table, startedAt)) continue;
@@ -52,13 +52,13 @@ export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
       if (error instanceof SyncCancelledError) throw error;
       throwIfSyncCancelled(signal);
       if (isForbiddenStatus(error)) {
-        warn(`[sync] full re-pull of ${table} refused by the membership gate; all still owed`);
+        log.note(`[sync] full re-pull of ${table} refused by the membership gate; all still owed`);
         return;
       }
       const outcome = isUnknownPullEntitiesError(error)
         ? await owedRepullStatusText(table)
         : 'still owed, retrying next cycle';
-      warn(`[sync] full re-pull of ${table} failed (${errorText(error)}); ${outcome}`);
+      log.note(`[sync] full re-pull of ${table} failed (${errorText(error)}); ${outcome}`);
     }
   }
 }
@@ -67,7 +67,7 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
   takeConfigRepairFailure(table);
   const snapshot = await snapshotForPrune(table);
   if (!snapshot && table in REQUIRED_SCOPE_REVISIONS) {
-    warn(
+    log.note(
       `[sync] full re-pull of ${table} skipped: its local rows could not be read for the prune; still owed`,
     );
     return;
@@ -83,7 +83,7 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
   const { failures, serverFailed, allComplete, unserved, completed, rows, deliveredIds } = result;
   reportPullFailures(log, failures, 1, false, completed);
   if (serverFailed?.has(table)) {
-    warn(
+    log.note(
       `[sync] full re-pull of ${table} failed on the server (${failures.get(table)}); ${await owedRepullStatusText(table)}`,
     );
     return;
@@ -93,13 +93,15 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
   await clearBuildSkippedTable(table);
   const missing = missingFromRepull(result, table, awaitedColumn);
   if (missing !== null) {
-    warn(
+    log.note(
       `[sync] full re-pull of ${table} completed without ${missing}; ${await owedRepullStatusText(table)}`,
     );
     return;
   }
   if (takeConfigRepairFailure(table)) {
-    warn(`[sync] full re-pull of ${table} completed but its configuration repair did not run; still owed`);
+    log.note(
+      `[sync] full re-pull of ${table} completed but its configuration repair did not run; still owed`,
+    );
     return;
   }
   if (snapshot) {
@@ -107,5 +109,5 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
     await pruneUndelivered(snapshot, deliveredIds?.get(table));
   }
   await clearOwedRepull(table);
-  warn(`[sync] full re-pull of ${table} complete (${rows.get(table) ?? 0} rows)`);
+  log.note(`[sync] full re-pull of ${table} complete (${rows.get(table) ?? 0} rows)`);
 }

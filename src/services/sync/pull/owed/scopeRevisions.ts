@@ -4,7 +4,6 @@
 import { STORAGE_KEYS } from '../../../../config/storageKeys';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 import type { PullResult } from '../pullTypes';
 import { loadOwedRepulls, oweFullRepullIfNotOwed } from './owedRepulls';
@@ -66,8 +65,7 @@ export async function noteScopeRevisions({ completed, scopeRevisions }: Revision
     const noted = [...risen].filter(([table]) => owed.has(table));
     for (const [table, revision] of noted) next[table] = revision;
     if (noted.length > 0) {
-      log.warn(`[sync] scope revision rose for ${noted.length} table(s); owed a full re-pull`, {
-        ...BREADCRUMB_ONLY,
+      log.note(`[sync] scope revision rose for ${noted.length} table(s); owed a full re-pull`, {
         revisions: Object.fromEntries(noted),
       });
     }

@@ -7,7 +7,6 @@ import { STORAGE_KEYS } from '../../../../config/storageKeys';
 import { AUTH_PERMISSIONS_PATH, getBrevanApiBaseUrl } from '../../../../ground/environment/brevanApi';
 import { getAccountKey } from '../../../../ground/environment/environments';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { secureStorage } from '../../../../ground/storage/secureStorage';
 import { parseAccountList } from '../../../accounts/records/accountLists';
 import { supportSessionId } from '../../../accounts/records/supportSession';
@@ -54,11 +53,7 @@ export async function classifyPullRefusal(
     if (!isUnverified) return serverVerdict;
     return { refusal: 'emailUnverified', email, linkSent: !sub || isPasswordIdentity(sub) };
   } catch (error) {
-    log.warn(
-      'could not tell which pull refusal this was — reporting the server verdict',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('could not tell which pull refusal this was — reporting the server verdict', error);
     return serverVerdict;
   }
 }

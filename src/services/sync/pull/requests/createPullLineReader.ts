@@ -2,7 +2,6 @@
 // all of them are held, so that none counts as complete without its rows.
 
 import type { Logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { NotNdjsonResponseError } from '../../../http/ndjsonStream';
 import type { PullLine } from '../pullTypes';
 
@@ -41,7 +40,7 @@ export function createPullLineReader(
     if (hasWarned) return;
     hasWarned = true;
     // The parse error would quote the line, and with it a patient's data.
-    log.warn('unreadable line in the pull stream — holding every unfinished table', BREADCRUMB_ONLY);
+    log.note('unreadable line in the pull stream — holding every unfinished table');
     for (const table of open) held.add(table);
   }
 

@@ -3,19 +3,23 @@
 import { OSTREL_DB_SCHEMA_VERSION } from '../../../../config/constants';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../../ground/environment/brevanApi';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { appSuspensionTracker } from '../../../../ground/platform/appSuspensionTracker';
 import { supportSessionHeaders } from '../../../accounts/records/supportSession';
 import { flagReauthRequired, refreshAccessTokenOnce } from '../../../api/refreshAccessTokenOnce';
 import { assertBearerMatchesCycle } from '../../../auth/identity/cycleSubject';
 import { AccessTokenUnavailableError } from '../../../auth/identity/identityErrors';
 import { auth0Service } from '../../../auth/provider/auth0Service';
+import { type NdjsonStreamOptions, ndjsonStream, type StreamRequestError } from '../../../http/ndjsonStream';
 import { isUnauthorizedStatus } from '../../../http/requestErrors';
+import { markCutBySuspension } from '../../status/pullCuts';
 import type { PullOptions } from '../pullTypes';
-import { pullStream } from './pullStream';
 import { noteServerDate } from './serverClock';
 
 const CONTEXT = 'incremental pull';
 const DEFAULT_MONTHS_OF_DATA = 6;
+
+/** A broken connection shows at the latest this long after the app came back. */
+const BREAK_SHOWS_WITHIN_MS = 5_000;
 
 const log = logger.child('incrementalPull');
 
@@ -63,6 +67,23 @@ export function requestPull(
   return withPullTokenRetry(send, token, signal);
 }
 
+/** A stream that breaks because the machine slept says so, and is not taken for a fault. */
+async function pullStream(options: NdjsonStreamOptions): Promise<void> {
+  const startedAt = Date.now();
+  try {
+    await ndjsonStream(options);
+  } catch (error) {
+    const isBroken =
+      error instanceof Error &&
+      error.name !== 'AbortError' &&
+      (error as Partial<StreamRequestError>).httpStatus === undefined;
+    if (isBroken && appSuspensionTracker.absenceExplainsFailureSince(startedAt, BREAK_SHOWS_WITHIN_MS)) {
+      markCutBySuspension(error);
+    }
+    throw error;
+  }
+}
+
 function pullQuery({ monthsOfData, monthsUpTo, modifiedSince, tables = [] }: PullOptions): string {
   const parameters = [`monthsOfData=${monthsOfData ?? DEFAULT_MONTHS_OF_DATA}`, 'includeDeleted=true'];
   if (monthsUpTo !== null && monthsUpTo !== undefined) parameters.push(`monthsOfDataUpTo=${monthsUpTo}`);
@@ -83,7 +104,7 @@ async function withPullTokenRetry(
     const endedRetry = endedRetries.get(signal);
     if (endedRetry === 'refused') throw error;
     if (endedRetry === 'noToken') throw new AccessTokenUnavailableError(CONTEXT);
-    log.warn('pull refused with HTTP 401 — refreshing the token and sending once more', BREADCRUMB_ONLY);
+    log.note('pull refused with HTTP 401 — refreshing the token and sending once more');
     await sendWithFreshToken(send, signal);
   }
 }

@@ -8,15 +8,18 @@ import {
   buildColumnarUpsertBatches,
   buildServerRowUpsertBatches,
 } from '../../../../database/tables/serverRowWriter';
-import { recordOf } from '../pullTypes';
+import { recordOf, type TablePullState } from '../pullTypes';
 import { guardInProgressStatus } from './inProgressPullGuard';
 import { maxBindParameters } from './maxBindParameters';
-import type { PulledBatchPlan } from './planPulledBatch';
 
-type PulledWrites = Pick<
-  PulledBatchPlan,
-  'table' | 'columnMap' | 'columnTypes' | 'columns' | 'rows' | 'deletedIds' | 'inProgressGuard'
->;
+export interface PulledWrites extends Pick<TablePullState, 'table' | 'columnMap' | 'columnTypes'> {
+  columns: readonly string[];
+  /** The values of the rows to write, by id. */
+  rows: Map<string, readonly unknown[]>;
+  deletedIds: Set<string>;
+  /** The session in progress that the guard protects, in lower case. */
+  inProgressGuard: string | null;
+}
 
 export async function buildPulledWrites(
   plan: PulledWrites,

@@ -1,13 +1,23 @@
 // Counts how often a pulled row has new values in the very columns that wait here to be pushed.
 
-import type { SqlValue } from '../../../../database/base/types';
-import { mapServerRowColumns } from '../../../../database/tables/serverRowWriter';
+import type { SqlRow, SqlValue } from '../../../../database/base/types';
+import { mapServerRowColumns, type ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { isValueTextOnlyObservationChange } from '../../../../queries/observations/observationText';
 import { parseUtcMs } from '../../../../shared/time/dates';
 import { hasPropertyGroups } from '../../conflict/propertyGroups';
 import { conflictOutcomeTelemetry } from '../../status/conflictOutcomeTelemetry';
 import type { PulledBatchPlan } from './planPulledBatch';
-import type { QueuedRow } from './reconcileQueuedRows';
+
+/** One pulled row with what the device has for the same record. */
+export interface QueuedRow {
+  id: string;
+  local: SqlRow;
+  pulled: ServerRecord;
+  /** Null: the whole row changed. */
+  dirtyFields: ReadonlySet<string> | null;
+  /** The row before its first queued change. */
+  base: SqlRow | null;
+}
 
 export function notePullStampClashes(
   { table, columnMap, columnTypes }: PulledBatchPlan,

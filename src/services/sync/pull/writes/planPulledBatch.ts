@@ -7,19 +7,13 @@ import { isOverwriteWithNullColumn, type ServerRecord } from '../../../../databa
 import { type ConfigRepairNomination, STRANDED_CONFIG_COLUMNS } from '../../repair/strandedConfigRepair';
 import { keptStaleValueSampler } from '../../status/keptStaleValueSampler';
 import { type PulledRows, recordOf, type TablePullState } from '../pullTypes';
-import { buildPulledWrites } from './buildPulledWrites';
+import { buildPulledWrites, type PulledWrites } from './buildPulledWrites';
 import { trackedInProgressSessionId } from './inProgressPullGuard';
 
-export interface PulledBatchPlan extends Pick<TablePullState, 'table' | 'columnMap' | 'columnTypes'> {
-  columns: readonly string[];
-  /** The values of the rows to write, by id. */
-  rows: Map<string, readonly unknown[]>;
-  deletedIds: Set<string>;
+export interface PulledBatchPlan extends PulledWrites {
   /** Writes the batch when no record of it has a queued change. */
   statements: SqlCommand[];
   configRepairNominations: ConfigRepairNomination[];
-  /** The session in progress that the guard protects, in lower case. */
-  inProgressGuard: string | null;
   /** By local column, the rows that the server sent without a value where the local one is kept. */
   keptNullIds: Map<string, string[]>;
   deliveries: DeliveryWatch;

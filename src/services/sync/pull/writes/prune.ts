@@ -5,7 +5,6 @@ import { guardCurrentConnectionGeneration } from '../../../../database/base/conn
 import { databaseService } from '../../../../database/databaseService';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import type { BeforeWriteCheck } from '../../syncCallbacks';
 import { oweFullRepullIfNotOwed } from '../owed/owedRepulls';
 import { REQUIRED_SCOPE_REVISIONS } from '../owed/scopeRevisions';
@@ -34,11 +33,7 @@ export async function snapshotForPrune(table: string): Promise<PruneSnapshot | n
     await databaseService.ensurePendingChangesTable();
     return { table, ids: await readUnqueuedIds(table), assertCurrentDatabase };
   } catch (error) {
-    log.warn(
-      `[sync] ${table}: could not read local rows before the full re-pull; not reconciling`,
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`[sync] ${table}: could not read local rows before the full re-pull; not reconciling`, error);
     return null;
   }
 }
@@ -59,7 +54,7 @@ export async function pruneUndelivered(
   const gone = ids.filter((id) => !delivered.has(id.toLowerCase()));
   await deleteUnqueuedRows(table, gone, assertCurrentDatabase);
   if (gone.length > 0) {
-    log.warn(`[sync] ${table}: removed ${gone.length} row(s) the server no longer returns`, BREADCRUMB_ONLY);
+    log.note(`[sync] ${table}: removed ${gone.length} row(s) the server no longer returns`);
   }
   return gone.length;
 }

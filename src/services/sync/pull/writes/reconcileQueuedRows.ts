@@ -3,9 +3,9 @@
 
 import { IN_ID_LIST, idList } from '../../../../database/base/idList';
 import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
-import type { SqlRow, SqlTransaction } from '../../../../database/base/types';
+import type { SqlTransaction } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import { buildServerRowUpsert, type ServerRecord } from '../../../../database/tables/serverRowWriter';
+import { buildServerRowUpsert } from '../../../../database/tables/serverRowWriter';
 import {
   findValueTextKey,
   isValueTextOnlyObservationChange,
@@ -14,20 +14,9 @@ import {
 import { mergePulledRow } from '../../conflict/mergePulledRow';
 import { recordOf } from '../pullTypes';
 import { guardInProgressStatus, isInProgress } from './inProgressPullGuard';
-import { notePullStampClashes } from './notePullStampClashes';
+import { notePullStampClashes, type QueuedRow } from './notePullStampClashes';
 import { readPendingBaseValues, readPendingOperations } from './pendingChangeLookups';
 import type { PulledBatchPlan } from './planPulledBatch';
-
-/** One pulled row with what the device has for the same record. */
-export interface QueuedRow {
-  id: string;
-  local: SqlRow;
-  pulled: ServerRecord;
-  /** Null: the whole row changed. */
-  dirtyFields: ReadonlySet<string> | null;
-  /** The row before its first queued change. */
-  base: SqlRow | null;
-}
 
 /**
  * Gives the records of the batch that nothing else may write: those with a queued change, and those that the server had

@@ -5,7 +5,6 @@ import { isDatabaseClosedError, isStorageFullError } from '../../../../database/
 import { databaseService } from '../../../../database/databaseService';
 import { isReadonlyDatabase } from '../../../../ground/logger/failureShapes';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { rethrowIfSyncEnded } from '../../status/cancellation';
 import type { BeforeWriteCheck } from '../../syncCallbacks';
 import { buildPulledWrites } from './buildPulledWrites';
@@ -24,7 +23,7 @@ export async function writeBatchWithRetry(
   } catch (batchError) {
     // The database may be another one by now.
     rethrowIfSyncEnded(batchError);
-    log.warn('batch write failed — retrying statements individually', batchError, BREADCRUMB_ONLY);
+    log.note('batch write failed — retrying statements individually', batchError);
     return writeEach(plan, beforeWrite, batchError);
   }
 }
@@ -64,11 +63,11 @@ async function writeEach(
       rethrowIfSyncEnded(error);
       isWhole = false;
       if (isStorageFullError(error)) {
-        log.warn('device storage refused the retry — holding the table', error, BREADCRUMB_ONLY);
+        log.note('device storage refused the retry — holding the table', error);
         throw error;
       }
       if (isDatabaseClosedError(error)) {
-        log.warn('the database closed under the retry — holding the table', error, BREADCRUMB_ONLY);
+        log.note('the database closed under the retry — holding the table', error);
         throw batchError;
       }
       if (isReadonlyDatabase(error)) {

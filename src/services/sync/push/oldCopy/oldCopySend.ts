@@ -6,7 +6,6 @@ import { databaseCollaborator } from '../../../../database/base/databaseCollabor
 import { databaseService } from '../../../../database/databaseService';
 import { getAccountKey } from '../../../../ground/environment/environments';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 import { settleWithin } from '../../../../shared/time/waiting';
 
@@ -46,13 +45,10 @@ export async function sendOldCopyAtSignOut(timeoutMs: number = OLD_COPY_TIMEOUT_
     const outcome = await sendOldCopy(timeoutMs);
     if (outcome.status === 'sent') return outcome.digest;
     if (outcome.status === 'not-sent') {
-      log.warn(
-        'Sign Out: the old copy was not confirmed at support — it stays on this device',
-        BREADCRUMB_ONLY,
-      );
+      log.note('Sign Out: the old copy was not confirmed at support — it stays on this device');
     }
   } catch (error) {
-    log.warn('Sign Out: the old copy could not be sent — it stays on this device', error, BREADCRUMB_ONLY);
+    log.note('Sign Out: the old copy could not be sent — it stays on this device', error);
   }
   return null;
 }
@@ -68,7 +64,7 @@ export async function recordOldCopyOwed(
     if (verdict === 'owed') await preferencesStorage.setStringAsync(OLD_COPY_SEND_OWED, accountKey);
     else await preferencesStorage.removeAsync(OLD_COPY_SEND_OWED);
   } catch (error) {
-    log.warn("Sign Out: the old copy's owed send could not be recorded", error, BREADCRUMB_ONLY);
+    log.note("Sign Out: the old copy's owed send could not be recorded", error);
   }
   return verdict;
 }
@@ -95,7 +91,7 @@ export async function sendOwedOldCopy(timeoutMs: number = OLD_COPY_TIMEOUT_MS): 
     hasTriedOwed = true;
     await settleOwed(owedBy, await sendOldCopy(timeoutMs));
   } catch (error) {
-    log.warn('old copy: the owed send failed; retrying at the next sign-in', error, BREADCRUMB_ONLY);
+    log.note('old copy: the owed send failed; retrying at the next sign-in', error);
   } finally {
     isSendingOwed = false;
   }

@@ -5,7 +5,6 @@ import type { OldCopyHandle } from '../../../../database/custody/oldCopySession'
 import { databaseService } from '../../../../database/databaseService';
 import { PLAIN_DB_KEY } from '../../../../database/files/slotKeys';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { settleWithin } from '../../../../shared/time/waiting';
 import { supportSessionId } from '../../../accounts/records/supportSession';
@@ -38,11 +37,7 @@ export async function runOldCopyPush(signal: AbortSignal): Promise<void> {
       failures.push(error);
       return;
     }
-    log.warn(
-      '[sync] an old copy push failed: the copy stays, and the next cycle tries again',
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note('[sync] an old copy push failed: the copy stays, and the next cycle tries again', error);
   });
   await settleWithin(push, WAIT_MS);
   if (failures.length > 0) throw failures[0];

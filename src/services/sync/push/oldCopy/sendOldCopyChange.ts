@@ -4,7 +4,6 @@
 import type { SqlRow } from '../../../../database/base/types';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
@@ -92,10 +91,9 @@ async function markSending({ copy }: OldCopyPass, { id }: OldCopyChange): Promis
   try {
     await copy.write([writeOldCopyRecord(id, 'sending')]);
   } catch (error) {
-    log.warn(
+    log.note(
       '[sync] an old copy row could not be marked as sending: the pass stops, the row stays unsent',
       error,
-      BREADCRUMB_ONLY,
     );
     throw new OldCopyWriteFailed(error);
   }

@@ -6,7 +6,6 @@ import type { PendingChange } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { errorMessage } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { rowKeyOf } from '../pushTypes';
 import { TRIAL_TABLES } from './pushTables';
@@ -103,10 +102,9 @@ export class HeldTrials {
 
   private holdWholeTables(error: unknown): readonly string[] {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn(
+    log.note(
       '[sync] could not read the trials under unsent observations — holding the trial tables whole this cycle',
       { error: errorMessage(error) },
-      BREADCRUMB_ONLY,
     );
     return TRIAL_TABLES;
   }

@@ -4,7 +4,6 @@
 import type { PendingChange } from '../../../../database/base/types';
 import { dependentTablesOf, PUSH_PARENT_TABLES } from '../../../../database/tables/syncedTables';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { emitSyncPhase } from '../../cycle/syncPhases';
 import type { PushContext } from '../PushContext';
 import { closePushWave, createPushWave, type PushWave } from '../platform/brevanPushBatches';
@@ -188,9 +187,8 @@ export class TierPush {
     );
     const fresh = counted.filter(({ result }) => !result.transient && !result.notPermitted);
     if (fresh.length > 0) {
-      log.warn(
+      log.note(
         `[sync] tier ${priority} had ${fresh.length} fresh failure(s) — deferring lower-priority tiers to next sync cycle`,
-        BREADCRUMB_ONLY,
       );
       return 'stop';
     }

@@ -3,7 +3,6 @@
 import type { PendingChange } from '../../../../database/base/types';
 import { PUSH_PARENT_TABLES } from '../../../../database/tables/syncedTables';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import type { RowPushResult } from '../pushTypes';
 import { HeldTrials } from './HeldTrials';
 import type { PushPlan } from './planPush';
@@ -114,9 +113,9 @@ export class WaitingRows {
     if (missing.length > 0) {
       const deferred = dependentTablesToDefer(missing, !missingParents.includes('msemr_observation'));
       this.defer(deferred);
-      log.warn(
+      log.note(
         `[sync] tier ${priority} left ${missing.length} row(s) off the server — deferring ${deferred.size} dependent table(s) to the next sync cycle`,
-        { ...BREADCRUMB_ONLY, deferredTables: [...deferred] },
+        { deferredTables: [...deferred] },
       );
     }
     this.defer(await this.trials.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
@@ -137,9 +136,9 @@ export class WaitingRows {
     this.defer(dependents);
     const isOutOfScope = attempts.some(({ result }) => result.notPermitted);
     if (isOutOfScope) this.defer(attemptedTables.filter((table) => !(table in PUSH_PARENT_TABLES)));
-    log.warn(
+    log.note(
       `[sync] tier ${priority} had ${attempts.length} transient${isOutOfScope ? ' or out-of-scope' : ''} failure(s) — deferring ${dependents.size} dependent table(s) to next sync cycle`,
-      { ...BREADCRUMB_ONLY, deferredTables: [...dependents] },
+      { deferredTables: [...dependents] },
     );
   }
 

@@ -3,7 +3,6 @@
 
 import { GUID_PATTERN } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import type { PushChange, PushResult } from '../../../http/pushLines';
 import { httpStatusOf } from '../../../http/requestErrors';
 import { SyncCancelledBeforeSendError } from '../../status/SyncCancelledBeforeSendError';
@@ -149,10 +148,7 @@ async function sendBatch({ options, waiters, timer }: Batch, wave?: PushWave): P
 
 /** One malformed change must not keep the others of its batch from the server. */
 async function sendOneByOne(waiters: readonly Waiter[], options: BrevanPushOptions): Promise<void> {
-  log.warn(
-    `brevan push batch of ${waiters.length} refused (400) — resending its rows one at a time`,
-    BREADCRUMB_ONLY,
-  );
+  log.note(`brevan push batch of ${waiters.length} refused (400) — resending its rows one at a time`);
   for (const waiter of waiters) {
     if (!isStillHeld(waiter)) continue;
     try {

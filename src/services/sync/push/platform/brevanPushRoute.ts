@@ -3,7 +3,6 @@
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../../ground/environment/brevanApi';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import { owedRepulls } from '../../pull/owed/owedRepulls';
 
@@ -21,9 +20,8 @@ export function brevanPushOrgIdIfEnabled(): string | null {
 export function brevanPushOrgId(): string | null {
   const orgId = brevanPushOrgIdIfEnabled();
   if (orgId === null && featureFlagService.isEnabled('enableBrevanPush')) {
-    log.warn(
+    log.note(
       'brevan push is on but the selected environment has no Brevan org id — sending this request to Ostrel',
-      BREADCRUMB_ONLY,
     );
   }
   return orgId;

@@ -70,9 +70,9 @@ function deferForLookup(
   { table: referencedTable, keepsFailing, local }: LookupCheckUnavailable,
   { change }: RowAttempt,
 ): RowPushResult {
-  log.warn(
+  log.note(
     '[sync] leaving a change queued: could not check whether the organization holds a row the change refers to',
-    { ...BREADCRUMB_ONLY, table: change.tableName, referencedTable },
+    { table: change.tableName, referencedTable },
   );
   return {
     pushed: false,
@@ -174,15 +174,9 @@ async function keepQueued(error: unknown, attempt: RowAttempt): Promise<RowPushR
     });
   }
   if (isGated) {
-    log.warn(
-      `[sync] ${table}/${recordId} not pushed: refused by Brevan's write gate (HTTP 403)`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`[sync] ${table}/${recordId} not pushed: refused by Brevan's write gate (HTTP 403)`);
   } else if (isStorageFull) {
-    log.warn(
-      `[sync] ${table}/${recordId} not settled: device storage is full — ${errorMessage(error)}`,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`[sync] ${table}/${recordId} not settled: device storage is full — ${errorMessage(error)}`);
   } else {
     reportFailure(error, attempt, transient, localFault);
   }
@@ -207,7 +201,7 @@ function reportFailure(
   localFault: boolean,
 ): void {
   const { tableName: table, recordId, attempts } = change;
-  log.warn(`push error body: ${describeResponseBody(answerOf(error))}`, BREADCRUMB_ONLY);
+  log.note(`push error body: ${describeResponseBody(answerOf(error))}`);
   const isExpected = transient && !localFault && (isTransientSyncError(error) || isAuthUnavailable(error));
   const status = httpStatusOf(error) ?? failureKindOf(error);
   const message = errorMessage(error, '') || safeStringify(error, MAX_LOGGED_VALUE);

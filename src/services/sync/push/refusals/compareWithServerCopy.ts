@@ -4,7 +4,6 @@
 import type { SqlRow } from '../../../../database/base/types';
 import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import {
   exclusionTransitionBetween,
   type ObservationState,
@@ -12,7 +11,7 @@ import {
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
-import { httpStatusOf, rethrowIfCancelled } from '../../../http/requestErrors';
+import { httpStatusOf, PASSING_REFUSALS, rethrowIfCancelled } from '../../../http/requestErrors';
 import { normalizeForCompare } from '../../conflict/compareValues';
 import { localFormEquals } from '../../conflict/localFormEquals';
 import { fieldValue, keyOf } from '../../conflict/rowFields';
@@ -34,7 +33,6 @@ export interface CopyComparison {
   isUnread?: boolean;
 }
 
-const PASSING_REFUSALS: readonly number[] = [401, 408, 429];
 const SYSTEM_ID_COLUMNS: readonly string[] = ['id', 'version'];
 
 const log = logger.child('Sync');
@@ -60,11 +58,7 @@ export async function compareWithServerCopy(
   } catch (error) {
     if (error instanceof SyncCancelledError || error instanceof SlotIdentityMismatchError) throw error;
     rethrowIfCancelled(error, context.signal);
-    log.warn(
-      `[sync] could not read the server's copy of refused ${table}/${recordId}`,
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`[sync] could not read the server's copy of refused ${table}/${recordId}`, error);
     if (mayReadLater(error)) return { ...differs(NO_SERVER_COPY), isUnread: true };
     copy = null;
   }

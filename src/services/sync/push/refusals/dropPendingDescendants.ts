@@ -3,7 +3,6 @@
 import { databaseCollaborator } from '../../../../database/base/databaseCollaborators';
 import { databaseService } from '../../../../database/databaseService';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import type { PushContext } from '../PushContext';
 import { type DroppedChange, type DropReason, reportDroppedChange } from './reportDroppedChange';
@@ -35,7 +34,7 @@ async function readDescendants(
     return query ? await databaseService.executeSql<DroppedChange>(query.sql, query.params) : [];
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn(`[sync] could not read pending descendants of ${table}/${recordId}`, error, BREADCRUMB_ONLY);
+    log.note(`[sync] could not read pending descendants of ${table}/${recordId}`, error);
     return [];
   }
 }

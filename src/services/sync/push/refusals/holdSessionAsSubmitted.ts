@@ -7,7 +7,6 @@ import { databaseService } from '../../../../database/databaseService';
 import { NOT_PENDING_GUARD_SQL } from '../../../../database/tables/serverRowWriter';
 import { errorMessage } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { sqlLowerNotIn, withOptionSetCodes } from '../../../../shared/text/sqlText';
 import type { PushContext } from '../PushContext';
@@ -47,9 +46,8 @@ export async function holdSessionAsSubmitted(
     });
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn(
+    log.note(
       `[sync] could not hold the session of refused ${table}/${recordId} as submitted: ${errorMessage(error)}`,
-      BREADCRUMB_ONLY,
     );
   }
 }

@@ -7,7 +7,6 @@ import { databaseService } from '../../../../database/databaseService';
 import { PUSH_TABLE_PRIORITY } from '../../../../database/tables/syncedTables';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import type { MissingRecord } from '../../../http/requestErrors';
@@ -42,9 +41,8 @@ async function parentCanNeverBe(
   const parent = `${table}/${id}`;
   const child = `${tableName}/${recordId}`;
   if (!(table in PUSH_TABLE_PRIORITY)) {
-    log.warn(
+    log.note(
       `[sync] ${child} references ${parent}, which the server does not hold and this app never writes`,
-      BREADCRUMB_ONLY,
     );
     return false;
   }
@@ -62,13 +60,10 @@ async function parentCanNeverBe(
     });
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
-    log.warn(`[sync] could not ${failedStep}`, error, BREADCRUMB_ONLY);
+    log.note(`[sync] could not ${failedStep}`, error);
     return false;
   }
-  log.warn(
-    `[sync] queued ${parent} for creation — the server does not hold it and ${child} references it`,
-    BREADCRUMB_ONLY,
-  );
+  log.note(`[sync] queued ${parent} for creation — the server does not hold it and ${child} references it`);
   return false;
 }
 

@@ -12,7 +12,6 @@ import {
 } from '../../../../database/tables/serverRowWriter';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
 import { rethrowIfCancelled } from '../../../http/requestErrors';
@@ -81,11 +80,7 @@ async function readRefusedRows(change: PendingChange, { signal }: PushContext): 
     if (error instanceof SyncCancelledError || error instanceof SlotIdentityMismatchError) throw error;
     rethrowIfCancelled(error, signal);
     const unread = copy ? 'the rows deleted with it' : 'its server copy';
-    log.warn(
-      `[sync] ${table} change refused as not permitted, charged: ${unread} could not be read`,
-      error,
-      BREADCRUMB_ONLY,
-    );
+    log.note(`[sync] ${table} change refused as not permitted, charged: ${unread} could not be read`, error);
     return null;
   }
 }

@@ -45,9 +45,8 @@ export async function settleSubmittedRefusal(
   const { tableName: table, recordId, operation } = change;
   const comparison = await compareWithServerCopy(push, content, serverItem, method);
   if (comparison.held) {
-    log.warn(
+    log.note(
       `[sync] settling ${table}/${recordId} — refused as submitted, but the server already holds what this device sent`,
-      BREADCRUMB_ONLY,
     );
     dataTrace.lossEvent('refused_but_converged', { table, record_id: recordId, op: operation }, 'info');
     return comparison;

@@ -4,7 +4,6 @@
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { rethrowIfCancelled } from '../../../http/requestErrors';
 import { resolveColumnMap } from '../../pull/writes/columnMaps';
@@ -48,6 +47,6 @@ async function keepReferencedServerRow(
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
     rethrowIfCancelled(error, signal);
-    log.warn(`[sync] could not keep the ${table} row a push refers to`, error, { ...BREADCRUMB_ONLY, table });
+    log.note(`[sync] could not keep the ${table} row a push refers to`, error, { table });
   }
 }

@@ -18,7 +18,6 @@ import {
   skipsStatecodeInPush,
 } from '../../../../database/tables/pushColumns';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { isWellFormedEtag, normalizeEtag } from '../../../../shared/ids/entityTags';
 import { parseLenientBoolean } from '../../../../shared/text/lenientBoolean';
 import { toIsoDate } from '../../../../shared/time/dates';
@@ -120,10 +119,7 @@ function versionFor({ method, table }: PushedRow, version: unknown): unknown {
   if (method === 'POST' || typeof version !== 'string' || isWellFormedEtag(version)) return version;
   const etag = normalizeEtag(version);
   if (etag !== null && isWellFormedEtag(etag)) {
-    log.warn('[sync] converted a bare row-version to an ETag for the push body', {
-      ...BREADCRUMB_ONLY,
-      table,
-    });
+    log.note('[sync] converted a bare row-version to an ETag for the push body', { table });
     return etag;
   }
   log.warn('[sync] version is not a usable ETag — sending the never-synced default', { table, version });

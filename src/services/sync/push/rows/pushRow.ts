@@ -2,7 +2,6 @@
 
 import type { PendingChange } from '../../../../database/base/types';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { acquirePushHold, type PushHold, releasePushHold } from '../order/pushHolds';
 import { assignWave } from '../order/waveSeats';
 import type { PushContext, RowPush } from '../PushContext';
@@ -27,16 +26,12 @@ export function holdRow({ tableName, recordId }: PendingChange, context: PushCon
     since: context.startedAt,
     generation: context.generation,
     onTakeover: (ageMs) =>
-      log.warn(
+      log.note(
         `[sync] taking over a queue row an earlier push has held for ${Math.round(ageMs / 1000)}s without settling`,
-        BREADCRUMB_ONLY,
       ),
   });
   if (!hold) {
-    log.warn('[sync] leaving a queue row to the push that has it on the wire', {
-      ...BREADCRUMB_ONLY,
-      table: tableName,
-    });
+    log.note('[sync] leaving a queue row to the push that has it on the wire', { table: tableName });
   }
   return hold;
 }

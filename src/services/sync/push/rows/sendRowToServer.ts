@@ -3,7 +3,6 @@
 
 import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { isWellFormedEtag } from '../../../../shared/ids/entityTags';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
@@ -88,9 +87,8 @@ async function sendToRecordApi(send: RowSend, onMethodChanged: () => void): Prom
       !isMissingRecordError(error, table, String(body.id)) &&
       !(error instanceof SlotIdentityMismatchError)
     ) {
-      log.warn(
+      log.note(
         `[sync] ${method} failed for ${table}/${body.id}: HTTP ${failureKindOf(error).toUpperCase()} — ${deepestServerMessage(error)}`,
-        BREADCRUMB_ONLY,
       );
     }
     throw error;

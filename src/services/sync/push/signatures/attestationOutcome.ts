@@ -102,9 +102,8 @@ async function retryLater(
     });
   }
   const attempts = change.attempts + (transient ? 0 : 1);
-  log.warn(
+  log.note(
     `[sync] signature not recorded by brevan-3.0 (attempt ${attempts}${transient ? ', transient' : ''}): status=${status} code=${code}`,
-    BREADCRUMB_ONLY,
   );
   return { pushed: false, transient };
 }

@@ -60,7 +60,7 @@ export async function sendOwedSessionNoteVersions(options: SendNoteVersionsOptio
   try {
     await sendOwed(options);
   } catch (error) {
-    log.warn('session note version: send failed — kept for the next push', error, BREADCRUMB_ONLY);
+    log.note('session note version: send failed — kept for the next push', error);
   }
 }
 

@@ -5,7 +5,6 @@ import type { PendingChange, SqlRunner } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 
 export type NoteVersionReason = 'submit' | 'cosign';
 
@@ -89,7 +88,7 @@ export async function sessionNoteVersionHeldWrites(): Promise<
     const held = new Set(rows.map(({ id }) => id));
     return ({ id }) => held.has(id);
   } catch (error) {
-    log.warn('session note version: could not read which writes wait — holding none', error, BREADCRUMB_ONLY);
+    log.note('session note version: could not read which writes wait — holding none', error);
     return holdsNothing;
   }
 }

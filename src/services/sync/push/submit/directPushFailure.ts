@@ -1,7 +1,6 @@
 // Tells what the failure of a submit's direct push means, to the submit and to the log. Exactly one line is logged for each.
 
 import { logger } from '../../../../ground/logger/logger';
-import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
 import { BrevanPushRowError } from '../../../http/brevanPushErrors';
 import { odataDetailsOf, odataInnerErrorOf } from '../../../http/odataErrors';
@@ -10,6 +9,7 @@ import {
   isSignInNeededError,
   isTransientSyncError,
   isUnansweredPushError,
+  PASSING_REFUSALS,
 } from '../../../http/requestErrors';
 import { LookupCheckUnavailable } from '../rows/LookupCheckUnavailable';
 import { UploadHoldsTakenOverError } from './UploadHoldsTakenOverError';
@@ -31,8 +31,6 @@ type Fields = Record<string, unknown>;
 
 const MAX_SERVER_MESSAGE = 1000;
 const CONFLICT = 'brevan push conflict';
-/** Client errors that say nothing against the session itself. */
-const PASSING_STATUSES: readonly number[] = [401, 408, 429];
 
 const log = logger.child('SubmitEncounterService');
 
@@ -43,7 +41,7 @@ export function describePushFailure(error: unknown): DirectPushOutcome {
     httpStatus !== undefined &&
     httpStatus >= 400 &&
     httpStatus < 500 &&
-    !PASSING_STATUSES.includes(httpStatus);
+    !PASSING_REFUSALS.includes(httpStatus);
   const { code, message } = serverErrorOf(response?.data);
   const isMissingLine = error instanceof BrevanPushRowError && error.brevanMissing !== undefined;
   return {
@@ -60,36 +58,34 @@ export function describePushFailure(error: unknown): DirectPushOutcome {
 
 export function logPushFailure(error: unknown, outcome: DirectPushOutcome): void {
   const { httpStatus: status, refusedByServer, serverErrorCode: code, serverErrorMessage } = outcome;
-  const expected = (message: string, context: Fields = {}) =>
-    log.warn(message, { ...BREADCRUMB_ONLY, ...context });
 
   if (isSignInNeededError(error) || error instanceof SlotIdentityMismatchError) {
-    expected('Ostrel direct push refused before sending, a sign-in is needed');
+    log.note('Ostrel direct push refused before sending, a sign-in is needed');
   } else if (error instanceof UploadHoldsTakenOverError) {
     if (error.afterSent) {
       const { table } = error;
-      expected('Ostrel direct push taken over between chunks after rows were sent', { table });
+      log.note('Ostrel direct push taken over between chunks after rows were sent', { table });
     } else {
-      expected('Ostrel direct push stopped, a sync push took over its rows');
+      log.note('Ostrel direct push stopped, a sync push took over its rows');
     }
   } else if (error instanceof LookupCheckUnavailable) {
     const { table, keepsFailing, local } = error;
-    expected('Ostrel direct push held back, the lookup check failed:', { table, keepsFailing, local });
+    log.note('Ostrel direct push held back, the lookup check failed:', { table, keepsFailing, local });
   } else if (refusedByServer && code !== undefined) {
-    expected('Ostrel direct push refused by the server:', { status, code, message: serverErrorMessage });
+    log.note('Ostrel direct push refused by the server:', { status, code, message: serverErrorMessage });
   } else if (error instanceof BrevanPushRowError && (status === 403 || status === 412)) {
-    expected('Ostrel direct push refused by the server:', { outcome: lineOutcome(error) });
+    log.note('Ostrel direct push refused by the server:', { outcome: lineOutcome(error) });
   } else if (status !== undefined && status >= 500 && !isTransientSyncError(error)) {
     log.warn('Ostrel direct push failed with a server fault:', { type: odataInnerErrorOf(error).type });
   } else if (status === undefined && (isNoResponseError(error) || isUnansweredPushError(error))) {
-    expected('Ostrel direct push went unanswered:', { error: String(error) });
+    log.note('Ostrel direct push went unanswered:', { error: String(error) });
   } else if (error instanceof BrevanPushRowError) {
     const kind = lineKind(error);
     log.warn('Ostrel direct push refused for no recognisable reason (Brevan 3.0):', { kind });
   } else if (status === undefined || refusedByServer) {
     log.warn('Ostrel direct push failed unexpectedly:', error);
   } else {
-    expected('Ostrel direct push failed in passing:', { status });
+    log.note('Ostrel direct push failed in passing:', { status });
   }
 }
 
