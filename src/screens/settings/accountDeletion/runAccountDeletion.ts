@@ -7,8 +7,8 @@ import { DELETED_OWNERSHIP_UNPROVEN_MESSAGE } from '../../../database/custody/cu
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import { ask } from '../../../ground/platform/ask';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import type { AccountsActions } from '../../../stores/auth/AuthState';

@@ -1,7 +1,8 @@
 // What a sign-out or disconnect asks before unsynced changes would be left or lost, and the texts around it. A list of
 // accounts comes as text, one account a line.
-import { DROPPED_CLINICAL_DATA_MESSAGE } from '../../sync/status/droppedClinicalData';
+
 import { ask } from '../../../ground/platform/ask';
+import { DROPPED_CLINICAL_DATA_MESSAGE } from '../../sync/status/droppedClinicalData';
 
 export type TeardownMode = 'signOut' | 'disconnect';
 export type TeardownDecision = 'cancel' | 'reauth' | 'teardown';
