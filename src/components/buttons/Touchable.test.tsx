@@ -19,3 +19,13 @@ test.each(['checkbox', 'radio', 'tab'] as const)(
     expect(press.defaultPrevented).toBe(true);
   },
 );
+
+test.each(['button', 'checkbox', 'link', 'tab'] as const)(
+  'a held Enter presses a %s once: the page clicks with every key that is left to it',
+  (role) => {
+    render(<Touchable accessibilityRole={role} onPress={vi.fn()} />);
+    const control = screen.getByRole(role);
+    const isLeftToPage = (repeat: boolean) => fireEvent.keyDown(control, { key: 'Enter', repeat });
+    expect([isLeftToPage(false), isLeftToPage(true), isLeftToPage(true)]).toEqual([true, false, false]);
+  },
+);

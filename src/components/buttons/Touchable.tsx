@@ -1,5 +1,6 @@
 // The pressable behind every tappable control: the pressed control dims. It also gives the page what the platform's
-// touchable leaves out there: the accessibility state and hint, the widened hit area, and the space bar on choices.
+// touchable leaves out there: the accessibility state and hint, the widened hit area, the space bar on choices, and that
+// a key held down presses once.
 import type { KeyboardEvent, ReactNode, Ref } from 'react';
 import { useCallback } from 'react';
 import type { AccessibilityState, Insets, TouchableOpacityProps, ViewStyle } from 'react-native';
@@ -44,7 +45,7 @@ export function Touchable({
     <TouchableOpacity
       {...props}
       {...ariaStateProps(accessibilityState, props)}
-      {...(PRESSED_WITH_SPACE.has(roleOf(props)) && { onKeyDownCapture: pressWithSpace })}
+      onKeyDownCapture={PRESSED_WITH_SPACE.has(roleOf(props)) ? pressChoice : pressOnce}
       ref={describe}
     >
       {hitSlop ? <View style={hitAreaStyle(hitSlop)} /> : null}
@@ -55,7 +56,13 @@ export function Touchable({
 
 const roleOf = (props: TouchableProps) => props.role ?? props.accessibilityRole;
 
-function pressWithSpace(event: KeyboardEvent<HTMLElement>): void {
+/** The page clicks a button with every repetition of a held Enter: a second of it would record dozens of trials. */
+function pressOnce(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key === 'Enter' && event.repeat && event.target === event.currentTarget) event.preventDefault();
+}
+
+function pressChoice(event: KeyboardEvent<HTMLElement>): void {
+  pressOnce(event);
   if (event.key !== ' ' || event.target !== event.currentTarget) return;
   // Else the page scrolls.
   event.preventDefault();

@@ -4,8 +4,8 @@ import { type AlertButton, queueAlert, setAlertsAside } from './WebAlertDialog';
 
 const overlay = () => document.querySelector<HTMLElement>('[data-testid="web-alert-overlay"]');
 const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('.kq-webalert-btn')];
-const press = (key: string, target: HTMLElement | null = overlay()) =>
-  target?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+const press = (key: string, target: HTMLElement | null = overlay(), repeat = false) =>
+  target?.dispatchEvent(new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true }));
 
 afterEach(() => {
   while (overlay()) buttons().at(-1)?.click();
@@ -53,6 +53,13 @@ test.each([
   endAside(isPersonBack);
   await Promise.resolve();
   expect([title(), given]).toEqual([after, answer]);
+});
+
+test('an Enter that was held when the question came up does not answer it', () => {
+  queueAlert('Saved');
+  press('Enter', overlay(), true);
+  expect(press('Enter', buttons()[0], true)).toBe(false);
+  expect(overlay()).not.toBeNull();
 });
 
 interface AlertCase {

@@ -149,7 +149,10 @@ function overlayElement(plan: AlertPlan): HTMLElement {
       swallowEscapeRelease();
       closeAlert(plan.escapeButton.onPress);
     }
-    if (event.key === 'Enter' && plan.enterButton && !(event.target instanceof HTMLButtonElement)) {
+    // The key that was held when the question came up must not answer it.
+    if (event.key === 'Enter' && event.repeat) {
+      event.preventDefault();
+    } else if (event.key === 'Enter' && plan.enterButton && !(event.target instanceof HTMLButtonElement)) {
       event.preventDefault();
       closeAlert(plan.enterButton.onPress);
     }
