@@ -45,7 +45,7 @@ export function Touchable({
     <TouchableOpacity
       {...props}
       {...ariaStateProps(accessibilityState, props)}
-      onKeyDownCapture={PRESSED_WITH_SPACE.has(roleOf(props)) ? pressChoice : pressOnce}
+      {...{ onKeyDownCapture: PRESSED_WITH_SPACE.has(roleOf(props)) ? pressChoice : pressOnce }}
       ref={describe}
     >
       {hitSlop ? <View style={hitAreaStyle(hitSlop)} /> : null}

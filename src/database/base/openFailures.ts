@@ -2,6 +2,8 @@
 // which callers tell the cases apart.
 
 import { DB_CLOSED_PATTERN } from '../../ground/logger/failureShapes';
+import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
+
 export const DATABASE_TIMEOUT = 'DATABASE_TIMEOUT';
 export const DATABASE_LOCKED = 'DATABASE_LOCKED';
 /** Device storage refused the database. */
@@ -51,6 +53,15 @@ export function isStorageFullError(error: unknown): boolean {
 /** Whether an error says that no database is open; readers then fall back to a default instead of failing. */
 export function isDatabaseClosedError(error: unknown): boolean {
   return DB_CLOSED_PATTERN.test(messageOf(error));
+}
+
+/** Whether the database went away under the work: its worker ended, or its connection was closed. */
+export function isDatabaseGoneError(error: unknown): boolean {
+  return (
+    isDatabaseClosedError(error) ||
+    error instanceof SyncCancelledError ||
+    messageOf(error) === 'DESKTOP_DB_WORKER_GONE'
+  );
 }
 
 function messageOf(error: unknown): string {

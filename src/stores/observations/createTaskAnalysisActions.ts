@@ -24,10 +24,9 @@ import {
   nextStepAnswerTime,
   stopsAtFirstIncorrect,
 } from '../../services/observations/taskAnalysisSteps';
-import { useSyncStore } from '../useSyncStore';
 import type { DataCollectionStore, TaskAnalysisActions } from './DataCollectionState';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
-import { reportObservationSaveFailure } from './reportObservationSaveFailure';
+import { reportNotSaved, reportObservationSaveFailure } from './reportObservationSaveFailure';
 import { createTrial, reopenTaSteps, replaceTrial, withSteps } from './taskAnalysisTrials';
 import { dataOwner, guardDataCollectionWrite } from './writeGuard';
 
@@ -114,7 +113,7 @@ function answerStep(
         unstorableSteps: unstorable.map(({ stepNumber }) => stepNumber).join('/'),
       },
     );
-    useSyncStore.getState().setSaveError(STEP_GONE_MESSAGE);
+    reportNotSaved(STEP_GONE_MESSAGE);
     return null;
   }
   const answeredAt = nextStepAnswerTime(trial.steps, new Date());

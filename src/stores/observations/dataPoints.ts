@@ -1,11 +1,13 @@
 // Records a data point and takes the last one back, on the open target or on a row of the list. What is shown changes at
 // once; when the database refuses, what it holds is shown again and the user is told.
 
-import { isDatabaseClosedError } from '../../database/base/openFailures';
-import { databaseService } from '../../database/databaseService';
+import { getAccountKey } from '../../ground/environment/environments';
 import { generateId } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
-import { enqueueDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
+import {
+  againOnceReopened,
+  enqueueDataCollectionWrite,
+} from '../../services/observations/persistence/dataCollectionWrites';
 import { persistObservationToDbAsync } from '../../services/observations/persistence/recordObservation';
 import {
   deleteLastObsComponent,
@@ -36,7 +38,6 @@ import { dataOwner } from './writeGuard';
 
 type EntryValues = Omit<ObservationComponent, 'id' | 'observationId' | 'timestamp' | 'sequence'>;
 
-const REOPEN_TIMEOUT_MS = 60_000;
 /** The score of a row can't be carried on exactly from the rounded one that it shows. */
 const NEEDS_ALL_ENTRIES: readonly MeasureDetail[] = ['rate_observation_period', 'duration_average'];
 
@@ -91,14 +92,17 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
   if (open && newest) {
     const needsAllEntries = newest.isWholeObservation || hasOtherEntries(store, open);
     showComponents(store, open, [...restOfSum(open, newest), ...others]);
-    const undo = () => undoComponentObservationFromDb(newest.id, open);
+    const takingBack = {};
+    const undo = () => undoComponentObservationFromDb(newest.id, open, takingBack);
     trackObservationWrite(store, targetId, undo, needsAllEntries);
     return;
   }
   const totalTrials = target.totalTrials - 1;
   const correctTrials = Math.min(target.correctTrials, totalTrials);
   setListRowSummary(store, targetId, { totalTrials, correctTrials, hasObservations: totalTrials > 0 });
-  trackObservationWrite(store, targetId, () => deleteLastObsComponent(owner.sessionId, target), true);
+  const takingBack = {};
+  const undo = () => deleteLastObsComponent(owner.sessionId, target, takingBack);
+  trackObservationWrite(store, targetId, undo, true);
 }
 
 /** A sum without entries loses one count at a time. */
@@ -129,9 +133,15 @@ function trackObservationWrite(
 ): void {
   const { encounterServiceId } = store.getState();
   const showStored = () => void showStoredData(store, encounterServiceId, targetId);
-  enqueueDataCollectionWrite(write).then(
+  let tries = 0;
+  const countedWrite = () => {
+    tries += 1;
+    return write();
+  };
+  enqueueDataCollectionWrite(countedWrite).then(
     (hasChangedOthers) => {
-      if (readsAgain || hasChangedOthers === true) showStored();
+      // Whatever was read while the database was away knows nothing of this data point.
+      if (readsAgain || hasChangedOthers === true || tries > 1) showStored();
     },
     (error) => {
       reportObservationSaveFailure(error);
@@ -212,7 +222,7 @@ export async function showStoredData(
   const target = findListRow(store, targetId) ?? findOpenTarget(store, targetId);
   if (!sessionId || !target) return;
   try {
-    const { components, summary } = await onceOpen(() =>
+    const { components, summary } = await againOnceReopened(getAccountKey(), () =>
       readSettledData(isLoaded, () => loadRecordedTarget(sessionId, target)),
     );
     if (!isLoaded()) return;
@@ -228,17 +238,6 @@ export async function showStoredData(
   } catch (error) {
     const { formOfMeasureDetail } = target;
     log.note('score recompute skipped — observation read failed', error, { targetId, formOfMeasureDetail });
-  }
-}
-
-/** The write may have failed because the database's worker has died: another one opens the database again. */
-async function onceOpen<T>(read: () => Promise<T>): Promise<T> {
-  try {
-    return await read();
-  } catch (error) {
-    if (!isDatabaseClosedError(error) || !(await databaseService.waitUntilReady(REOPEN_TIMEOUT_MS)))
-      throw error;
-    return read();
   }
 }
 

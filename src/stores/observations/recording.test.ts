@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { watchDeliveries } from '../../database/base/deliveryWatch';
@@ -10,6 +10,7 @@ import { runWithAdmissionClosed } from '../../ground/platform/commandGate';
 import { primePull } from '../../services/sync/pull/primePull';
 import { applyPulledBatch } from '../../services/sync/pull/writes/applyPulledBatch';
 import { planPulledBatch } from '../../services/sync/pull/writes/planPulledBatch';
+import { observeSyncNotices } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
 import { useAuthStore } from '../auth/useAuthStore';
 import { useDataCollectionStore } from './useDataCollectionStore';
@@ -23,6 +24,15 @@ const NOT_SAVED = 'Failed to save observation. Please check your device storage 
 function refuseWrites(times: number) {
   const transaction = vi.spyOn(databaseService, 'transaction');
   for (let time = 0; time < times; time++) transaction.mockRejectedValueOnce(new Error('disk full'));
+}
+
+/** The next transaction finds its worker gone, or gets no answer from it. The next worker is there at once. */
+function loseWorker(moment: 'before' | 'after') {
+  const { transaction } = databaseService;
+  vi.spyOn(databaseService, 'transaction').mockImplementationOnce(async (work) => {
+    if (moment === 'after') await transaction(work);
+    throw new Error('DESKTOP_DB_WORKER_GONE');
+  });
 }
 
 /** Entries come with a sync: id, summary and number of each. */
@@ -135,8 +145,10 @@ describe('a data point', () => {
     expect(store().currentTarget).toMatchObject(shown);
   });
 
-  it('that can not be stored is taken off the screen again, and the user is told', async () => {
+  it('that can not be stored is taken off the screen again, and the user is told where they tapped', async () => {
     const id = await open('mia-trials');
+    const notices: string[] = [];
+    onTestFinished(observeSyncNotices((notice) => void notices.push(notice)));
     store().addDttObservation(id, true);
     await settle();
     refuseWrites(2);
@@ -148,24 +160,30 @@ describe('a data point', () => {
       expect(row('mia-trials')).toMatchObject({ totalTrials: 2, correctTrials: 2, score: 100 }),
     );
     expect(store().currentComponents).toHaveLength(2);
-    expect(session.saveError()).toBe(NOT_SAVED);
+    expect([session.saveError(), ...notices]).toEqual([NOT_SAVED, NOT_SAVED]);
     expect(await entries('mia-trials')).toHaveLength(2);
   });
 
-  it('that was lost with the worker of the database leaves the screen once the database is open again', async () => {
-    const id = await open('mia-trials');
-    const lost = new Error('Database not initialized');
-    refuseWrites(1);
-    vi.spyOn(databaseService, 'executeSql').mockImplementation(() => Promise.reject(lost));
-    vi.spyOn(databaseService, 'waitUntilReady').mockImplementation(async () => {
-      vi.mocked(databaseService.executeSql).mockRestore();
-      return true;
-    });
-    store().addDttObservation(id, true);
-    expect(row('mia-trials').totalTrials).toBe(1);
-    await vi.waitFor(() => expect(row('mia-trials').totalTrials).toBe(0));
-    expect(session.saveError()).toBe(NOT_SAVED);
-  });
+  it.each(['before it wrote', 'after it wrote, without an answer'])(
+    'is stored once, in its place, when the worker of the database ends %s',
+    async (moment) => {
+      const id = await open('mia-trials');
+      loseWorker(moment === 'before it wrote' ? 'before' : 'after');
+      for (const isCorrect of [true, false, false]) store().addDttObservation(id, isCorrect);
+      await settle();
+      const stored = (await entries('mia-trials')).map((entry) => [
+        entry.kvt_sequence,
+        entry.msemr_obscomponentcode_id,
+      ]);
+      expect(stored).toEqual([
+        [1, DTT_YES_ID],
+        [2, DTT_NO_ID],
+        [3, DTT_NO_ID],
+      ]);
+      await vi.waitFor(() => expect(row('mia-trials')).toMatchObject({ totalTrials: 3, correctTrials: 1 }));
+      expect(session.saveError()).toBeNull();
+    },
+  );
 
   it('leaves nothing behind when its entry fails after its summary', async () => {
     const id = await open('mia-count');
@@ -231,6 +249,20 @@ describe('taking a data point back', () => {
     expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: 0, lastResponse: 'No' });
     await settle();
     expect(await entries('mia-trials')).toMatchObject([{ msemr_obscomponentcode_id: DTT_NO_ID }]);
+  });
+
+  it.each([
+    ['the open target', 'mia-trials', () => store().undoLastDttObservation],
+    ['its row', 'mia-trials', () => store().undoInlineDttObservation],
+  ])('takes back one on %s, also when the answer was lost with the database', async (_place, name, undo) => {
+    const id = await open(name);
+    for (const isCorrect of [true, false, false]) store().addDttObservation(id, isCorrect);
+    await settle();
+    if (_place === 'its row') store().clearCurrentTarget();
+    loseWorker('after');
+    undo()(id);
+    await settle();
+    expect(await entries(name)).toHaveLength(2);
   });
 
   it('leaves no summary without entries, unless it carries a comment', async () => {

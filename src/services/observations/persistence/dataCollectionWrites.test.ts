@@ -1,5 +1,7 @@
 import { expect, it, vi } from 'vitest';
+import '../../../../tests/support/installedBrowserGlobals';
 import { connectionGenerations } from '../../../database/base/connectionGeneration';
+import { setActiveAccount } from '../../../ground/environment/environments';
 import { enqueueDataCollectionWrite } from './dataCollectionWrites';
 
 it('writes nothing into the next account that was recorded in the last one', async () => {
@@ -9,6 +11,7 @@ it('writes nothing into the next account that was recorded in the last one', asy
   const second = enqueueDataCollectionWrite(write);
   await Promise.resolve();
   connectionGenerations.advance();
+  setActiveAccount('production', 'production~colleague');
   finishFirst();
   await first;
   await expect(second).rejects.toMatchObject({ name: 'SyncCancelledError' });

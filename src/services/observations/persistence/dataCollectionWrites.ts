@@ -1,10 +1,17 @@
 // The writes of collected data that are still on their way to the database. Loads, the end of a session, a lock and a
-// closing window wait for them; closing the account does so through the command gate.
+// closing window wait for them; closing the account does so through the command gate. A write whose database went away
+// under it runs again once the same account is open again: nobody looks at the screen while tapping.
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
-import { trackCommand } from '../../../ground/platform/commandGate';
+import { isDatabaseGoneError } from '../../../database/base/openFailures';
+import { databaseService } from '../../../database/databaseService';
+import { getAccountKey } from '../../../ground/environment/environments';
+import { isCommandAdmissionClosed, trackCommand } from '../../../ground/platform/commandGate';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
+import { sleep } from '../../../shared/time/waiting';
 
 export const DATA_COLLECTION_WRITE_WAIT_MS = 5_000;
+const REOPEN_TIMEOUT_MS = 60_000;
+const RETRY_PAUSE_MS = 100;
 
 const inFlight = new Set<Promise<unknown>>();
 const inOrder = createSerialQueue();
@@ -22,17 +29,46 @@ export function trackDataCollectionWrite<T>(write: Promise<T>): Promise<T> {
 
 /**
  * Starts the write after all that were enqueued before it: what undoes a data point must find it stored. One that still
- * waits when its account closes fails: it must not land in the next account.
+ * waits when its account closes fails: it must not land in the next account. A write may run twice, the first time to the
+ * end without an answer: the second one must change nothing then.
  */
 export function enqueueDataCollectionWrite<T>(write: () => Promise<T>): Promise<T> {
+  const accountKey = getAccountKey();
   const assertSameConnection = guardCurrentConnectionGeneration();
   return trackDataCollectionWrite(
-    inOrder(() => {
-      assertSameConnection();
-      return write();
-    }),
+    inOrder(() =>
+      againOnceReopened(accountKey, (isFirstTry) => {
+        if (isFirstTry) assertSameConnection();
+        return write();
+      }),
+    ),
   );
 }
+
+/** For a read, or for a write that may run twice. */
+export async function againOnceReopened<T>(
+  accountKey: string,
+  work: (isFirstTry: boolean) => Promise<T>,
+): Promise<T> {
+  const deadline = Date.now() + REOPEN_TIMEOUT_MS;
+  for (let isFirstTry = true; ; isFirstTry = false) {
+    try {
+      return await work(isFirstTry);
+    } catch (error) {
+      if (!isDatabaseGoneError(error) || !(await isOpenAgain(accountKey, deadline))) throw error;
+    }
+  }
+}
+
+async function isOpenAgain(accountKey: string, deadline: number): Promise<boolean> {
+  // The lost connection may pass for an open one for a moment.
+  do await sleep(RETRY_PAUSE_MS);
+  while (isWorthWaiting(accountKey, deadline) && !databaseService.isReady());
+  return isWorthWaiting(accountKey, deadline);
+}
+
+const isWorthWaiting = (accountKey: string, deadline: number): boolean =>
+  Date.now() < deadline && getAccountKey() === accountKey && !isCommandAdmissionClosed();
 
 /** Waits in rounds, as new writes may start meanwhile; no new round starts after a time. Never rejects. */
 export async function awaitDataCollectionWrites(): Promise<void> {

@@ -67,7 +67,7 @@ export async function writeDataPoint(
   });
   await insertEntry(tx, 'msemr_observationcomponent', component.id, {
     msemr_observation_id: summaryId,
-    kvt_sequence: await nextSequence(tx, summaryId),
+    kvt_sequence: await nextSequence(tx, summaryId, component.id),
     msemr_valuedatetime: component.timestamp,
     ...entryValuesOf(target, component),
     kvt_addedaftersession: component.addedAfterSession ?? false,
@@ -76,11 +76,12 @@ export async function writeDataPoint(
   return hasSplitSum;
 }
 
-/** After all entries that are stored, whoever recorded them and whichever were taken away since. */
-async function nextSequence(tx: QueuedWriter, summaryId: string): Promise<number> {
+/** After all other entries that are stored, whoever recorded them and whichever were taken away since. */
+async function nextSequence(tx: QueuedWriter, summaryId: string, entryId: string): Promise<number> {
   const [last] = await tx.executeSql<{ sequence: number | null }>(
-    'SELECT max(kvt_sequence) AS sequence FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
-    [summaryId],
+    `SELECT max(kvt_sequence) AS sequence FROM msemr_observationcomponent
+     WHERE msemr_observation_id = ? AND id <> ?`,
+    [summaryId, entryId],
   );
   return (last?.sequence ?? 0) + 1;
 }

@@ -2,6 +2,7 @@
 // all meet in one row. It lives as long as it has entries or carries a comment.
 import type { DbValue } from '../../../../host/contract';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { isDatabaseGoneError } from '../../../database/base/openFailures';
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
@@ -151,12 +152,13 @@ export async function moveObservations(
   }
 }
 
-/** Null when the session has none. Rejects when the database doesn't answer in time: nothing may guess the time then. */
+/** Null when the session has none. Rejects when the database doesn't answer: nothing may guess the time then. */
 export async function resolveSessionStartIso(sessionId: string): Promise<string | null> {
   try {
     const session = await databaseService.getEncounterAssignmentById(sessionId);
     return toIsoUtc(session?.periodStart) ?? null;
   } catch (error) {
+    if (isDatabaseGoneError(error)) throw error;
     if (isSqlTimeout(error)) {
       log.warn('resolveSessionStartIso timed out — refusing to stamp the tap time:', error);
       throw error;

@@ -11,13 +11,23 @@ import type { MeasuredTarget } from './measuredValues';
 import { lastSplitEntryId, splitSum } from './splitSum';
 import { clearOrDeleteSummaryObservation, pruneObservationIfEmpty } from './summaryObservation';
 
+/** One act of taking back. Run again, because its answer was lost with the database, it takes back nothing else. */
+export interface TakingBack {
+  entryId?: string;
+}
+
 const log = logger.child('DataCollectionPersistence');
 
 /** Of a sum that another program stored only its last entry goes, also when the sum was split a moment ago. */
-export function undoComponentObservationFromDb(componentId: string, target: MeasuredTarget): Promise<void> {
+export function undoComponentObservationFromDb(
+  componentId: string,
+  target: MeasuredTarget,
+  takingBack: TakingBack = {},
+): Promise<void> {
   return undo('undoComponentObservationFromDb', async (tx) => {
     await splitSum(tx, componentId, target);
-    await deleteEntry(tx, (await lastSplitEntryId(tx, componentId)) ?? componentId);
+    takingBack.entryId ??= (await lastSplitEntryId(tx, componentId)) ?? componentId;
+    await deleteEntry(tx, takingBack.entryId);
   });
 }
 
@@ -35,7 +45,11 @@ export function undoConfirmedZeroCountFromDb(targetId: string, sessionId: string
 }
 
 /** Takes back the newest entry of the target, whoever recorded it; of a sum, too, only one goes. */
-export function deleteLastObsComponent(sessionId: string, target: MeasuredTarget): Promise<void> {
+export function deleteLastObsComponent(
+  sessionId: string,
+  target: MeasuredTarget,
+  takingBack: TakingBack = {},
+): Promise<void> {
   return undo('deleteLastObsComponent', async (tx) => {
     await splitSum(tx, combineGuids(target.id, sessionId), target);
     const [newest] = await tx.executeSql<{ id: string }>(
@@ -45,7 +59,8 @@ export function deleteLastObsComponent(sessionId: string, target: MeasuredTarget
        ORDER BY ${sqlNormalizedDateTimeExpr('c.msemr_valuedatetime')} DESC, c.kvt_sequence DESC, c.id LIMIT 1`,
       [sessionId, target.id],
     );
-    if (newest) await deleteEntry(tx, newest.id);
+    takingBack.entryId ??= newest?.id;
+    if (takingBack.entryId) await deleteEntry(tx, takingBack.entryId);
   });
 }
 
