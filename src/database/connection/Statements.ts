@@ -2,11 +2,7 @@
 // write lock; transactions hold it from BEGIN to COMMIT and leave nothing behind when they fail.
 
 import { CommandAdmissionClosedError } from '../../ground/platform/CommandAdmissionClosedError';
-import {
-  areDataWritesRefused,
-  notifyCommandRefused,
-  probeAdmission,
-} from '../../ground/platform/commandGate';
+import { areDataWritesRefused, assertAdmitted } from '../../ground/platform/commandGate';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import { bumpAppDataWriteEpoch, countIfAppDataWrite } from '../base/appDataWriteEpoch';
 import { connectionGenerations } from '../base/connectionGeneration';
@@ -30,7 +26,7 @@ export class Statements {
   async executeSql<Row = SqlRow>(sql: string, params?: SqlValue[]): Promise<Row[]> {
     this.connection.assertOpen();
     if (!isWriteStatement(sql)) return this.executeSqlUnlocked<Row>(sql, params);
-    assertAdmitted(sql);
+    assertWritable(sql);
     return this.lock.withCurrentConnection(() => this.executeSqlUnlocked<Row>(sql, params));
   }
 
@@ -53,7 +49,7 @@ export class Statements {
   /** The callback's result is dropped. Its statements see each other's effects, and so do reads made meanwhile. */
   async transaction(work: (tx: SqlTransaction) => Promise<unknown>): Promise<void> {
     this.connection.assertOpen();
-    assertAdmitted();
+    assertWritable();
     const { connectionGeneration } = connectionGenerations;
     const assertCurrent = () => {
       if (!connectionGenerations.admitsLockHolder(connectionGeneration)) throw new SyncCancelledError();
@@ -149,11 +145,8 @@ export class Statements {
 }
 
 /** Refuses data writes, and every transaction, while the account closes; nothing has been written then. */
-function assertAdmitted(sql?: string): void {
+function assertWritable(sql?: string): void {
   if (sql !== undefined && !isDataWrite(sql)) return;
   if (areDataWritesRefused()) throw new CommandAdmissionClosedError();
-  const refusal = probeAdmission({ dataWrite: true });
-  if (refusal === null) return;
-  notifyCommandRefused(refusal);
-  throw new CommandAdmissionClosedError(refusal);
+  assertAdmitted({ dataWrite: true });
 }

@@ -2,6 +2,7 @@
 // Changes are merged in the order in which they were made; every write to the queue holds the write lock.
 
 import { DEFAULT_ETAG_VERSION } from '../../config/constants';
+import { assertAdmitted } from '../../ground/platform/commandGate';
 import { chunked } from '../../shared/chunked';
 import { parseJsonFields } from '../../shared/text/parseJson';
 import { databaseCollaborator } from '../base/databaseCollaborators';
@@ -82,6 +83,7 @@ export class PendingChangesQueue {
 
   /** Inside a transaction, on its own connection: the lock is held already. */
   async enqueueWithin(db: SqlRunner, change: NewChange): Promise<void> {
+    assertAdmitted({ dataWrite: true, isQueued: true });
     await this.ensurePendingChangesTableUnlocked(db);
     await mergePendingChange(db, change);
   }

@@ -12,6 +12,8 @@ type CommandDomain = 'CarePlan' | 'EncounterServices';
 export interface AdmissionOptions {
   /** Whether a data-writing statement asks, and not a command. */
   dataWrite: boolean;
+  /** The statement is part of a change made here, which is queued for the server. */
+  isQueued?: boolean;
 }
 export type AdmissionProbe = (options: AdmissionOptions) => string | null | undefined;
 
@@ -66,6 +68,14 @@ export function probeAdmission(options: AdmissionOptions = { dataWrite: false })
   } catch {
     return null;
   }
+}
+
+/** Fails when the probe refuses; the user is told. */
+export function assertAdmitted(options: AdmissionOptions): void {
+  const refusal = probeAdmission(options);
+  if (refusal === null) return;
+  notifyCommandRefused(refusal);
+  throw new CommandAdmissionClosedError(refusal);
 }
 
 export function setCommandRefusalListener(listener: ((message: string) => void) | null): void {

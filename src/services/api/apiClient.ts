@@ -6,7 +6,7 @@ import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getBrevanApiBaseUrl } from '../../ground/environment/brevanApi';
 import { getAccountKey, getConfig, getEnvironmentName } from '../../ground/environment/environments';
 import { secureStorage } from '../../ground/storage/secureStorage';
-import { supportSessionHeaders } from '../accounts/records/supportSession';
+import { assertNoSupportSession, supportSessionHeaders } from '../accounts/records/supportSession';
 import { ZUMO_API_VERSION } from '../auth/credentials/bearerHeaders';
 import { getDeadSessionMode } from '../auth/identity/deadSessionMode';
 import { SlotIdentityMismatchError } from '../auth/identity/identityErrors';
@@ -25,6 +25,8 @@ declare module 'axios' {
     expectSubject?: string;
     /** The caller repeats the request itself, if at all. */
     noRetry?: boolean;
+    /** The request changes nothing although its method may: a question that is too long for an address. */
+    readsOnly?: boolean;
     /** Set by the client: the request was sent again with a fresh token. */
     _retry?: boolean;
     /** Set by the client: how often the request was sent again after a passing trouble. */
@@ -36,6 +38,7 @@ declare module 'axios' {
 
 /** A fresh token that is refused within this time isn't refreshed again. */
 const FRESH_TOKEN_MS = 120_000;
+const READING_METHODS: ReadonlySet<string> = new Set(['get', 'head', 'options']);
 
 /** The token is stored now; the caller decides whether to send again. */
 class NotReplayedError extends Error {
@@ -52,6 +55,9 @@ export const apiClient = axios.create({
 });
 
 apiClient.interceptors.request.use(async (request) => {
+  if (!request.readsOnly && !READING_METHODS.has((request.method ?? 'get').toLowerCase())) {
+    assertNoSupportSession();
+  }
   request._accountKey ??= getAccountKey();
   await attachBearer(request);
   addressRequest(request);

@@ -1,4 +1,5 @@
 // Why a care-team note could not be written, and what the user is told about it.
+import { SUPPORT_READ_ONLY_MESSAGE } from '../accounts/records/supportSession';
 
 export type CareTeamNoteFailure =
   | 'unreachable'
@@ -9,6 +10,8 @@ export type CareTeamNoteFailure =
   | 'gone'
   /** The server doesn't offer it to this organization. */
   | 'unavailable'
+  /** Somebody from support looks at the account. */
+  | 'readOnly'
   | 'failed';
 
 export class CareTeamNoteWriteError extends Error {
@@ -26,6 +29,7 @@ const MESSAGES: Readonly<Record<CareTeamNoteFailure, string>> = {
   gone: 'This guidance is no longer available. It may have been deleted.',
   offTeam: 'You’re not on this learner’s care team, so you can’t add guidance for them.',
   unavailable: 'Adding, editing and deleting guidance isn’t available for your organization yet.',
+  readOnly: SUPPORT_READ_ONLY_MESSAGE,
   invalid: 'Brevan didn’t accept this guidance. Check the title and text, then try again.',
   unreachable: 'Couldn’t reach Brevan. Check your connection and try again.',
   failed: 'Something went wrong. Please try again.',

@@ -3,6 +3,7 @@
 import { isAxiosError } from 'axios';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../ground/environment/brevanApi';
 import { logger } from '../../ground/logger/logger';
+import { CommandAdmissionClosedError } from '../../ground/platform/CommandAdmissionClosedError';
 import {
   deleteLocalCareTeamNote,
   type SavedCareTeamNote,
@@ -69,6 +70,7 @@ export function requireBrevanOrgId(): string {
 }
 
 export function toCareTeamNoteWriteError(failure: unknown, operation: Operation): CareTeamNoteWriteError {
+  if (failure instanceof CommandAdmissionClosedError) return new CareTeamNoteWriteError('readOnly');
   const status = isAxiosError(failure) ? failure.response?.status : undefined;
   const cause = status === undefined ? 'no response' : `HTTP ${status}`;
   log.note(`care team note ${operation} failed: ${cause}`);

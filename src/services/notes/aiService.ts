@@ -20,6 +20,7 @@ export const aiService = {
     const { data } = await apiClient.post<{ ideas: SessionIdea[] }>(
       getConfig().aiSessionIdeasEndpoint,
       request,
+      { readsOnly: true },
     );
     return data;
   },

@@ -1,5 +1,9 @@
-// Whether a support engineer has a customer's environment open in this window. While a session is active the device
-// sends nothing of the customer's, and every platform request carries the session's header. Nothing is stored.
+// Whether a support engineer has a customer's environment open in this window. While a session is active nothing of the
+// customer's is changed or sent, and every platform request carries the session's header. Nothing is stored.
+import { ACCOUNT_KEY_SEP, type AccountKey, emailSlug } from '../../../config/environmentKeys';
+import { CommandAdmissionClosedError } from '../../../ground/platform/CommandAdmissionClosedError';
+
+export const SUPPORT_READ_ONLY_MESSAGE = 'This is a read-only support session. Nothing was saved or sent.';
 
 export interface SupportSessionState {
   sessionId: string | null;
@@ -29,6 +33,19 @@ export function setSupportSessionState(
 
 export function supportSessionId(): string | null {
   return state.sessionId;
+}
+
+/** Whether the account is one of the customer's: the session leaves nothing of them on the device. */
+export function isSupportedAccount(accountKey: AccountKey): boolean {
+  const { sessionId, targetEmail } = state;
+  return (
+    Boolean(sessionId && targetEmail) && accountKey.endsWith(ACCOUNT_KEY_SEP + emailSlug(targetEmail ?? ''))
+  );
+}
+
+/** Before a request that would change something on a server. */
+export function assertNoSupportSession(): void {
+  if (state.sessionId) throw new CommandAdmissionClosedError(SUPPORT_READ_ONLY_MESSAGE);
 }
 
 export function supportSessionParties(): Pick<SupportSessionState, 'engineerEmail' | 'targetEmail'> | null {

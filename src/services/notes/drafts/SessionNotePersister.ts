@@ -6,6 +6,7 @@ import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { createSerialQueue, type SerialQueue } from '../../../shared/calls/createSerialQueue';
 import { isAccountRemoved, wipedSince, withCrossWindowLock } from '../../accounts/records/accountMarks';
+import { isSupportedAccount } from '../../accounts/records/supportSession';
 import { registerSessionServices, type SessionLookup } from '../../accounts/sessionServices';
 import { findOutdatedDrafts } from './findOutdatedDrafts';
 import {
@@ -61,9 +62,10 @@ export class SessionNotePersister {
 
   // --- The note form --------------------------------------------------------------------------------
 
-  /** False when the account is gone; true also for a draft that waits to be written. */
-  saveDraft(draft: SessionNoteDraft, askedAt?: number): Promise<boolean> {
+  /** False when the account takes no drafts or is gone; true also for a draft that waits to be written. */
+  async saveDraft(draft: SessionNoteDraft, askedAt?: number): Promise<boolean> {
     const accountKey = draft.accountKey ?? getAccountKey();
+    if (isSupportedAccount(accountKey)) return false;
     return this.serialized(() => this.write({ draft, accountKey, askedAt }));
   }
 
@@ -85,11 +87,12 @@ export class SessionNotePersister {
 
   // --- The review sheet -----------------------------------------------------------------------------
 
-  saveReviewDraft(
+  async saveReviewDraft(
     sessionId: string,
     entries: readonly ReviewDraftEntry[],
     { accountKey = getAccountKey(), askedAt }: DraftOwner = {},
   ): Promise<boolean> {
+    if (isSupportedAccount(accountKey)) return false;
     return this.inReviewOrder(sessionId, () =>
       this.serialized(async () => {
         if (isGone(accountKey, askedAt)) return false;

@@ -5,6 +5,7 @@ import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
 import { idsEqual } from '../../../shared/targets/measures';
 import { settleWithin, sleep } from '../../../shared/time/waiting';
+import { assertNoSupportSession } from '../../accounts/records/supportSession';
 import { bearerHeaders } from '../../auth/credentials/bearerHeaders';
 import { getDeadSessionMode } from '../../auth/identity/deadSessionMode';
 import { SignInNeededError } from '../../auth/identity/SignInNeededError';
@@ -74,6 +75,11 @@ const REQUEST_TIMEOUT_MS = 90_000;
 const BASELINE_TIMEOUT_MS = 5_000;
 /** Before each look for a series whose creation went unanswered. */
 const VERIFY_DELAYS_MS: readonly number[] = [0, 10_000, 30_000];
+
+const MAKING_SESSIONS: ReadonlySet<SeriesCall['operation']> = new Set([
+  'create-series',
+  'complete-generation',
+]);
 
 const log = logger.child('recurringScheduleService');
 
@@ -185,6 +191,7 @@ async function findNewSeries(
 }
 
 async function send<Answer>(call: SeriesCall): Promise<Answer> {
+  if (MAKING_SESSIONS.has(call.operation)) assertNoSupportSession();
   if (getDeadSessionMode()) throw new SignInNeededError();
   const token = await auth0Service.getAccessToken();
   if (!token) throw new Error('Your sign-in has expired. Sign in again to schedule a repeat.');

@@ -82,6 +82,7 @@ async function readThroughRecordApi(
   };
   const { data } = await apiClient.post<RecordGetAnswer | ''>('/api/record/get', request, {
     timeout: READ_TIMEOUT_MS,
+    readsOnly: true,
   });
   return data || {};
 }
