@@ -23,6 +23,7 @@ export const STORAGE_KEYS = {
   BREVAN_API_ENVIRONMENT: 'brevan_api_environment',
   ACTIVE_ACCOUNT_KEY: 'active_account_key',
   SUPPORT_ACTIVE_ACCOUNT_KEY: 'support_active_account_key',
+  SUPPORT_BUILT_ACCOUNTS: 'support_built_accounts',
   SUPPORT_PRIOR_STATE: 'support_prior_state',
   SUPPORT_ENDED_RESIDUE: 'support_ended_residue',
   SUPPORT_IDENTITIES: 'support_identities',

@@ -10,7 +10,13 @@ import type { SqlRunner } from '../base/types';
 import { probeAccountDatabasePresence } from './accountDatabasePresence';
 import { UnsyncedWorkKeptError } from './custodyErrors';
 
-export type DiscardReason = 'sign-out-confirmed' | 'remote-wipe' | 'account-deleted' | 'user-start-over';
+export type DiscardReason =
+  | 'sign-out-confirmed'
+  | 'remote-wipe'
+  | 'account-deleted'
+  | 'user-start-over'
+  /** Built by a support session, in which nothing may be changed. */
+  | 'support-session-ended';
 
 export interface DiscardOptions {
   /** Why unsynced work may be lost; absent, it must be proved that there is none. */

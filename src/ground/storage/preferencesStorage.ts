@@ -108,7 +108,6 @@ export class PreferencesStorage {
     return deviceStorage.getItem(PREFIX + key);
   }
 
-  /** For callers outside this program. */
   async earlyGetAllKeys(): Promise<string[]> {
     return (await listStoredKeys()).map(preferenceKey);
   }

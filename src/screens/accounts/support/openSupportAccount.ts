@@ -9,7 +9,7 @@ import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabas
 import { getAccountKey } from '../../../ground/environment/environments';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { setSupportOpenInProgress } from '../../../services/accounts/records/supportSession';
-import { proofFor } from '../../../services/accounts/support/resetSupportAccounts';
+import { proofFor, recordBuiltAccount } from '../../../services/accounts/support/resetSupportAccounts';
 import { parseEmailList } from '../../../services/accounts/support/supportResidue';
 import type { SupportPriorState } from '../../../services/accounts/support/supportSlotHandover';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
@@ -58,7 +58,7 @@ async function openUnderSession(env: DiscoveredEnv, targetEmail: string): Promis
     });
   }
   const removal = await removeEarlierData(accountKey);
-  const obstacle = (await recordSession(accountKey))
+  const obstacle = (await recordSession(accountKey, removal === 'removed'))
     ? { removed: null, 'unsynced-kept': UNSYNCED_KEPT_MESSAGE, 'not-removed': NOT_REMOVED_MESSAGE }[removal]
     : NOT_RECORDED_MESSAGE;
   if (obstacle) {
@@ -101,7 +101,7 @@ async function removeEarlierData(accountKey: AccountKey): Promise<Removal> {
 }
 
 /** What the end of the session, or the next start of the app, needs to clean up. */
-async function recordSession(accountKey: AccountKey): Promise<boolean> {
+async function recordSession(accountKey: AccountKey, isRemoved: boolean): Promise<boolean> {
   try {
     if (!(await preferencesStorage.earlyGetString(SUPPORT_PRIOR_STATE))) {
       const read = async (key: string) => (await preferencesStorage.earlyGetString(key)) || null;
@@ -116,6 +116,7 @@ async function recordSession(accountKey: AccountKey): Promise<boolean> {
     const opened = parseEmailList(await preferencesStorage.earlyGetString(SUPPORT_ACTIVE_ACCOUNT_KEY));
     const all = [...new Set([...opened, accountKey])];
     await preferencesStorage.setStringAsync(SUPPORT_ACTIVE_ACCOUNT_KEY, JSON.stringify(all));
+    if (isRemoved) await recordBuiltAccount(accountKey);
     return true;
   } catch (error) {
     log.warn('support open: recording the session state failed — stopping the open', error);

@@ -1,11 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
-import { openAccountWindow } from '../../../../tests/support/accountWindow';
+import { databaseFiles, openAccountWindow } from '../../../../tests/support/accountWindow';
+import { page } from '../../../../tests/support/installedBrowserGlobals';
 
 const ENGINEER = 'kit@staff.practice.example';
 const CLINICIAN = 'clinician@practice.example';
 
-const { signIn, server, window } = await installAccountDevice(openAccountWindow);
+const { signIn, server, host, window, reopen } = await installAccountDevice(openAccountWindow);
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 async function supportStore() {
@@ -66,6 +67,88 @@ it('never opens over a customer’s data that may hold unsynced work', async () 
   expect(window.getAccountKey()).toBe(key);
   expect(window.state().userEmail).toBe(CLINICIAN);
 });
+
+/** The engineer, whose own account is open, opens the customer's environment. */
+async function openCustomer(own: string) {
+  const support = await supportStore();
+  support().setEligible(true, { identity: ENGINEER, accountKey: own });
+  expect(await start(CLINICIAN)).toBeNull();
+  const { openSupportAccount } = await import('./openSupportAccount');
+  const [env] = support().targetEnvs;
+  if (!env) throw new Error('The customer has no environment');
+  expect(await openSupportAccount(env, CLINICIAN)).toBe(true);
+  return support;
+}
+
+/** Names of the device's entries that say something of the person. */
+function storedAbout(person: string): string[] {
+  const { localStorage } = page;
+  const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
+  return keys.filter((key) => `${key} ${localStorage.getItem(key)}`.includes(person));
+}
+
+async function openOwnAccount(): Promise<string> {
+  signIn.as = ENGINEER;
+  const [own] = await window.addAccountsOf(ENGINEER);
+  await window.open(own);
+  return own;
+}
+
+it('changes nothing in the customer’s account, neither on the device nor on a server', async () => {
+  await openCustomer(await openOwnAccount());
+  const { changeAndSend, updateRow } = await import('../../../queries/queuedWrites');
+  const { runCarePlanCommand } = await import('../../../ground/platform/commandGate');
+  const { apiClient } = await import('../../../services/api/apiClient');
+  const { recurringScheduleService } = await import(
+    '../../../services/sessions/series/recurringScheduleService'
+  );
+  const [contact] = await window.databaseService.executeSql<{ id: string }>('SELECT id FROM contact LIMIT 1');
+  server.control.clearRequests();
+  const writes = [
+    changeAndSend((tx) => updateRow(tx, 'contact', contact?.id ?? '', { firstname: 'Somebody' })),
+    window.queueChange(),
+    runCarePlanCommand(async () => 'done'),
+    apiClient.post('/api/v1/push', 'lines', { brevanOrgId: 'https://north.practice.example' }),
+    apiClient.delete('/tables/contact/1'),
+    recurringScheduleService.completeGeneration('series'),
+  ];
+  for (const write of await Promise.allSettled(writes)) {
+    expect(write).toMatchObject({
+      reason: { message: 'This is a read-only support session. Nothing was saved or sent.' },
+    });
+  }
+  expect(await window.databaseService.getPendingChangeCount()).toBe(0);
+  const changed = await window.databaseService.executeSql(
+    "SELECT 1 FROM contact WHERE firstname = 'Somebody'",
+  );
+  expect(changed).toEqual([]);
+  expect(server.control.requests().filter(({ method }) => method !== 'GET')).toEqual([]);
+  expect(window.alerts.map(({ title }) => title)).toEqual(['Not saved']);
+});
+
+it.each(['its end', 'the next start'])(
+  'takes the customer off the device with whatever the session left in the database, at %s',
+  async (moment) => {
+    const own = await openOwnAccount();
+    const support = await openCustomer(own);
+    await window.databaseService.executeSql(
+      `INSERT INTO __pending_changes (id, tableName, recordId, operation, createdAt)
+       VALUES ('left', 'contact', '1', 'update', '2026')`,
+    );
+    if (moment === 'its end') {
+      const { tearDownSupportSession } = await import('../../shell/support/tearDownSupportSession');
+      await tearDownSupportSession(support(), ENGINEER);
+    } else {
+      await reopen();
+      await window.state().initialize();
+    }
+    expect(databaseFiles(host)).toEqual([expect.stringContaining('kit_staff')]);
+    expect(window.getAccountKey()).toBe(own);
+    expect(storedAbout('clinician')).toEqual([]);
+    await window.open(own);
+    await openCustomer(own);
+  },
+);
 
 it('asks whoever comes from the lock to sign in before a session starts', async () => {
   signIn.as = ENGINEER;

@@ -30,6 +30,7 @@ const [north, south] = [environment('north'), environment('south')];
 
 const end = vi.spyOn(access, 'endSupportSession');
 const sweep = vi.spyOn(residue, 'sweepSupportResidue');
+const sweepSession = vi.spyOn(residue, 'sweepSupportSession');
 const record = vi.spyOn(residue, 'recordSupportResidue');
 const signOut = vi.fn(async () => true);
 
@@ -54,6 +55,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   end.mockReset().mockResolvedValue();
   sweep.mockReset().mockResolvedValue([]);
+  sweepSession.mockReset().mockImplementation((keys) => sweep(keys));
   record.mockReset().mockResolvedValue();
   signOut.mockReset().mockResolvedValue(true);
   vi.spyOn(slot, 'restoreIdentityAfterSupport').mockResolvedValue();

@@ -15,6 +15,7 @@ import {
   parseEmailList,
   recordSupportResidue,
   sweepSupportResidue,
+  sweepSupportSession,
 } from '../../../services/accounts/support/supportResidue';
 import { restoreIdentityAfterSupport } from '../../../services/accounts/support/supportSlotHandover';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
@@ -142,7 +143,7 @@ function forgetCustomerKeys({ selectedEnv, targetEmail }: Session): void {
 /** The marker of the session goes last: while it is there, the next start sweeps everything again. */
 async function sweepOpenedAccounts(): Promise<void> {
   const opened = parseEmailList(await preferencesStorage.earlyGetString(SUPPORT_ACTIVE_ACCOUNT_KEY));
-  const kept = await sweepSupportResidue(opened);
+  const kept = await sweepSupportSession(opened);
   await attempt("support teardown: clearing the opened envs' server keys failed", () => {
     for (const accountKey of opened) databaseService.clearEnvServerDatabaseKey(accountKey);
   });

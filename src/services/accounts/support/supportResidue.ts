@@ -3,13 +3,14 @@
 import type { AccountKey } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
 import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
+import { envKey } from '../../../ground/environment/accountStorageNames';
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { accountKeyOfEntry, parseAccountListStrict } from '../records/accountLists';
-import { resetSupportAccounts } from './resetSupportAccounts';
+import { forgetBuiltAccounts, resetSupportAccounts } from './resetSupportAccounts';
 
 const { DISCOVERED_ENVS_FULL, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_ENDED_RESIDUE } = STORAGE_KEYS;
 
@@ -45,6 +46,7 @@ export async function sweepSupportResidue(accountKeys: readonly AccountKey[]): P
       secureStorage.remove(dbKeyStorageKey(accountKey)),
       secureStorage.remove(userIdStorageKey(accountKey)),
       databaseKeyService.clearDisplacedKey(accountKey),
+      removePreferencesOf(accountKey),
     ]);
     if (removals.some(({ status }) => status === 'rejected')) {
       log.warn('support residue: removing the key slots failed — those keys stay recorded, and are retried');
@@ -52,6 +54,18 @@ export async function sweepSupportResidue(accountKeys: readonly AccountKey[]): P
     }
   }
   return accountKeys.filter((accountKey) => kept.has(accountKey));
+}
+
+/**
+ * At the end of a session, and at the start after one that the app did not survive. What is still there afterwards may get
+ * its owner's work, and goes only when it is proved free of it.
+ */
+export async function sweepSupportSession(accountKeys: readonly AccountKey[]): Promise<AccountKey[]> {
+  const kept = await sweepSupportResidue(accountKeys);
+  await forgetBuiltAccounts().catch((error: unknown) => {
+    log.warn('support residue: forgetting which databases the session built failed', error);
+  });
+  return kept;
 }
 
 export function recordSupportResidue(accountKeys: readonly AccountKey[]): Promise<void> {
@@ -96,6 +110,13 @@ export function supportResidueKeys(leaveOutRunning = false): Set<AccountKey> {
 
 const readRecorded = async () =>
   parseEmailList(await preferencesStorage.earlyGetString(SUPPORT_ENDED_RESIDUE));
+
+/** Their names say whom the session was for. */
+async function removePreferencesOf(accountKey: AccountKey): Promise<void> {
+  const keys = await preferencesStorage.earlyGetAllKeys();
+  const own = keys.filter((key) => key.endsWith(envKey('', accountKey)));
+  await Promise.all(own.map((key) => preferencesStorage.removeAsync(key)));
+}
 
 async function pruneSweptAccountRows(swept: readonly AccountKey[]): Promise<void> {
   const stored = await secureStorage.getStrict(DISCOVERED_ENVS_FULL);

@@ -24,7 +24,7 @@ import {
   parseEmailList,
   recordSupportResidue,
   retrySupportResidueSweep,
-  sweepSupportResidue,
+  sweepSupportSession,
 } from '../../../services/accounts/support/supportResidue';
 import {
   type SupportPriorState,
@@ -159,7 +159,7 @@ async function wipeLostSupportSession(supportAccounts: string): Promise<ActiveEn
 
 /** True when everything is gone, or what stayed is recorded for the next start. */
 async function sweepResidue(accountKeys: readonly string[]): Promise<boolean> {
-  const kept = await sweepSupportResidue(accountKeys);
+  const kept = await sweepSupportSession(accountKeys);
   if (kept.length === 0) return true;
   try {
     await recordSupportResidue(kept);
