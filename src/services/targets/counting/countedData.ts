@@ -5,10 +5,13 @@ import { IN_ID_LIST, idInAnyCase, inAnyCaseSql } from '../../../database/base/id
 import { databaseService } from '../../../database/databaseService';
 import { hasObservationStatusSql, isActiveRecordSql } from '../../../queries/clinicalSql';
 import { exclusionFilterAsOf } from '../../../queries/observations/exclusionStatus';
+import { idsEqual } from '../../../shared/targets/measures';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { formatDateKey } from '../../../shared/time/calendarDates';
 import { parseUtcMs, sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../../../shared/time/dates';
 import { dayOfMidnight, localCalendarDay } from '../../../shared/time/localCalendarDay';
+import { phaseChangeHistoryId } from '../phases/evaluatePhaseRules';
+import { readLifecycleActivities } from '../phases/lifecycleActivities';
 
 /** Data of every ended session, or only of those that are not submitted yet. */
 export type CountedSessions = 'ended' | 'unsubmitted';
@@ -149,11 +152,13 @@ export async function readCountedData<Row>(
 
   const from = parseUtcMs(since);
   const to = until ? parseUtcMs(until) : Number.POSITIVE_INFINITY;
+  const beforeItsChange = await readChangesBySession(targetId);
   const isInWindow = (row: DataRow, start: number, created: number): boolean => {
-    const countsFrom = parseUtcMs(row.countsFrom);
-    return row.sessionId
-      ? countsFrom >= from && countsFrom <= to
-      : isManualEntryInWindow(start, created, from, to) && !spent?.has(row.observationId.toLowerCase());
+    if (!row.sessionId) {
+      return isManualEntryInWindow(start, created, from, to) && !spent?.has(row.observationId.toLowerCase());
+    }
+    const countsFrom = Math.min(parseUtcMs(row.countsFrom), beforeItsChange(row.sessionId));
+    return countsFrom >= from && countsFrom <= to;
   };
 
   const learnerZone = rows.find(({ zone }) => zone)?.zone;
@@ -173,6 +178,25 @@ export async function readCountedData<Row>(
     entries.set(id, { id, day, isManual, start, created, rows: [row] });
   }
   return { entries: [...entries.values()], minimumTrials: Math.max(1, rows[0]?.minimumTrials ?? 0) };
+}
+
+/**
+ * The last moment before the automatic change that a session caused. The session was used up by it, also when its start is
+ * corrected to a later time afterwards.
+ */
+async function readChangesBySession(targetId: string): Promise<(sessionId: string) => number> {
+  const changes = (await readLifecycleActivities(targetId)).filter(({ ruleId, time }) => ruleId && time);
+  const moments = new Map<string, number>();
+  return (sessionId) => {
+    const known = moments.get(sessionId);
+    if (known !== undefined) return known;
+    const caused = changes.find(({ id, ruleId }) =>
+      idsEqual(id, phaseChangeHistoryId(targetId, ruleId ?? '', sessionId)),
+    );
+    const moment = caused?.time ? caused.time - 1 : Number.POSITIVE_INFINITY;
+    moments.set(sessionId, moment);
+    return moment;
+  };
 }
 
 /**

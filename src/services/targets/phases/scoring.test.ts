@@ -103,6 +103,30 @@ describe('the scores of a target', () => {
     ]);
   });
 
+  it('of a session whose start is corrected later do not count again after the change that they caused', async () => {
+    const target = clinical.id('mia-trials');
+    await record('mia-trials', 5, 'yyy');
+    await clinical.put('kvt_goallifecycleactivity', {
+      id: phaseChangeHistoryId(target, 'rule', 'session-5'),
+      kvt_goal_id: target,
+      kvt_lifecyclestatus: 'Completed',
+      kvt_changedon: at(5, '10:00:01'),
+      kvt_phasechangecriteria_id: 'rule',
+      statecode: 'Active',
+    });
+    await clinical.rows(
+      'UPDATE kvt_encounterassignment SET kvt_periodstart = ? WHERE id = ?',
+      at(5, '10:10:00'),
+      'session-5',
+    );
+    const changedOn = '2030-06-05T10:00:01.000Z';
+    expect(await loadSessionScores(target, { since: changedOn })).toEqual([]);
+    // The change still tells what led to it.
+    expect(await loadSessionScores(target, { since, until: changedOn })).toMatchObject([
+      { sessionId: 'session-5' },
+    ]);
+  });
+
   it('tell the day where the session took place, also before the server has named its time zone', async () => {
     vi.stubEnv('TZ', 'America/Los_Angeles');
     await record('mia-trials', 4, 'yyy');
