@@ -6,7 +6,7 @@ import { collectPropertyConflicts } from './collectPropertyConflicts';
 import { differsForConflict, isComparableColumn, sameStoredValue } from './compareValues';
 import { isOptionSetConflictColumn, optionSetLabel } from './optionSetLabels';
 import { PropertyConflict } from './PropertyConflict';
-import { hasPropertyGroups } from './propertyGroups';
+import { columnsDecidedWith, hasPropertyGroups } from './propertyGroups';
 import { keyOf } from './rowFields';
 
 type Row = Readonly<Record<string, unknown>>;
@@ -54,22 +54,27 @@ function mergeByGroups(
     const key = keyOf(base, column);
     return key !== undefined && !differsForConflict(serverValue, optionSetLabel(column, base[key]));
   };
+  const dirty = dirtyFields && new Set([...dirtyFields].map((field) => field.toLowerCase()));
   const conflicts = collectPropertyConflicts(local, pulled).map(
     ({ propertyName, localValue, remoteValue }) => {
       const isOptionSet = isOptionSetConflictColumn(propertyName);
       const serverValue = isOptionSet ? optionSetLabel(propertyName, remoteValue) : remoteValue;
-      return new PropertyConflict({
+      const isPulled = keyOf(pulled, propertyName) !== undefined;
+      const conflict = new PropertyConflict({
         propertyName,
         localValue,
         remoteValue: serverValue,
-        isLocalChanged: !dirtyFields || dirtyFields.has(propertyName),
+        isLocalChanged: dirty?.has(propertyName.toLowerCase()) ?? true,
         isRemoteChanged:
           isOptionSet &&
           hasPropertyGroups(table) &&
-          keyOf(pulled, propertyName) !== undefined &&
+          isPulled &&
           differsForConflict(serverValue, localValue) &&
           !isSameAsBefore(propertyName, serverValue),
       });
+      const isUntouched = dirty && !columnsDecidedWith(table, propertyName).some((name) => dirty.has(name));
+      if (isUntouched && isPulled) conflict.takeRemote();
+      return conflict;
     },
   );
   applyPropertyGroups(table, conflicts);

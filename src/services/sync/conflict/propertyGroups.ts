@@ -42,3 +42,10 @@ export const propertyGroupsProvider: PropertyGroupsProvider = {
 };
 
 export const hasPropertyGroups = (table: string): boolean => Object.hasOwn(PROPERTY_GROUPS, table);
+
+/** The column's whole group, or the column alone; names in lower case. */
+export function columnsDecidedWith(table: string, column: string): readonly string[] {
+  const name = column.toLowerCase();
+  const group = PROPERTY_GROUPS[table]?.find(({ propertyNames }) => propertyNames.includes(name));
+  return group?.propertyNames ?? [name];
+}

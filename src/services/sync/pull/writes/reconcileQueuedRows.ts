@@ -3,14 +3,11 @@
 
 import { IN_ID_LIST, idList } from '../../../../database/base/idList';
 import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
-import type { SqlTransaction } from '../../../../database/base/types';
+import type { SqlRow, SqlTransaction } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { buildServerRowUpsert } from '../../../../database/tables/serverRowWriter';
-import {
-  findValueTextKey,
-  isValueTextOnlyObservationChange,
-  mergeValueTextConflict,
-} from '../../../../queries/observations/observationText';
+import { mergeValueTextConflict } from '../../../../queries/observations/observationText';
+import { serverRowToLocal } from '../../conflict/localForm';
 import { mergePulledRow } from '../../conflict/mergePulledRow';
 import { recordOf } from '../pullTypes';
 import { guardInProgressStatus, isInProgress } from './inProgressPullGuard';
@@ -67,19 +64,34 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
   );
   const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes);
   if (upsert) await tx.executeSql(upsert.sql, upsert.values);
+  if (!base) return;
 
-  if (!base || !isValueTextOnlyObservationChange(table, dirtyFields)) return;
-  const mergedText = mergeValueTextConflict({ tableName: table, dirtyFields, base }, local, pulled);
-  if (!mergedText) return;
-  await tx.executeSql(`UPDATE ${quoteIdentifier(table)} SET "kvtemr_valuetext" = ? WHERE id = ?`, [
-    mergedText.text,
-    id,
-  ]);
-  const textKey = findValueTextKey(pulled);
-  const nextBase = JSON.stringify({ kvtemr_valuetext: (textKey && pulled[textKey]) ?? null });
+  const server = await serverRowToLocal(table, pulled);
+  const taken = 'id' in base ? takenValues(server, await serverRowToLocal(table, merged), dirtyFields) : {};
+  const text = mergeValueTextConflict({ tableName: table, dirtyFields, base }, local, pulled);
+  if (text) {
+    await tx.executeSql(`UPDATE ${quoteIdentifier(table)} SET "kvtemr_valuetext" = ? WHERE id = ?`, [
+      text.text,
+      id,
+    ]);
+    taken.kvtemr_valuetext = server.kvtemr_valuetext ?? null;
+  }
   await tx.executeSql('UPDATE __pending_changes SET baseValues = ? WHERE tableName = ? AND recordId = ?', [
-    nextBase,
+    JSON.stringify({ ...base, ...taken }),
     table,
     id,
   ]);
+}
+
+/**
+ * What the local change builds on from now on: it has seen these values. Against the row as it was before, the push would
+ * take them for changes of this device, and bring them back when somebody else has changed them again.
+ */
+function takenValues(server: SqlRow, merged: SqlRow, dirtyFields: ReadonlySet<string> | null): SqlRow {
+  const kept = new Set(['id', 'version', ...[...(dirtyFields ?? [])].map((field) => field.toLowerCase())]);
+  return Object.fromEntries(
+    Object.entries(server).filter(
+      ([column, value]) => !kept.has(column.toLowerCase()) && merged[column] === value,
+    ),
+  );
 }
