@@ -175,6 +175,12 @@ export interface WebContentsEvents {
   destroyed: [];
 }
 
+export interface WindowOpenDetails {
+  url: string;
+  /** An ordinary window of the engine, from which the user gets anywhere; known once the window is there. */
+  hasAddressBar?: boolean;
+}
+
 export type WindowOpenHandlerResponse =
   { action: 'deny' } | { action: 'allow'; overrideBrowserWindowOptions?: BrowserWindowOptions };
 
@@ -197,7 +203,7 @@ export interface WebContents extends Emitter<WebContentsEvents> {
   send(channel: string, ...args: unknown[]): void;
   /** The same with message ports transferred along. */
   postMessage(channel: string, message: unknown, transfer?: MessagePortMain[]): void;
-  setWindowOpenHandler(handler: (details: { url: string }) => WindowOpenHandlerResponse): void;
+  setWindowOpenHandler(handler: (details: WindowOpenDetails) => WindowOpenHandlerResponse): void;
   printToPDF(options: PrintToPDFOptions): Promise<Uint8Array>;
   capturePage(): Promise<{ toPNG(): Buffer }>;
   undo(): void;

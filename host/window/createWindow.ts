@@ -7,12 +7,13 @@ import type {
   BrowserWindowConstructor,
   BrowserWindowOptions,
   MenuConstructor,
+  WebContents,
 } from '../framework/types';
 import type { HostEnvironment } from '../hostEnvironment';
 import { probePopup } from '../network/probePopup';
 import type { QuitFlushCoordinator } from '../quitFlush';
 import { installContextMenu } from './contextMenu';
-import { makeNavigationGuard, makeWindowOpenHandler } from './windowSecurity';
+import { makeNavigationGuard, makePopupOpenHandler, makeWindowOpenHandler } from './windowSecurity';
 
 export interface WindowOptions {
   BrowserWindow: BrowserWindowConstructor;
@@ -65,6 +66,15 @@ export function createWindow(options: WindowOptions): BrowserWindow {
     makeWindowOpenHandler({ auth0Domain: environment.AUTH0_DOMAIN, openExternal }),
   );
   webContents.on('did-create-window', (child, { url }) => probePopup(child, url));
+  guardPopups(webContents, openExternal);
   webContents.on('will-navigate', makeNavigationGuard({ isOwnOrigin: options.isOwnOrigin, openExternal }));
   return window;
+}
+
+/** Whatever a popup opens is a popup again. */
+function guardPopups(opener: WebContents, openExternal: WindowOptions['openExternal']): void {
+  opener.on('did-create-window', ({ webContents }) => {
+    webContents.setWindowOpenHandler(makePopupOpenHandler({ openExternal }));
+    guardPopups(webContents, openExternal);
+  });
 }

@@ -50,12 +50,14 @@ describe('a window that the page asks for', () => {
     [`https://${DOMAIN}:8443/`, 'browser'],
     ['https://example.com/', 'browser'],
     ['http://%', 'browser'],
-    ['blob:app://bundle/1', 'default'],
+    ['mailto:parent@example.com', 'browser'],
+    ['blob:app://bundle/1', 'nothing'],
+    ['chrome://settings', 'nothing'],
   ])('%s opens as %s', (url, expected) => {
     const openExternal = vi.fn();
     const decision = makeWindowOpenHandler({ auth0Domain: DOMAIN, openExternal })({ url });
     expect(openExternal.mock.calls).toEqual(expected === 'browser' ? [[url]] : []);
-    expect(decision.action).toBe(expected === 'browser' ? 'deny' : 'allow');
+    expect(decision.action).toBe(expected === 'popup' ? 'allow' : 'deny');
     const options = decision.action === 'allow' ? decision.overrideBrowserWindowOptions : undefined;
     expect(options !== undefined).toBe(expected === 'popup');
     // The popup is foreign: whatever the defaults are, it has no bridge script.

@@ -7,6 +7,7 @@ import type {
   BrowserWindowOptions,
   Session,
   WebContents,
+  WindowOpenDetails,
   WindowOpenHandlerResponse,
 } from '../framework/types';
 
@@ -19,6 +20,7 @@ const SIGN_IN_POPUP: BrowserWindowOptions = {
 const TENANT_SUFFIX = `.${settings.auth0PublicDomain}`;
 
 const WEB_ADDRESS = /^https?:\/\//;
+const MAIL_ADDRESS = /^mailto:/i;
 
 /** Scheme and host, also for the application's own scheme; '' for an address without a host. */
 export function originOf(url: string | null | undefined): string {
@@ -34,13 +36,17 @@ export function makeIsIdentityProviderRequest(auth0Domain: string): (url: string
   return (url) => auth0Domain !== '' && parse(url)?.host === auth0Domain;
 }
 
+/**
+ * For the application's page. Only the sign-in opens as a window of its own: any other would be an ordinary window of
+ * the browser engine, with an address bar, which stays open when the application locks.
+ */
 export function makeWindowOpenHandler({
   auth0Domain,
   openExternal,
 }: {
   auth0Domain: string;
   openExternal(url: string): void;
-}): (details: { url: string }) => WindowOpenHandlerResponse {
+}): (details: WindowOpenDetails) => WindowOpenHandlerResponse {
   return ({ url }) => {
     const host = parse(url)?.host ?? '';
     const isSignIn = host !== '' && (host === auth0Domain || host.endsWith(TENANT_SUFFIX));
@@ -48,11 +54,21 @@ export function makeWindowOpenHandler({
     if (url === 'about:blank' || isSignIn) {
       return { action: 'allow', overrideBrowserWindowOptions: SIGN_IN_POPUP };
     }
-    if (WEB_ADDRESS.test(url)) {
-      openExternal(url);
-      return { action: 'deny' };
-    }
-    return { action: 'allow' };
+    if (WEB_ADDRESS.test(url) || MAIL_ADDRESS.test(url)) openExternal(url);
+    return { action: 'deny' };
+  };
+}
+
+/** For the sign-in popup: its provider may open popups too, but a link, as to its terms, leaves the application. */
+export function makePopupOpenHandler({
+  openExternal,
+}: {
+  openExternal(url: string): void;
+}): (details: WindowOpenDetails) => WindowOpenHandlerResponse {
+  return ({ url, hasAddressBar }) => {
+    if (!hasAddressBar) return { action: 'allow', overrideBrowserWindowOptions: SIGN_IN_POPUP };
+    if (WEB_ADDRESS.test(url) || MAIL_ADDRESS.test(url)) openExternal(url);
+    return { action: 'deny' };
   };
 }
 

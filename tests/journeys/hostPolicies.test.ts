@@ -1,8 +1,11 @@
 // What the window lets its page do, and what it keeps from everybody else: where it may go, what it may
 // open and be granted, which servers it may call, and who gets to the bridges.
 
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { HostBridges } from '../../host/contract';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
@@ -12,10 +15,21 @@ let practice: PracticeServer;
 let app: DesktopApp;
 let refusing: Server;
 let refusingUrl: string;
+let systemDir: string;
+
+/** What the application has handed to the operating system to open. */
+function openedOutside(): string[] {
+  const record = join(systemDir, 'opened');
+  return existsSync(record) ? readFileSync(record, 'utf8').trim().split('\n') : [];
+}
 
 beforeAll(async () => {
   practice = await startPracticeServer({ port: 0 });
-  app = await launchDesktopApp({ practiceServer: practice });
+  systemDir = mkdtempSync(join(tmpdir(), 'vima-system-'));
+  const opener = `#!/bin/sh\necho "$1" >> "${systemDir}/opened"\n`;
+  writeFileSync(join(systemDir, 'xdg-open'), opener, { mode: 0o755 });
+  const env = { PATH: systemDir + delimiter + process.env.PATH };
+  app = await launchDesktopApp({ practiceServer: practice, env });
   // Like the maker's servers: no cross-origin headers, and preflights refused.
   refusing = createServer((request, response) => {
     response.writeHead(request.method === 'OPTIONS' ? 400 : 200).end('answered');
@@ -28,12 +42,18 @@ afterAll(async () => {
   refusing?.close();
   await app?.close();
   await practice?.stop();
+  rmSync(systemDir, { recursive: true, force: true });
 });
 
 test('the page stays where it is when a foreign address is followed or opened', async () => {
   const { page } = app;
   const address = page.url();
-  const opened = await page.evaluate(async (url) => {
+  // Before the links: they would use up the click that the engine asks for.
+  const outside = ['https://example.com/opened', 'mailto:parent@example.com'];
+  for (const url of outside) expect(await page.evaluate((given) => window.open(given), url)).toBeNull();
+  await expect.poll(openedOutside).toEqual(outside);
+
+  await page.evaluate(async (url) => {
     const foreign = [
       `${url}followed`,
       // The path that a new window starts on, at somebody else's place.
@@ -50,9 +70,7 @@ test('the page stays where it is when a foreign address is followed or opened', 
       link.dispatchEvent(new MouseEvent('auxclick', { button: 1, bubbles: true, cancelable: true }));
       await new Promise((done) => setTimeout(done, 200));
     }
-    return window.open('https://example.com/opened') === null;
   }, refusingUrl);
-  expect(opened).toBe(true);
   expect(await page.evaluate(() => location.href)).toBe(address);
   expect(app.browser.contexts()[0]?.pages()).toHaveLength(1);
 });
@@ -97,18 +115,20 @@ test('the sign-in popup reaches its opener but neither the bridges nor the locat
   expect(await popup.evaluate(seen)).toEqual(['denied', true, false]);
   expect(await page.evaluate(seen)).toEqual(['granted', false, true]);
 
-  // Such as the provider's terms.
-  const linked = page.context().waitForEvent('page');
+  // A popup of the provider's own stays; its terms would come with an address bar, which leads anywhere.
+  const second = popup.waitForEvent('popup');
+  await popup.evaluate((url) => void window.open(url, 'second', 'width=300,height=300'), refusingUrl);
+  await (await second).waitForURL(refusingUrl);
   await popup.evaluate((url) => {
     const link = document.createElement('a');
-    Object.assign(link, { href: url, target: '_blank' });
+    Object.assign(link, { href: `${url}terms`, target: '_blank' });
     document.body.append(link);
     link.click();
   }, refusingUrl);
-  const terms = await linked;
-  await terms.waitForURL(refusingUrl);
-  await terms.close();
+  await expect.poll(openedOutside).toContain(`${refusingUrl}terms`);
+  await expect.poll(() => page.context().pages()).toHaveLength(3);
   await popup.close();
+  await expect.poll(() => page.context().pages()).toHaveLength(1);
   await app.waitFor('line of the closed popup', () => app.output().includes('popup closed'));
   expect(app.output()).toContain('popup navigated https://localhost:8443/authorize http=');
   expect(app.output()).not.toContain('secret');

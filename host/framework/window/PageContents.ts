@@ -272,8 +272,10 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     if (this.gone) return;
     if (method === 'Fetch.requestPaused') handlePausedRequest(page.interception, params);
     else if (method === 'Page.javascriptDialogOpening') this.answerUnloadQuestion(page, params.type);
-    else if (method === 'Page.windowOpen') this.windowOpens.openedUrl = params.url;
-    else if (method === 'Runtime.consoleAPICalled') this.onConsole(params);
+    else if (method === 'Page.windowOpen') {
+      const { url, windowFeatures } = params;
+      this.windowOpens.opened = { url, hasAddressBar: windowFeatures.includes('toolbar') };
+    } else if (method === 'Runtime.consoleAPICalled') this.onConsole(params);
     else if (method.startsWith('Runtime.')) page.channel.onEvent(method, params);
     else {
       page.loads.onEvent(method, params);
