@@ -34,6 +34,7 @@ export interface PageOwner {
 }
 
 const CLOSE_TIMEOUT_MS = 5000;
+const DEVELOPER_TOOLS = 'devtools://';
 
 export class BrowserEngine {
   private connecting: Promise<ProtocolConnection> | null = null;
@@ -45,6 +46,11 @@ export class BrowserEngine {
   owner: PageOwner | null = null;
   /** Why the profile's storage takes no data in this run. */
   obstacle: string | null = null;
+  /**
+   * Tools opened on any page, a foreign one or a frame too, lead to every other page of the engine. So they are closed
+   * themselves, however they came: no refused key keeps them away.
+   */
+  refusesDeveloperTools = false;
 
   constructor(
     private readonly profileDir: () => string,
@@ -138,7 +144,11 @@ export class BrowserEngine {
   private onTargetEvent(connection: ProtocolConnection, method: string, params: ProtocolObject): void {
     if (method === 'Target.attachedToTarget') this.onAttached(connection, params);
     else if (method === 'Target.detachedFromTarget') this.sessions.delete(params.sessionId);
-    else if (method === 'Target.targetDestroyed') this.owner?.onPageGone(params.targetId);
+    else if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged') {
+      const { targetId, url } = params.targetInfo;
+      if (!this.refusesDeveloperTools || !url.startsWith(DEVELOPER_TOOLS)) return;
+      connection.send('Target.closeTarget', { targetId }).catch(ignoreGonePage);
+    } else if (method === 'Target.targetDestroyed') this.owner?.onPageGone(params.targetId);
     else if (method === 'Target.targetCrashed') {
       this.owner?.onPageCrashed(params.targetId, params.status, params.errorCode);
     }

@@ -50,6 +50,7 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     super();
     const { webPreferences = {} } = options;
     this.engine = options.show === false ? hiddenEngine : engine;
+    if (webPreferences.devTools === false) this.engine.refusesDeveloperTools = true;
     const pageSession = webPreferences.partition
       ? session.fromPartition(webPreferences.partition)
       : session.defaultSession;

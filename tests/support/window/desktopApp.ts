@@ -18,6 +18,8 @@ export interface DesktopAppOptions {
   /** Taken over from an earlier run; removed by whoever made it. */
   userDataDir?: string;
   env?: Record<string, string>;
+  /** Folder of another build than the one that `VIMA_DIST` names, or dist/. */
+  build?: string;
 }
 
 /** The application's process on a display, before anybody has looked at its window. */
@@ -73,13 +75,13 @@ async function connect(host: RunningHost): Promise<Omit<DesktopApp, keyof Runnin
   };
 }
 
-/** The host as the command line starts it. `VIMA_DIST` names another build than dist/. */
+/** The host as the command line starts it. */
 export async function startHost(options: DesktopAppOptions = {}): Promise<RunningHost> {
   const userDataDir = options.userDataDir ?? mkdtempSync(join(tmpdir(), 'vima-'));
   const display = await openDisplay();
   const portFile = join(userDataDir, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
-  const main = resolve(ROOT, process.env.VIMA_DIST ?? 'dist', 'host', 'main.js');
+  const main = resolve(ROOT, options.build ?? process.env.VIMA_DIST ?? 'dist', 'host', 'main.js');
   const spawnHost = () =>
     spawn(process.execPath, [main, `--user-data-dir=${userDataDir}`], {
       cwd: ROOT,

@@ -1,0 +1,47 @@
+// What only the build for customers does. It lets no test driver in, so the browser engine is started with a
+// debugging port of its own.
+
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findBrowser } from '../../host/framework/engine/findBrowser.mjs';
+import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
+
+const ROOT = resolve(import.meta.dirname, '../..');
+
+let build: string;
+let app: DesktopApp;
+
+beforeAll(async () => {
+  build = mkdtempSync(join(ROOT, '.cache', 'installed-'));
+  execFileSync(process.execPath, ['scripts/build.mjs', '--packaged', '--host-only', '--out', build], {
+    cwd: ROOT,
+    env: { ...process.env, VIMA_SETTINGS: 'practice-server/settings.practice.json' },
+  });
+  symlinkSync(resolve(ROOT, process.env.VIMA_DIST ?? 'dist', 'web'), join(build, 'web'));
+  const browser = join(build, 'browser');
+  const script = `#!/bin/sh\nexec "${findBrowser()}" "$@" --remote-debugging-port=0\n`;
+  writeFileSync(browser, script, { mode: 0o755 });
+  app = await launchDesktopApp({ build, env: { VIMA_BROWSER: browser } });
+});
+
+afterAll(async () => {
+  await app?.close();
+  rmSync(build, { recursive: true, force: true });
+});
+
+test('no page keeps developer tools open, since they would reach the keys of the locked application', async () => {
+  const opening = app.page.waitForEvent('popup');
+  await app.page.evaluate(() => void window.open('about:blank', 'sign-in', 'width=400,height=600'));
+  await opening;
+  const session = await app.browser.newBrowserCDPSession();
+  const pages = async () => (await session.send('Target.getTargets')).targetInfos;
+  for (const { targetId: inspected } of await pages()) {
+    // Newer than the driver's list of commands.
+    const open = 'Target.openDevTools' as 'Target.activateTarget';
+    const tools = (await session.send(open, { targetId: inspected })) as unknown as { targetId: string };
+    const isOpen = async () => (await pages()).some(({ targetId }) => targetId === tools.targetId);
+    await expect.poll(isOpen, { timeout: 20_000 }).toBe(false);
+  }
+});
