@@ -1,7 +1,7 @@
 // A form row for a small whole number: typed on the desktop, or picked from the list of its range.
 import { useMemo } from 'react';
 import type { ThemePalette } from '../../ground/theme/themeTokens';
-import { clampTypedInteger } from '../../shared/text/typedText';
+import { roundTypedNumber } from '../../shared/text/typedText';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { DrumPicker } from '../pickers/DrumPicker';
 import type { PickerOption } from '../pickers/DrumPickerWheel';
@@ -36,7 +36,7 @@ export function NumberStepper(props: NumberStepperProps) {
     props.onToggle();
   };
   const acceptTyped = (text: string) => {
-    const typed = clampTypedInteger(text, min, max);
+    const typed = roundTypedNumber(text, min, max);
     if (typed !== null) onChange(typed);
   };
   return (

@@ -1,9 +1,9 @@
-// The desktop form of a picker row: the value is an input, with its range beside it while typing and a note when a
-// typed number had to be brought into that range.
+// The desktop form of a picker row: the value is an input, with its range beside it while typing and a note when another
+// number was taken than the typed one.
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { borderRadius, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
-import { clampTypedInteger } from '../../shared/text/typedText';
+import { roundTypedNumber } from '../../shared/text/typedText';
 import { Touchable } from '../buttons/Touchable';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { useTypedDraft } from '../hooks/useTypedDraft';
@@ -99,9 +99,8 @@ function clampNoteFor(
   draft: string,
   { min, max }: { readonly min: number; readonly max: number },
 ): string | null {
-  const digits = draft.replace(/[^0-9]/g, '');
-  const kept = clampTypedInteger(draft, min, max);
-  return kept === null || kept === Number(digits) ? null : `${digits} → ${kept}`;
+  const kept = roundTypedNumber(draft, min, max);
+  return kept === null || kept === Number(draft) ? null : `${draft.trim()} → ${kept}`;
 }
 
 interface RangeHintProps {

@@ -6,6 +6,17 @@ export function clampTypedInteger(text: string, min: number, max: number): numbe
   return digits ? Math.min(max, Math.max(min, Number(digits))) : null;
 }
 
+/** As `clampTypedInteger`, for what people copy from paper: "66.7" is 67, and not 667. */
+export function roundTypedNumber(text: string, min: number, max: number): number | null {
+  const [whole = '', decimals = ''] = text.replace(THOUSANDS_COMMA, '').split(/[.,]/);
+  const hasDecimals = /^\d/.test(decimals);
+  const digits = whole.replace(/\D/g, '') || (hasDecimals ? '0' : '');
+  if (!digits) return null;
+  return clampTypedInteger(String(Number(digits) + (/^[5-9]/.test(decimals) ? 1 : 0)), min, max);
+}
+
+const THOUSANDS_COMMA = /,(?=\d{3}(?!\d))/g;
+
 export function capitalizeFirst(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
