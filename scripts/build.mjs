@@ -1,8 +1,9 @@
 // `npm run build`: bundles the host with esbuild and the interface with Vite into dist/.
 // --out DIR      another directory
 // --host-only    leaves the interface as it was built last
-// --packaged     the build that the installer's package is made from
-// VIMA_SETTINGS  file with the settings of a real environment; without it the build uses the practice server
+// --packaged     the build that the installer's package is made from: without developer tools and test drivers
+// VIMA_SETTINGS  file with the settings of a real environment, whose build is always a packaged one; without it
+//                the build uses the practice server
 
 import { readFileSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -19,11 +20,13 @@ const { values } = parseArgs({
   },
 });
 const outdir = resolve(values.out);
-const settingsFile =
-  process.env.VIMA_SETTINGS || (values.packaged ? null : 'practice-server/settings.practice.json');
+const realSettings = process.env.VIMA_SETTINGS;
+// With developer tools, anybody at the locked window could read the learners of real people.
+const isPackaged = values.packaged || Boolean(realSettings);
+const settingsFile = realSettings || (isPackaged ? null : 'practice-server/settings.practice.json');
 const define = {
   __SETTINGS_OVERRIDES__: settingsFile ? readFileSync(settingsFile, 'utf8') : '{}',
-  __PACKAGED__: String(values.packaged),
+  __PACKAGED__: String(isPackaged),
 };
 
 const hostDir = join(outdir, 'host');

@@ -42,9 +42,9 @@ if (usesPractice) await startPracticeServer();
 if (!hasDisplay()) {
   env.DISPLAY = await startVirtualDisplay();
   env.VIMA_PICTURE = PICTURE;
-  console.log(
-    `This machine has no display: the window runs on a virtual one, and its picture goes to ${PICTURE}.`,
-  );
+  // Of real people's data no picture is taken.
+  const picture = usesPractice ? `, and its picture goes to ${PICTURE}` : '';
+  console.log(`This machine has no display: the window runs on a virtual one${picture}.`);
 }
 
 const args = usesPractice ? ['--user-data-dir=.cache/practice/user-data'] : [];

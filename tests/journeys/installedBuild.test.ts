@@ -1,5 +1,5 @@
-// What only the build for customers does. It lets no test driver in, so the browser engine is started with a
-// debugging port of its own.
+// What only a build for real people's data does; one with settings of its own always is. It lets no test driver in,
+// so the browser engine is started with a debugging port of its own.
 
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
@@ -15,7 +15,7 @@ let app: DesktopApp;
 
 beforeAll(async () => {
   build = mkdtempSync(join(ROOT, '.cache', 'installed-'));
-  execFileSync(process.execPath, ['scripts/build.mjs', '--packaged', '--host-only', '--out', build], {
+  execFileSync(process.execPath, ['scripts/build.mjs', '--host-only', '--out', build], {
     cwd: ROOT,
     env: { ...process.env, VIMA_SETTINGS: 'practice-server/settings.practice.json' },
   });
