@@ -73,7 +73,7 @@ async function openSession(engineerEmail: string, targetEmail: string): Promise<
 
   const session = await startSupportSession(jwt, targetEmail);
   store.start({ sessionId: session.sessionId, targetEmail: session.targetEmail, engineerEmail });
-  const envs = await envDiscoveryService.discoverStreaming(jwt);
+  const envs = await envDiscoveryService.discoverStreaming(jwt, undefined, { ofCustomer: true });
   log.info(`support discovery returned ${envs.length} environment(s)`);
   if (envs.length > 0) {
     store.setTargetEnvs(envs);

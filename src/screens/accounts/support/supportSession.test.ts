@@ -69,14 +69,14 @@ it('never opens over a customer’s data that may hold unsynced work', async () 
 });
 
 /** The engineer, whose own account is open, opens the customer's environment. */
-async function openCustomer(own: string) {
+async function openCustomer(own: string, customer = CLINICIAN) {
   const support = await supportStore();
   support().setEligible(true, { identity: ENGINEER, accountKey: own });
-  expect(await start(CLINICIAN)).toBeNull();
+  expect(await start(customer)).toBeNull();
   const { openSupportAccount } = await import('./openSupportAccount');
   const [env] = support().targetEnvs;
   if (!env) throw new Error('The customer has no environment');
-  expect(await openSupportAccount(env, CLINICIAN)).toBe(true);
+  expect(await openSupportAccount(env, customer)).toBe(true);
   return support;
 }
 
@@ -147,6 +147,23 @@ it.each(['its end', 'the next start'])(
     expect(storedAbout('clinician')).toEqual([]);
     await window.open(own);
     await openCustomer(own);
+  },
+);
+
+it.each([ENGINEER, 'supervisor@practice.example'])(
+  'lists their own environments when %s signs in during a session',
+  async (person) => {
+    await openCustomer(await openOwnAccount(), 'traveler@practice.example');
+    window.state().lock('background-timeout');
+    window.state().signInWithPasswordFromLock();
+    signIn.as = person;
+    // To the question whether the device is handed over.
+    window.answers.push('Continue');
+    expect(await window.state().loginWithAuth0()).toBe(true);
+    const offered = window.envPicker
+      .getState()
+      .discoveredEnvs.filter(({ authEmail }) => authEmail === person);
+    expect(offered.map(({ env }) => env.name)).toEqual(['North Practice']);
   },
 );
 

@@ -26,7 +26,7 @@ async function startSession(targetEmail: string) {
   expect(priorIdentity).toBe(ENGINEER);
   const { sessionId } = await startSupportSession(jwt, targetEmail);
   support().start({ sessionId, targetEmail, engineerEmail: ENGINEER });
-  const [env] = await envDiscoveryService.discoverStreaming(jwt, () => undefined);
+  const [env] = await envDiscoveryService.discoverStreaming(jwt, undefined, { ofCustomer: true });
   if (!env) throw new Error('The customer has no environment');
   const { setSupportOpenInProgress } = await import('../records/supportSession');
   setSupportOpenInProgress(true);

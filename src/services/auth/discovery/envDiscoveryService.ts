@@ -31,12 +31,17 @@ export class NoVerifiedEmailError extends Error {
 
 export type EnvListener = (env: DiscoveredEnv) => void;
 
+export interface DiscoveryOptions {
+  /** Asks for the environments of the support session's customer, not for the signed-in person's own. */
+  ofCustomer?: boolean;
+}
+
 const log = logger.child('DiscoverEnvs');
 
 export const envDiscoveryService = {
   streamDiscoverableEnvs,
 
-  async discover(token: string): Promise<DiscoveredEnv[]> {
+  async discover(token: string, { ofCustomer = false }: DiscoveryOptions = {}): Promise<DiscoveredEnv[]> {
     if (DEV_STATIC_ENV) {
       log.info('discover-envs bypassed via DEV_STATIC_ENV (dev only)');
       return [DEV_STATIC_ENV];
@@ -44,7 +49,7 @@ export const envDiscoveryService = {
     const url = discoveryUrl();
     try {
       const { data } = await axios.get<unknown>(url, {
-        headers: bearerHeaders(token),
+        headers: bearerHeaders(token, { omitSupportSession: !ofCustomer }),
         timeout: REQUEST_TIMEOUT_MS,
       });
       const rows: Partial<DiscoveredEnv>[] = Array.isArray(data) ? data : [];
@@ -59,21 +64,29 @@ export const envDiscoveryService = {
   },
 
   /** Calls the listener once for each environment, as early as the platform allows. */
-  async discoverStreaming(token: string, onEnv: EnvListener = () => undefined): Promise<DiscoveredEnv[]> {
+  async discoverStreaming(
+    token: string,
+    onEnv: EnvListener = () => undefined,
+    options: DiscoveryOptions = {},
+  ): Promise<DiscoveredEnv[]> {
     // The page's requests hand out an answer only when it has ended.
-    if (DEV_STATIC_ENV || Platform.OS === 'web') return discoverBuffered(token, onEnv);
+    if (DEV_STATIC_ENV || Platform.OS === 'web') return discoverBuffered(token, onEnv, options);
     const url = discoveryUrl();
     try {
-      return await streamDiscoverableEnvs(url, token, onEnv);
+      return await streamDiscoverableEnvs(url, token, onEnv, options.ofCustomer);
     } catch (error) {
       log.note(`discover-envs stream failed; falling back to buffered fetch: ${errorMessage(error)}`);
-      return discoverBuffered(token, onEnv);
+      return discoverBuffered(token, onEnv, options);
     }
   },
 };
 
-async function discoverBuffered(token: string, onEnv: EnvListener): Promise<DiscoveredEnv[]> {
-  const environments = await envDiscoveryService.discover(token);
+async function discoverBuffered(
+  token: string,
+  onEnv: EnvListener,
+  options: DiscoveryOptions,
+): Promise<DiscoveredEnv[]> {
+  const environments = await envDiscoveryService.discover(token, options);
   for (const environment of environments) onEnv(environment);
   return environments;
 }

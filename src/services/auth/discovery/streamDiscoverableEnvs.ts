@@ -20,6 +20,7 @@ export async function streamDiscoverableEnvs(
   url: string,
   token: string,
   onEnv: (env: DiscoveredEnv) => void,
+  ofCustomer = false,
 ): Promise<DiscoveredEnv[]> {
   const startMs = Date.now();
   const environments: DiscoveredEnv[] = [];
@@ -47,7 +48,10 @@ export async function streamDiscoverableEnvs(
   };
 
   try {
-    const headers = { ...bearerHeaders(token), Accept: 'application/x-ndjson' };
+    const headers = {
+      ...bearerHeaders(token, { omitSupportSession: !ofCustomer }),
+      Accept: 'application/x-ndjson',
+    };
     await ndjsonStream({ url, headers, timeoutMs: STREAM_TIMEOUT_MS, onLine: readLine });
   } catch (error) {
     if (environments.length === 0) throw error;
