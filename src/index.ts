@@ -8,6 +8,7 @@ import './e2e/registerSeeding';
 import './queries/clinicalQueryMixin';
 import './queries/queryMixin';
 import { startPhaseProgressionTriggers } from './services/targets/phaseProgressionTriggers';
+import { startRestoringPhases } from './services/targets/phases/restoreNewestPhase';
 import './startup/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
 import { ignoreStrayPresses } from './startup/ignoreStrayPresses';
@@ -20,6 +21,7 @@ import './stores/frameResets';
 const APP_KEY = 'BrevanVima';
 
 startPhaseProgressionTriggers();
+startRestoringPhases();
 initErrorReporting();
 startAppearanceSync();
 Alert.alert = queueAlert as typeof Alert.alert;

@@ -42,3 +42,21 @@ export async function readLifecycleActivities(targetId: string): Promise<Lifecyc
     status: optionLabel(status, LIFECYCLE_STATUS_OPTIONS) || 'Planned',
   }));
 }
+
+/**
+ * The phase in which the target is: that of its newest activity. Its own row only tells it while there is no activity, for
+ * of two devices that change it at once the one that is synced first keeps the row. Null for an unknown target.
+ */
+export async function readPhaseInForce(
+  targetId: string,
+): Promise<Pick<LifecycleActivity, 'status' | 'achievementStatusId'> | null> {
+  const [newest] = await readLifecycleActivities(targetId);
+  const [target] = await databaseService.executeSql<Pick<ActivityRow, 'status' | 'achievementStatusId'>>(
+    `SELECT kvtemr_lifecyclestatus AS status, kvtemr_achievementstatus_id AS achievementStatusId
+     FROM msemr_goal WHERE id ${IN_ID_LIST}`,
+    [idInAnyCase(targetId)],
+  );
+  if (!target) return null;
+  const { status, achievementStatusId } = newest ?? target;
+  return { status: optionLabel(status, LIFECYCLE_STATUS_OPTIONS) ?? '', achievementStatusId };
+}

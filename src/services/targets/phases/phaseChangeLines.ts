@@ -11,11 +11,12 @@ import { LIFECYCLE_STATUS_OPTIONS } from '../../../database/tables/optionSetMaps
 import { sqlNow } from '../../../queries/queuedWrites';
 import { normalizeEtag } from '../../../shared/ids/entityTags';
 import { GOAL_STATUS_OPTIONS } from '../../../shared/targets/goalStatus';
-import { codeOfLabel, optionLabel } from '../../../shared/text/optionLabels';
+import { codeOfLabel } from '../../../shared/text/optionLabels';
 import type { PushResult } from '../../http/pushLines';
 import { rowVersionFromEtag } from '../../sync/push/platform/brevanPushRoute';
 import type { AutomaticStepChange } from '../steps/evaluateStepRules';
 import type { AutomaticPhaseChange } from './evaluatePhaseRules';
+import { readPhaseInForce } from './lifecycleActivities';
 import type { PendingPhaseChange, UpsertLine } from './pendingPhaseChanges';
 
 const TARGET_TABLE = 'msemr_goal';
@@ -44,11 +45,10 @@ export async function phaseChangeRecord(change: AutomaticPhaseChange): Promise<P
 /** The target stays in its phase, which the activity repeats; null when it has none. */
 export async function stepChangeRecord(change: AutomaticStepChange): Promise<PendingPhaseChange | null> {
   const chainingRow = await readRow(CHAINING_TABLE, change.chainingRowId);
-  const target = await readRow(TARGET_TABLE, change.targetId);
-  const label = optionLabel(target?.kvtemr_lifecyclestatus as string | null, LIFECYCLE_STATUS_OPTIONS);
-  const status = codeOfLabel(label, LIFECYCLE_STATUS_OPTIONS);
+  const phase = await readPhaseInForce(change.targetId);
+  const status = codeOfLabel(phase?.status, LIFECYCLE_STATUS_OPTIONS);
   if (status === undefined) return null;
-  const achievementStatusId = (target?.kvtemr_achievementstatus_id as string | null) || null;
+  const achievementStatusId = phase?.achievementStatusId || null;
   return {
     id: change.historyRowId,
     targetId: change.targetId,

@@ -108,6 +108,15 @@ it('a change of steps keeps the phase, and the number that the user is changing'
   });
 });
 
+it('a change of steps repeats the phase that counts, whatever the row of the target kept', async () => {
+  const targetId = stepChange.targetId;
+  await window.databaseService.updateRecord('msemr_goal', targetId, { kvtemr_lifecyclestatus: 'OnHold' });
+  await push.applyStepChange(stepChange);
+  expect(await window.local('kvt_goallifecycleactivity', stepChange.historyRowId)).toMatchObject({
+    kvt_lifecyclestatus: 'Active',
+  });
+});
+
 describe('the server', () => {
   it.each([
     ['conflict', { conflict: true }, {}],
