@@ -68,6 +68,17 @@ it('never opens over a customer’s data that may hold unsynced work', async () 
   expect(window.state().userEmail).toBe(CLINICIAN);
 });
 
+it('leaves nobody in the credential slot who is not the engineer that was asked for', async () => {
+  signIn.as = CLINICIAN;
+  const [clinicians] = await window.addAccountsOf(CLINICIAN);
+  await window.open(clinicians);
+  const support = await supportStore();
+  support().setEligible(true, { identity: ENGINEER, accountKey: 'engineer' });
+  signIn.as = 'supervisor@practice.example';
+  expect(await start(CLINICIAN)).toBe(`Sign in as ${ENGINEER} on this device to start a support session.`);
+  expect(await window.auth0Service.getSessionCredentials()).toBeNull();
+});
+
 /** The engineer, whose own account is open, opens the customer's environment. */
 async function openCustomer(own: string, customer = CLINICIAN) {
   const support = await supportStore();

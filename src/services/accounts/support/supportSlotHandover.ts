@@ -58,13 +58,17 @@ export async function activateSupportIdentity(
   await publishOutgoing(slot, 'could not refresh the outgoing stash (continuing)');
   if (!isDesktopWindow()) throw new SupportIdentityUnavailable(identity);
   const priorAccountKey = await priorAccountKeyFor(holder);
-  const jwt = await signInAs(engineer, identity);
+  const jwt = await signInAs(engineer, identity, () => restoreIdentityAfterSupport(holder, priorAccountKey));
   await secureStorage.set(AUTH_TOKEN, jwt);
   log.info('support access: the eligible engineer signed in for the session');
   return { jwt, priorIdentity: holder, priorAccountKey };
 }
 
-async function signInAs(engineer: string, identity: string): Promise<string> {
+async function signInAs(
+  engineer: string,
+  identity: string,
+  handSlotBack: () => Promise<void>,
+): Promise<string> {
   let credentials: SessionCredentials;
   try {
     credentials = await auth0Service.login({ forceFreshLogin: true, loginHint: identity });
@@ -74,6 +78,7 @@ async function signInAs(engineer: string, identity: string): Promise<string> {
   }
   if (normalizeEmail(credentials.email) !== engineer) {
     log.warn('support access: somebody other than the eligible engineer signed in — not starting');
+    await handSlotBack();
     throw new SupportIdentityUnavailable(identity);
   }
   const jwt = (await auth0Service.getAccessToken()) ?? credentials.accessToken;
