@@ -4,6 +4,11 @@
 export interface OwedRepull {
   table: string;
   awaitedColumn: string | null;
+  /**
+   * The re-pull shows which configuration never reached the server. Entries of earlier versions don't say whether theirs has
+   * to.
+   */
+  repairsConfig?: boolean;
 }
 
 export interface OwedRepulls {

@@ -6,6 +6,7 @@ import { envKey } from '../../ground/environment/accountStorageNames';
 import { logger } from '../../ground/logger/logger';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { databaseCollaborator } from '../base/databaseCollaborators';
+import type { OwedRepull } from '../base/owedRepulls';
 
 const GOAL_TABLES = ['msemr_goal', 'kvtemr_goaltarget'];
 
@@ -17,13 +18,13 @@ export async function enrolStrandedConfigRepair(): Promise<void> {
     const enrolled = envKey(STORAGE_KEYS.STRANDED_CONFIG_REPAIR_ENROLLED);
     if ((await preferencesStorage.earlyGetString(enrolled)) === 'true') return;
     const { oweFullRepull } = databaseCollaborator('owedRepulls');
-    const missing = await missingGoalTables();
+    const missing = await missingRepairs();
     if (!missing) {
       log.note('stranded-configuration repair: the owed set is unreadable — retrying next open');
       return;
     }
-    await oweFullRepull(missing.map((table) => ({ table, awaitedColumn: null })));
-    if ((await missingGoalTables())?.length !== 0) {
+    await oweFullRepull(missing);
+    if ((await missingRepairs())?.length !== 0) {
       log.note('stranded-configuration repair: the re-pull enrolment did not persist — retrying next open');
       return;
     }
@@ -34,8 +35,16 @@ export async function enrolStrandedConfigRepair(): Promise<void> {
   }
 }
 
-/** Null when the owed set can't be read. */
-async function missingGoalTables(): Promise<string[] | null> {
+/** A table that is owed for another reason as well is pulled once for both. Null when the owed set can't be read. */
+async function missingRepairs(): Promise<OwedRepull[] | null> {
   const owed = await databaseCollaborator('owedRepulls').readOwedFullRepulls();
-  return owed && GOAL_TABLES.filter((table) => !owed.some((entry) => entry.table === table));
+  if (!owed) return null;
+  const missing = GOAL_TABLES.filter(
+    (table) => !owed.some((entry) => entry.table === table && entry.repairsConfig !== false),
+  );
+  return missing.map((table) => ({
+    table,
+    awaitedColumn: owed.find((entry) => entry.table === table)?.awaitedColumn ?? null,
+    repairsConfig: true,
+  }));
 }

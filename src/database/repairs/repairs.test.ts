@@ -187,11 +187,17 @@ describe('the repair of stranded configuration', () => {
     await enrolStrandedConfigRepair();
     expect(owed).toEqual([
       { table: 'msemr_goal', awaitedColumn: 'x' },
-      { table: 'kvtemr_goaltarget', awaitedColumn: null },
+      { table: 'kvtemr_goaltarget', awaitedColumn: null, repairsConfig: true },
     ]);
     owed = [];
     await enrolStrandedConfigRepair();
     expect(owed).toEqual([]);
+  });
+
+  it('joins a re-pull that is owed for another reason', async () => {
+    owed = [{ table: 'msemr_goal', awaitedColumn: 'x', repairsConfig: false }];
+    await enrolStrandedConfigRepair();
+    expect(owed).toContainEqual({ table: 'msemr_goal', awaitedColumn: 'x', repairsConfig: true });
   });
 
   it('tries again at the next open when the owed set was not stored or can not be read', async () => {

@@ -71,7 +71,8 @@ const ASSIGNMENT_TRAVEL_COLUMNS: ColumnsByTable = {
   ]),
 };
 
-const BREVAN_PUSH_ONLY_COLUMNS: ColumnsByTable = {
+/** Only the platform push knows these columns. */
+export const BREVAN_PUSH_ONLY_COLUMNS: ColumnsByTable = {
   kvt_goaltargetobservation: new Set(['kvt_promptlevel_id']),
   kvt_phasechangecriteria: new Set(['kvt_scoreused', 'kvt_promptreset']),
   kvt_goallifecycleactivity: new Set(['kvt_stepstaught']),
@@ -94,7 +95,6 @@ export const isEncounterPeriodColumn = (table: MaybeName, column: string, isCrea
 export const isAssignmentTravelColumn = (table: MaybeName, column: string): boolean =>
   has(ASSIGNMENT_TRAVEL_COLUMNS, table, column.toLowerCase());
 
-/** Only the platform push knows these columns. */
 export const isBrevanPushOnlyColumn = (table: MaybeName, column: string): boolean =>
   has(BREVAN_PUSH_ONLY_COLUMNS, table, column);
 

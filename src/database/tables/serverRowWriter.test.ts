@@ -70,31 +70,22 @@ it('matches keys in any case, takes the version of the ETag, and drops what has 
   ).toBeNull();
 });
 
-it('keeps a stored value over a null, except where a null means that the value is gone', async () => {
-  await write('msemr_observation', {
-    id: '1',
-    kvtemr_valuetext: 'note',
-    kvtemr_valueinteger: 60,
-    msemr_comment: 'c',
-  });
-  const row = await write('msemr_observation', {
-    id: '1',
-    kvtemr_valuetext: null,
-    kvtemr_valueinteger: null,
-  });
-  expect(row).toMatchObject({ kvtemr_valuetext: 'note', kvtemr_valueinteger: null, msemr_comment: 'c' });
-  expect(await write('msemr_observation', { id: '1' })).toEqual(row);
-
-  await write('kvtemr_goaltarget', { id: '1', kvtemr_detailinteger: 2, kvtemr_detailquantity: 3 });
-  const allTaught = { id: '1', kvtemr_detailinteger: null, kvtemr_detailquantity: null };
-  expect(await write('kvtemr_goaltarget', allTaught)).toMatchObject({
-    ...allTaught,
-    kvtemr_detailinteger: 2,
-  });
-
-  await write('kvt_encounterassignment', { id: '1', kvt_cancellationreason: 117540006 });
-  const broughtBack = { id: '1', kvt_cancellationreason: null };
-  expect(await write('kvt_encounterassignment', broughtBack)).toMatchObject(broughtBack);
+it('empties what the server sends as null, but neither what it leaves out nor what the caller keeps', async () => {
+  const full = { id: '1', kvt_instructions: 'Wave', kvt_minimumtrials: 5, kvt_requiredmaterial: 'Cards' };
+  await write('msemr_goal', full);
+  const { map, types } = await columnsOf('msemr_goal');
+  const kept = new Set(['kvt_minimumtrials']);
+  const emptied = { id: '1', kvt_instructions: null, kvt_minimumtrials: null };
+  for (const upsert of [
+    buildServerRowUpsert('msemr_goal', emptied, map, types, undefined, kept),
+    buildServerRowUpsertBatches('msemr_goal', [emptied], map, 999, undefined, types, kept)[0],
+  ]) {
+    const [sql = '', values] = Array.isArray(upsert) ? upsert : [upsert?.sql, upsert?.values];
+    await db.executeSql(sql, values);
+    expect(await db.getRecordById('msemr_goal', '1')).toMatchObject({ ...full, kvt_instructions: null });
+    await write('msemr_goal', full);
+  }
+  expect(await write('msemr_goal', emptied)).toMatchObject({ ...emptied, kvt_requiredmaterial: 'Cards' });
 });
 
 it('leaves a record alone that has a queued change', async () => {

@@ -27,48 +27,8 @@ export const MAX_ROWS_PER_STATEMENT = 50;
 export const NOT_PENDING_GUARD_SQL =
   'NOT EXISTS (SELECT 1 FROM __pending_changes WHERE tableName = ? AND recordId = ?)';
 
-const OVERWRITE_WITH_NULL_TABLES = new Set([
-  'kvtemr_authorization',
-  'kvt_careteamnote',
-  'kvt_clientfieldsection',
-  'kvt_clientfielddefinition',
-  'kvt_clientfieldvalue',
-]);
-
-const OVERWRITE_WITH_NULL_COLUMNS: Readonly<Record<string, ReadonlySet<string>>> = {
-  msemr_observation: new Set([
-    'kvt_valuejson',
-    'msemr_valuetypequantityvalue',
-    'msemr_valuerationumeratorvalue',
-    'msemr_valueratiodenominatorvalue',
-    'msemr_valuestring',
-    'kvtemr_valueinteger',
-    'msemr_valuecodeableconcept_id',
-  ]),
-  kvt_sessionnotetemplate: new Set(['kvt_publishedon', 'kvt_signaturerequirements']),
-  kvt_templateassignment: new Set(['kvt_payer_id']),
-  kvt_section: new Set(['kvt_sectionprompt']),
-  kvt_sectionfield: new Set(['kvt_fieldprompt', 'kvt_detailoptions']),
-  kvt_encounterassignment: new Set([
-    'kvt_cancellationreason',
-    'kvt_form_reasondenied',
-    'kvt_mileage',
-    'kvt_endlocation_id',
-    'kvt_mileagesource',
-  ]),
-  msemr_goal: new Set(['kvtemr_achievementstatus_id']),
-  kvtemr_goaltarget: new Set(['kvtemr_detailquantity']),
-  kvt_goaltargetobservation: new Set(['kvt_promptlevel_id']),
-};
-
-/** Elsewhere a null from the server keeps the stored value. */
-export function isOverwriteWithNullColumn(table: string, column: string): boolean {
-  const key = table.toLowerCase();
-  return (
-    OVERWRITE_WITH_NULL_TABLES.has(key) ||
-    (OVERWRITE_WITH_NULL_COLUMNS[key]?.has(column.toLowerCase()) ?? false)
-  );
-}
+/** What the server sends as null is empty here too, but for the columns that a caller names. */
+const CLEARS_ALL: ReadonlySet<string> = new Set();
 
 /** The record's values under their local column names; null when no key has a local column. */
 export function mapServerRowColumns(
@@ -101,10 +61,11 @@ export function buildServerRowUpsert(
   columnMap: ColumnMap,
   columnTypes?: ColumnTypes,
   guard?: PendingGuard,
+  keptOverNull?: ReadonlySet<string>,
 ): (MappedRow & { sql: string }) | null {
   const row = mapServerRowColumns(table, record, columnMap, columnTypes);
   if (!row) return null;
-  const sql = buildUpsertSql(table, row.filteredKeys, 1, guard !== undefined);
+  const sql = buildUpsertSql(table, row.filteredKeys, 1, { isGuarded: guard !== undefined, keptOverNull });
   return guard ? { ...row, sql, values: [...row.values, guard.table, guard.id] } : { ...row, sql };
 }
 
@@ -116,6 +77,7 @@ export function buildServerRowUpsertBatches(
   variableLimit: number,
   rowCeiling: number = MAX_ROWS_PER_STATEMENT,
   columnTypes?: ColumnTypes,
+  keptOverNull?: ReadonlySet<string>,
 ): SqlCommand[] {
   const groups = new Map<string, MappedRow[]>();
   for (const record of records) {
@@ -128,7 +90,7 @@ export function buildServerRowUpsertBatches(
   }
   return [...groups.values()].flatMap((rows) => {
     const columns = rows[0]?.filteredKeys ?? [];
-    const statementOf = keptStatements(table, columns, new Map());
+    const statementOf = keptStatements(table, columns, new Map(), keptOverNull);
     return chunked(rows, rowsPerStatement(columns.length, variableLimit, rowCeiling)).map(
       (chunk): SqlCommand => [statementOf(chunk.length), chunk.flatMap((row) => row.values)],
     );
@@ -144,10 +106,11 @@ export function buildColumnarUpsertBatches(
   variableLimit: number,
   rowCeiling: number = MAX_ROWS_PER_STATEMENT,
   statementCache: Map<number, string> = new Map(),
+  keptOverNull?: ReadonlySet<string>,
 ): SqlCommand[] {
   const width = localColumns.length;
   if (rows.length === 0 || width === 0) return [];
-  const statementOf = keptStatements(table, localColumns, statementCache);
+  const statementOf = keptStatements(table, localColumns, statementCache, keptOverNull);
   return chunked(rows, rowsPerStatement(width, variableLimit, rowCeiling)).map((chunk) => {
     const values = new Array<SqlValue>(chunk.length * width);
     let next = 0;
@@ -162,27 +125,38 @@ function rowsPerStatement(columnCount: number, variableLimit: number, rowCeiling
   return Math.max(1, Math.min(rowCeiling, Math.floor(variableLimit / columnCount)));
 }
 
-function keptStatements(table: string, columns: readonly string[], cache: Map<number, string>) {
+function keptStatements(
+  table: string,
+  columns: readonly string[],
+  cache: Map<number, string>,
+  keptOverNull?: ReadonlySet<string>,
+) {
   return (rowCount: number): string => {
     let sql = cache.get(rowCount);
     if (sql === undefined) {
-      sql = buildUpsertSql(table, columns, rowCount, false);
+      sql = buildUpsertSql(table, columns, rowCount, { keptOverNull });
       cache.set(rowCount, sql);
     }
     return sql;
   };
 }
 
+interface UpsertForm {
+  isGuarded?: boolean;
+  /** Names in lower case. */
+  keptOverNull?: ReadonlySet<string>;
+}
+
 function buildUpsertSql(
   table: string,
   columns: readonly string[],
   rowCount: number,
-  guarded: boolean,
+  { isGuarded = false, keptOverNull = CLEARS_ALL }: UpsertForm,
 ): string {
   const target = quoteIdentifier(table);
   const placeholders = columns.map(() => '?').join(', ');
   // The WHERE of the guarded form also keeps ON CONFLICT from being read as a part of the SELECT.
-  const source = guarded
+  const source = isGuarded
     ? `SELECT ${placeholders} WHERE ${NOT_PENDING_GUARD_SQL}`
     : `VALUES ${new Array(rowCount).fill(`(${placeholders})`).join(', ')}`;
   const into = `INTO ${target} (${columns.map(quoteIdentifier).join(', ')}) ${source}`;
@@ -190,9 +164,9 @@ function buildUpsertSql(
     .filter((column) => column.toLowerCase() !== 'id')
     .map((column) => {
       const name = quoteIdentifier(column);
-      return isOverwriteWithNullColumn(table, column)
-        ? `${name} = excluded.${name}`
-        : `${name} = COALESCE(excluded.${name}, ${target}.${name})`;
+      return keptOverNull.has(column.toLowerCase())
+        ? `${name} = COALESCE(excluded.${name}, ${target}.${name})`
+        : `${name} = excluded.${name}`;
     });
   return updates.length > 0
     ? `INSERT ${into} ON CONFLICT(id) DO UPDATE SET ${updates.join(', ')}`

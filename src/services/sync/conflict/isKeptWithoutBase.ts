@@ -1,10 +1,10 @@
 // What a merge leaves as it is here when nobody knows the row that the change began from.
 
-import { isOverwriteWithNullColumn } from '../../../database/tables/serverRowWriter';
+import { columnsKeptOverNull } from '../pull/owed/columnsKeptOverNull';
 import type { PropertyConflict } from './PropertyConflict';
 
 /**
- * Somebody else may have changed what the user did, or not; and the server may have emptied a value, or never had it.
+ * Somebody else may have changed what the user did, or not; and a value that the server lacks may never have reached it.
  * `dirty` holds names in lower case.
  */
 export function isKeptWithoutBase(
@@ -13,5 +13,5 @@ export function isKeptWithoutBase(
   dirty: ReadonlySet<string> | null,
 ): boolean {
   if (dirty?.has(propertyName.toLowerCase())) return true;
-  return (remoteValue ?? null) === null && !isOverwriteWithNullColumn(table, propertyName);
+  return (remoteValue ?? null) === null && columnsKeptOverNull(table).has(propertyName.toLowerCase());
 }

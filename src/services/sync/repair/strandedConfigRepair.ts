@@ -2,6 +2,7 @@
 // rows the server holds without it; those that still have it here are queued for push again.
 
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
+import type { OwedRepull } from '../../../database/base/owedRepulls';
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
@@ -37,9 +38,12 @@ export function takeConfigRepairFailure(table: string): boolean {
   return configRepairFailures.delete(table);
 }
 
-export function isConfigRepairSwitchedOff(table: string): boolean {
-  return table in STRANDED_CONFIG_COLUMNS && !featureFlagService.isEnabled('enableStrandedConfigRepair');
-}
+/** Once for each account: a later re-pull would take what colleagues have emptied for what never reached the server. */
+export const repairsStrandedConfig = ({ table, repairsConfig }: OwedRepull): boolean =>
+  table in STRANDED_CONFIG_COLUMNS && repairsConfig !== false;
+
+export const isConfigRepairSwitchedOff = (owed: OwedRepull): boolean =>
+  repairsStrandedConfig(owed) && !featureFlagService.isEnabled('enableStrandedConfigRepair');
 
 /** Gives the number of rows queued; a failure is remembered for the re-pull that nominated them. */
 export async function queueStrandedConfigRows(

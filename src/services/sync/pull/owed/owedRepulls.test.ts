@@ -98,7 +98,7 @@ describe('a scope revision', () => {
     await noteScopeRevisions(pulled({ contact: 1, account: 1, msemr_goal: 0 }));
     expect(await loadOwedRepulls()).toEqual([]);
     await noteScopeRevisions(pulled({ contact: 2, account: 1, msemr_goal: 1 }));
-    expect(await loadOwedRepulls()).toEqual([entry('contact'), entry('msemr_goal')]);
+    expect(await loadOwedRepulls()).toMatchObject([entry('contact'), entry('msemr_goal')]);
   });
 
   it('is found risen again when its table could not be owed', async () => {
@@ -109,6 +109,6 @@ describe('a scope revision', () => {
     store.mockRestore();
     expect(await loadOwedRepulls()).toEqual([]);
     await noteScopeRevisions(pulled({ msemr_goal: 1 }));
-    expect(await loadOwedRepulls()).toEqual([entry('msemr_goal')]);
+    expect(await loadOwedRepulls()).toMatchObject([entry('msemr_goal')]);
   });
 });

@@ -9,6 +9,7 @@ import { logger } from '../../../../ground/logger/logger';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 import { createSerialQueue } from '../../../../shared/calls/createSerialQueue';
 import { parseJson, parseJsonFields } from '../../../../shared/text/parseJson';
+import { repairsStrandedConfig, STRANDED_CONFIG_COLUMNS } from '../../repair/strandedConfigRepair';
 
 export interface RepullBackoff {
   attempts: number;
@@ -79,8 +80,15 @@ async function owe(
   const added = entries.filter((entry) => isWanted(entry, owed));
   if (added.length === 0) return;
   await forgetBackoffs(added.map(({ table }) => table));
-  const byTable = new Map([...owed, ...added].map((entry) => [entry.table, entry]));
+  const byTable = new Map(owed.map((entry) => [entry.table, entry]));
+  for (const entry of added) byTable.set(entry.table, keepingRepair(entry, byTable.get(entry.table)));
   await storeOwed([...byTable.values()]);
+}
+
+/** Who doesn't ask for the repair of stranded configuration neither orders one nor takes back one that is owed. */
+function keepingRepair(entry: OwedRepull, present: OwedRepull | undefined): OwedRepull {
+  const repairsConfig = entry.repairsConfig ?? (present !== undefined && repairsStrandedConfig(present));
+  return entry.table in STRANDED_CONFIG_COLUMNS ? { ...entry, repairsConfig } : entry;
 }
 
 async function storeOwed(owed: readonly OwedRepull[]): Promise<void> {
@@ -97,9 +105,15 @@ function parseOwed(stored: string | null | undefined): OwedRepull[] {
   if (!Array.isArray(list)) return [];
   return list.flatMap((item: unknown) => {
     if (typeof item === 'string') return [{ table: item, awaitedColumn: null }];
-    const { table, awaitedColumn } = (item ?? {}) as Partial<OwedRepull>;
+    const { table, awaitedColumn, repairsConfig } = (item ?? {}) as Partial<OwedRepull>;
     if (typeof table !== 'string') return [];
-    return [{ table, awaitedColumn: typeof awaitedColumn === 'string' ? awaitedColumn : null }];
+    return [
+      {
+        table,
+        awaitedColumn: typeof awaitedColumn === 'string' ? awaitedColumn : null,
+        ...(typeof repairsConfig === 'boolean' && { repairsConfig }),
+      },
+    ];
   });
 }
 

@@ -17,8 +17,8 @@ beforeEach(async () => {
 });
 afterEach(() => window.close());
 
-const owe = (table: string, awaitedColumn: string | null = null) =>
-  repulls.oweFullRepull([{ table, awaitedColumn }]);
+const owe = (table: string, awaitedColumn: string | null = null, repairsConfig?: boolean) =>
+  repulls.oweFullRepull([{ table, awaitedColumn, repairsConfig }]);
 const owed = () => repulls.owedRepulls().map(({ table }) => table);
 const requests = () => server.control.requests(undefined, '/api/v1/pull').length;
 
@@ -87,6 +87,7 @@ it('queues configuration that only this device has', async () => {
     [empty],
   );
   await databaseService.enqueueChange('msemr_goal', queued ?? '', 'update', ['msemr_name']);
+  await owe('msemr_goal', null, true);
   await owe('msemr_goal');
   await run();
   const changes = await databaseService.getPendingChanges();
@@ -105,4 +106,18 @@ it('queues configuration that only this device has', async () => {
   await startPush(new AbortController().signal);
   const [sent] = server.control.rows('north', 'msemr_goal').filter(({ id }) => id === stranded);
   expect(sent).toMatchObject({ msemr_name: 'Renamed', kvt_instructions: 'Only here' });
+});
+
+it('leaves out what a colleague took out while the server failed the table', async () => {
+  const id = window.id('mia-count');
+  const { runIncrementalPull } = await import('../runIncrementalPull');
+  await runIncrementalPull({ signal: new AbortController().signal, tables: ['msemr_goal'] });
+  server.control.changeRow('north', 'msemr_goal', id, { kvt_instructions: null });
+  await window.rows("UPDATE msemr_goal SET kvt_instructions = 'Offer a peanut' WHERE id = ?", id);
+  await repulls.oweFullRepullIfNotOwed([{ table: 'msemr_goal', awaitedColumn: null }]);
+  await run();
+  expect(await window.databaseService.getPendingChanges()).toEqual([]);
+  expect(await window.rows('SELECT kvt_instructions FROM msemr_goal WHERE id = ?', id)).toEqual([
+    { kvt_instructions: null },
+  ]);
 });

@@ -11,7 +11,7 @@ import { isForbiddenStatus, isUnknownPullEntitiesError } from '../../../http/req
 import { clearBuildSkippedTable } from '../../initial/buildSkippedTables';
 import {
   isConfigRepairSwitchedOff,
-  STRANDED_CONFIG_COLUMNS,
+  repairsStrandedConfig,
   takeConfigRepairFailure,
 } from '../../repair/strandedConfigRepair';
 import { throwIfSyncCancelled } from '../../status/cancellation';
@@ -38,7 +38,7 @@ export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
       continue;
     }
     if (!isTableEnabled(table)) continue;
-    if (isConfigRepairSwitchedOff(table)) {
+    if (isConfigRepairSwitchedOff(entry)) {
       log.note(
         `[sync] full re-pull of ${table} skipped: its configuration repair is switched off; still owed`,
       );
@@ -63,7 +63,8 @@ export async function runOwedFullRepulls(signal: AbortSignal): Promise<void> {
   }
 }
 
-async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal): Promise<void> {
+async function repull(owed: OwedRepull, signal: AbortSignal): Promise<void> {
+  const { table, awaitedColumn } = owed;
   takeConfigRepairFailure(table);
   const snapshot = await snapshotForPrune(table);
   if (!snapshot && table in REQUIRED_SCOPE_REVISIONS) {
@@ -77,7 +78,7 @@ async function repull({ table, awaitedColumn }: OwedRepull, signal: AbortSignal)
     monthsOfData: syncMonthsFor(null),
     signal,
     tables: [table],
-    repairStrandedConfig: table in STRANDED_CONFIG_COLUMNS,
+    repairStrandedConfig: repairsStrandedConfig(owed),
     ...(snapshot && { collectIdsOf: [table] }),
   });
   const { failures, serverFailed, allComplete, unserved, completed, rows, deliveredIds } = result;

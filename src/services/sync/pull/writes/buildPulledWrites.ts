@@ -19,6 +19,8 @@ export interface PulledWrites extends Pick<TablePullState, 'table' | 'columnMap'
   deletedIds: Set<string>;
   /** The session in progress that the guard protects, in lower case. */
   inProgressGuard: string | null;
+  /** In lower case, the columns in which a null takes nothing away. */
+  keptOverNull: ReadonlySet<string>;
 }
 
 export async function buildPulledWrites(
@@ -39,7 +41,7 @@ export async function buildPulledWrites(
 }
 
 function buildUpserts(
-  { table, columnMap, columnTypes, columns, inProgressGuard }: PulledWrites,
+  { table, columnMap, columnTypes, columns, inProgressGuard, keptOverNull }: PulledWrites,
   rows: readonly (readonly [id: string, values: readonly unknown[]])[],
   variableLimit: number,
 ): SqlCommand[] {
@@ -48,7 +50,15 @@ function buildUpserts(
     const records = rows.map(([, values]) =>
       guardInProgressStatus(recordOf(columns, values), inProgressGuard),
     );
-    return buildServerRowUpsertBatches(table, records, columnMap, variableLimit, undefined, columnTypes);
+    return buildServerRowUpsertBatches(
+      table,
+      records,
+      columnMap,
+      variableLimit,
+      undefined,
+      columnTypes,
+      keptOverNull,
+    );
   }
   const mapped = columns.flatMap((name, index) => {
     const column = columnMap.get(name.toLowerCase());
@@ -61,5 +71,8 @@ function buildUpserts(
     localColumns.map(columnCoercersOf(table, columnTypes)),
     rows.map(([, values]) => mapped.map(({ index }) => values[index])),
     variableLimit,
+    undefined,
+    undefined,
+    keptOverNull,
   );
 }

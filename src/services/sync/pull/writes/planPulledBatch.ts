@@ -3,9 +3,10 @@
 
 import type { DeliveryWatch } from '../../../../database/base/deliveryWatch';
 import type { SqlCommand } from '../../../../database/base/types';
-import { isOverwriteWithNullColumn, type ServerRecord } from '../../../../database/tables/serverRowWriter';
+import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { type ConfigRepairNomination, STRANDED_CONFIG_COLUMNS } from '../../repair/strandedConfigRepair';
 import { keptStaleValueSampler } from '../../status/keptStaleValueSampler';
+import { columnsKeptOverNull } from '../owed/columnsKeptOverNull';
 import { type PulledRows, recordOf, type TablePullState } from '../pullTypes';
 import { buildPulledWrites, type PulledWrites } from './buildPulledWrites';
 import { trackedInProgressSessionId } from './inProgressPullGuard';
@@ -42,7 +43,16 @@ export async function planPulledBatch(
     }
   }
   const inProgressGuard = await trackedInProgressSessionId(table, () => recordsOf({ columns, rows }));
-  const writes = { table, columnMap, columnTypes, columns, rows, deletedIds, inProgressGuard };
+  const writes = {
+    table,
+    columnMap,
+    columnTypes,
+    columns,
+    rows,
+    deletedIds,
+    inProgressGuard,
+    keptOverNull: columnsKeptOverNull(table),
+  };
   return {
     ...writes,
     deliveries,
@@ -56,13 +66,13 @@ export function recordsOf({ columns, rows }: Pick<PulledBatchPlan, 'columns' | '
   return [...rows.values()].map((values) => recordOf(columns, values));
 }
 
-type Writes = Pick<PulledBatchPlan, 'table' | 'columnMap' | 'columns' | 'rows'>;
+type Writes = Pick<PulledBatchPlan, 'table' | 'columnMap' | 'columns' | 'rows' | 'keptOverNull'>;
 
-function collectKeptNulls({ table, columnMap, columns, rows }: Writes): Map<string, string[]> {
+function collectKeptNulls({ columnMap, columns, rows, keptOverNull }: Writes): Map<string, string[]> {
   const keptNullIds = new Map<string, string[]>();
   columns.forEach((name, index) => {
     const column = columnMap.get(name.toLowerCase());
-    if (!column || column.toLowerCase() === 'id' || isOverwriteWithNullColumn(table, column)) return;
+    if (!column || !keptOverNull.has(column.toLowerCase())) return;
     const ids = [...rows].filter(([, values]) => (values[index] ?? null) === null).map(([id]) => id);
     if (ids.length > 0) keptNullIds.set(column, ids);
   });

@@ -54,7 +54,7 @@ async function readQueuedRows(
 }
 
 async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRow): Promise<void> {
-  const { table, columnMap, columnTypes } = plan;
+  const { table, columnMap, columnTypes, keptOverNull } = plan;
   const { id, local, pulled, dirtyFields, base } = row;
   // The session may have ended here since the batch was planned.
   const inProgressGuard = isInProgress(local) ? plan.inProgressGuard : null;
@@ -62,12 +62,15 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
     mergePulledRow(table, local, pulled, dirtyFields, base),
     inProgressGuard,
   );
-  const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes);
+  const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes, undefined, keptOverNull);
   if (upsert) await tx.executeSql(upsert.sql, upsert.values);
   if (!base) return;
 
   const server = await serverRowToLocal(table, pulled);
-  const taken = 'id' in base ? takenValues(server, await serverRowToLocal(table, merged), dirtyFields) : {};
+  const taken =
+    'id' in base
+      ? takenValues(server, await serverRowToLocal(table, merged), { dirtyFields, keptOverNull })
+      : {};
   const text = mergeValueTextConflict({ tableName: table, dirtyFields, base }, local, pulled);
   if (text) {
     await tx.executeSql(`UPDATE ${quoteIdentifier(table)} SET "kvtemr_valuetext" = ? WHERE id = ?`, [
@@ -87,11 +90,16 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
  * What the local change builds on from now on: it has seen these values. Against the row as it was before, the push would
  * take them for changes of this device, and bring them back when somebody else has changed them again.
  */
-function takenValues(server: SqlRow, merged: SqlRow, dirtyFields: ReadonlySet<string> | null): SqlRow {
+function takenValues(
+  server: SqlRow,
+  merged: SqlRow,
+  { dirtyFields, keptOverNull }: Pick<QueuedRow, 'dirtyFields'> & Pick<PulledBatchPlan, 'keptOverNull'>,
+): SqlRow {
   const kept = new Set(['id', 'version', ...[...(dirtyFields ?? [])].map((field) => field.toLowerCase())]);
   return Object.fromEntries(
-    Object.entries(server).filter(
-      ([column, value]) => !kept.has(column.toLowerCase()) && merged[column] === value,
-    ),
+    Object.entries(server).filter(([column, value]) => {
+      const name = column.toLowerCase();
+      return merged[column] === value && !kept.has(name) && !(value === null && keptOverNull.has(name));
+    }),
   );
 }

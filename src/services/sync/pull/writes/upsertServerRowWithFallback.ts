@@ -16,6 +16,7 @@ import {
 import { errorText } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
 import { rethrowIfSyncEnded } from '../../status/cancellation';
+import { columnsKeptOverNull } from '../owed/columnsKeptOverNull';
 
 const log = logger.child('Sync');
 
@@ -27,7 +28,7 @@ export async function upsertServerRowWithFallback(
   guard: PendingGuard,
   runner: SqlRunner = databaseService,
 ): Promise<boolean> {
-  const upsert = buildServerRowUpsert(table, row, columnMap, undefined, guard);
+  const upsert = buildServerRowUpsert(table, row, columnMap, undefined, guard, columnsKeptOverNull(table));
   if (!upsert) return true;
   try {
     await runner.executeSql(upsert.sql, upsert.values);
@@ -60,7 +61,11 @@ async function updateRow(
   }
   if (filteredKeys.length === 1) return true;
   const isOther = (_: unknown, index: number) => index !== idIndex;
-  const assignments = filteredKeys.filter(isOther).map((column) => `${quoteIdentifier(column)} = ?`);
+  const keptOverNull = columnsKeptOverNull(table);
+  const assignments = filteredKeys.filter(isOther).map((column) => {
+    const name = quoteIdentifier(column);
+    return keptOverNull.has(column.toLowerCase()) ? `${name} = COALESCE(?, ${name})` : `${name} = ?`;
+  });
   try {
     await runner.executeSql(
       `UPDATE ${quoteIdentifier(table)} SET ${assignments.join(', ')} WHERE "id" = ? AND ${NOT_PENDING_GUARD_SQL}`,
