@@ -25,8 +25,9 @@ export async function setObservationIncludeInNarrative(
 }
 
 /**
- * What is stored once the text has replaced the stored one. Other devices keep a note that comes back as null, and the
- * next of them to mark it as read would bring it back here: an emptied one leaves the read mark of who emptied it.
+ * What is stored once the text has replaced the stored one. Devices with an earlier version keep a note that comes back as
+ * null, and the next of them to mark it as read would bring it back here: an emptied one leaves the read mark of who
+ * emptied it.
  */
 export function replacingValueText(text: string, stored: unknown): string | null {
   return text === '' && stored ? markSeenBy(null, signedInUserId()) : text || null;

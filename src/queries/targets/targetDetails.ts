@@ -3,7 +3,7 @@
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { GOALTARGET_MEASURE_TA_BASELINE_PROBE, GOALTARGET_MEASURE_TA_CHAINING } from '../../config/measures';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
-import type { SqlValue } from '../../database/base/types';
+import type { SqlRunner, SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
 import { sqlLowerIn } from '../../shared/text/sqlText';
@@ -83,7 +83,7 @@ export async function writeDetailRow(tx: QueuedWriter, request: DetailRowRequest
   await insertRow(tx, table, request.insertId || generateId(), fields, now);
 }
 
-/** For a text that is emptied: other devices keep theirs when the server has none. */
+/** For a text that is emptied: devices with an earlier version keep theirs when the server has none. */
 export async function removeDetailRow(
   tx: QueuedWriter,
   detail: Pick<DetailRowRequest, 'table' | 'parentColumn' | 'parentId' | 'measureId'>,
@@ -95,8 +95,9 @@ export async function removeDetailRow(
 /** For the priority columns of a target: the concept's id, and its name when the priority is high. */
 export async function resolveGoalPriority(
   isHigh: boolean,
+  db: SqlRunner = databaseService,
 ): Promise<[id: string | null, name: 'High' | null]> {
-  const [concept] = await databaseService.executeSql<{ id: string }>(
+  const [concept] = await db.executeSql<{ id: string }>(
     'SELECT id FROM msemr_codeableconcept WHERE msemr_code = ? AND kvtemr_system = ? ORDER BY id LIMIT 1',
     [isHigh ? 'high-priority' : 'low-priority', CODE_SYSTEM_URLS.GOAL_PRIORITY],
   );
