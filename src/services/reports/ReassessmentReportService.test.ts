@@ -41,9 +41,12 @@ it('asks again where and when the server says, until the document is there', asy
   expect(server).toHaveBeenCalledTimes(1);
   await vi.advanceTimersByTimeAsync(1);
   expect(String(server.mock.lastCall?.[0])).toMatch(/^https:.+[^/]\/api\/reports\/7$/);
+  expect(server.mock.lastCall?.[1]?.headers).toMatchObject({ Authorization: 'Bearer token' });
   await vi.advanceTimersByTimeAsync(10_000);
   await report;
   expect(server.mock.lastCall?.[0]).toBe('https://files.example/7');
+  // Nobody else's server learns who asks.
+  expect(Object.keys(server.mock.lastCall?.[1]?.headers ?? {})).toEqual(['Accept']);
   const [, start] = server.mock.calls[0] ?? [];
   expect(start?.headers).toMatchObject({ GraphsPerPage: '3', ReportOrientation: 'Landscape' });
   expect(JSON.parse(String(start?.body))).toMatchObject({
@@ -53,6 +56,14 @@ it('asks again where and when the server says, until the document is there', asy
   expect(downloads).toEqual([
     { filename: expect.stringMatching(/^Graphs_Report_.+\.docx$/), type: WORD['Content-Type'], size: 8 },
   ]);
+});
+
+it('asks nobody else over a line that others can read', async () => {
+  server.mockImplementation(async () => building({ Location: 'http://files.example/7' }));
+  const report = expect(generate()).rejects.toThrow('named an address that is not safe');
+  await vi.advanceTimersByTimeAsync(10_000);
+  await report;
+  expect(server).toHaveBeenCalledTimes(1);
 });
 
 it.each([

@@ -120,8 +120,7 @@ async function requestAndPoll(body: string, layout: GraphLayout, signal?: AbortS
       }),
     );
     signal?.throwIfAborted();
-    const headers = await storedBearerHeaders({ extra: { Accept: ACCEPT } });
-    answer = await fetch(pollAddress(location, apiBaseUrl), { headers, signal });
+    answer = await poll(pollAddress(location, apiBaseUrl), apiBaseUrl, signal);
   }
   return answer;
 }
@@ -130,6 +129,17 @@ const graphLayoutHeaders = ({ graphsPerPage, orientation }: GraphLayout) => ({
   GraphsPerPage: String(graphsPerPage),
   ReportOrientation: orientation,
 });
+
+/** The finished document may lie on somebody else's server, which must not learn who asks for it. */
+async function poll(address: string, apiBaseUrl: string, signal?: AbortSignal): Promise<Response> {
+  const { origin, protocol } = new URL(address);
+  const isOwnServer = origin === new URL(apiBaseUrl).origin;
+  if (!isOwnServer && protocol !== 'https:') {
+    throw new Error('The report server named an address that is not safe.');
+  }
+  const headers = isOwnServer ? await storedBearerHeaders({ extra: { Accept: ACCEPT } }) : { Accept: ACCEPT };
+  return fetch(address, { headers, signal });
+}
 
 /** The address may stand alone or be relative to the record service. */
 const pollAddress = (location: string, apiBaseUrl: string): string =>
