@@ -24,3 +24,13 @@ export async function assertHttpOk(
 function shorten(body: string): string {
   return looksLikeHtml(body) ? '(HTML error page)' : body.slice(0, MAX_SUMMARY_LENGTH);
 }
+
+/** For the log and for error reports: the server's answer may quote the request, and with it the learner. */
+export function withoutAnswerText(thrown: unknown): Error {
+  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
+  const [start] = /^Server returned \d+:/.exec(error.message) ?? [];
+  if (!start) return error;
+  const redacted = new Error(`${start.slice(0, -1)} (response body redacted)`);
+  redacted.name = error.name;
+  return redacted;
+}

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { inspect } from 'node:util';
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -113,9 +114,15 @@ it.each([
   ],
   ['Server returned 400: ReportTemplateMissing:Ask your admin.', 'Ask your admin.', false],
   ['Server returned 503: <html></html>', 'Report generation failed', true],
-  ['Server returned 418: tea', 'Report generation failed', true],
-])('after "%s" tells what helps', (message, toast, canRetry) => {
+  ['Server returned 418: tea of Mia Park', 'Report generation failed', true],
+])('after "%s" tells what helps, and the log no word of the answer', (message, toast, canRetry) => {
+  const lines: unknown[] = [];
+  for (const level of ['log', 'info', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation((...line) => void lines.push(...line));
+  }
   const notice = reportFailure(new TypeError(message), () => undefined);
   expect(notice.message).toContain(toast);
   expect(notice.action?.label).toBe(canRetry ? 'Try Again' : undefined);
+  expect(lines.length).toBeGreaterThan(0);
+  expect(inspect(lines)).not.toMatch(/Mia Park|Ask your admin/);
 });

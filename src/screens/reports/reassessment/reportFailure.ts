@@ -10,6 +10,7 @@ import {
   NO_REPORT_DATA_MESSAGE,
   parseReportTemplateError,
 } from '../../../ground/reporting/reportAnswers';
+import { withoutAnswerText } from '../../../services/http/assertHttpOk';
 
 export const REPORT_FAILED = 'Report generation failed';
 
@@ -46,6 +47,6 @@ export function reportFailure(error: unknown, tryAgain: () => void): ToastReques
   }
   const status = gatewayStatusOf(error);
   if (status !== undefined) note('Generation failed — the report server is unavailable', { status });
-  else log.error('[Reassessment] Generation failed', error);
+  else log.error('[Reassessment] Generation failed', withoutAnswerText(error));
   return failed;
 }

@@ -4,7 +4,7 @@ import { logger } from '../../../ground/logger/logger';
 import { sleep } from '../../../shared/time/waiting';
 import { withTokenRefreshRetry } from '../../api/refreshAccessTokenOnce';
 import { storedBearerHeaders } from '../../auth/credentials/bearerHeaders';
-import { assertHttpOk } from '../../http/assertHttpOk';
+import { assertHttpOk, withoutAnswerText } from '../../http/assertHttpOk';
 import { saveReportDocument } from '../saveReportDocument';
 import type { PaperDataModel } from './paperDataModel';
 
@@ -73,14 +73,4 @@ async function send(body: string, signal?: AbortSignal): Promise<Response> {
     extra: { Accept: 'application/pdf' },
   });
   return fetch(`${getConfig().apiBaseUrl}/api/paperdata/report`, { method: 'POST', headers, body, signal });
-}
-
-/** The server's answer may quote the request, and with it the learner. */
-function withoutAnswerText(thrown: unknown): Error {
-  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
-  const [start] = /^Server returned \d+:/.exec(error.message) ?? [];
-  if (!start) return error;
-  const redacted = new Error(`${start.slice(0, -1)} (response body redacted)`);
-  redacted.name = error.name;
-  return redacted;
 }
