@@ -35,6 +35,7 @@ import { attestationOutcome } from '../signatures/attestationOutcome';
 import { attestationRefusalFromOstrelError } from '../signatures/attestationRefusals';
 import { checkMissingParent, dropOrphanedChange } from './missingParents';
 import { recordPushFailure } from './pushFailures';
+import { GONE_ON_SERVER } from './serverCopies';
 import { settleNotPermitted } from './settleNotPermitted';
 import { settleRefusedExclusion } from './settleRefusedExclusion';
 import { takeServerCopy } from './takeServerCopy';
@@ -138,6 +139,7 @@ async function settleFinalRefusal(error: unknown, attempt: RowAttempt): Promise<
   if (isMissingRecordError(error, table, recordId)) {
     log.warn(`[sync] ${table}/${recordId} no longer exists on the server — discarding queued ${operation}`);
     await discard(attempt, 'record_not_on_server');
+    await takeServerCopy(attempt, GONE_ON_SERVER);
     return { pushed: true };
   }
   const parent = missingRecordOf(error);

@@ -21,7 +21,7 @@ import { CLINICAL_DROP_TABLES } from '../order/pushTables';
 import type { RowPush } from '../PushContext';
 import { cleanRecordForPush, type PushMethod } from '../rows/cleanRecordForPush';
 import { dirtyColumnsOf } from '../rows/rowChanges';
-import { NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, rowOf } from './serverCopies';
+import { GONE_ON_SERVER, NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, rowOf } from './serverCopies';
 
 export interface CopyComparison {
   /** The server holds what was sent. */
@@ -55,14 +55,14 @@ export async function compareWithServerCopy(
     copy = isWholeRow(serverItem, columns)
       ? serverItem
       : await readRefusedCopy(table, recordId, context.signal);
+    if (!copy) return differs(GONE_ON_SERVER);
   } catch (error) {
     if (error instanceof SyncCancelledError || error instanceof SlotIdentityMismatchError) throw error;
     rethrowIfCancelled(error, context.signal);
     log.note(`[sync] could not read the server's copy of refused ${table}/${recordId}`, error);
     if (mayReadLater(error)) return { ...differs(NO_SERVER_COPY), isUnread: true };
-    copy = null;
+    return differs(serverItem ?? NO_SERVER_COPY);
   }
-  if (!copy) return differs(serverItem ?? NO_SERVER_COPY);
   if (!compared) return differs(copy);
 
   await getColumnMap(table);

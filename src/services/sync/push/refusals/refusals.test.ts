@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
   openPushWindow,
   PUSH_PATHS,
@@ -35,6 +35,20 @@ async function recordedObservation(): Promise<{ id: string; trial: string }> {
     window.id('session-ready'),
   );
   return row ?? { id: '', trial: '' };
+}
+
+/** The next change of the table is refused: the server says that the record doesn't exist. */
+function answerMissing(path: PushPath, table: string, t: string, id: string): void {
+  const message = `Entity '${t}' With Id = ${id} Does Not Exist`;
+  const details = `Details ${JSON.stringify({ error: { code: '0x80040217', message } })}`;
+  server.control.addRule({
+    match: { table, op: 'upsert' },
+    times: 1,
+    do:
+      path === 'platform'
+        ? { result: { missing: { t, id } } }
+        : { status: 400, body: { error: { innererror: { message: details } } } },
+  });
 }
 
 describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %s', (path) => {
@@ -150,6 +164,14 @@ describe('a change that the user may not make', () => {
     expect(notices).toEqual([expect.stringContaining('you no longer have permission')]);
   });
 
+  it('goes with a row that was deleted elsewhere', async () => {
+    const id = window.id('mia-count');
+    await window.databaseService.updateRecord('msemr_goal', id, { msemr_name: 'Mine' });
+    window.changeElsewhere('msemr_goal', id, null);
+    await window.push();
+    expect([await window.queued(), await window.local('msemr_goal', id)]).toEqual([[], null]);
+  });
+
   it('brings back what was deleted together with a goal', async () => {
     const goal = window.id('mia-count');
     const links = await window.rows<{ id: string }>(
@@ -181,28 +203,59 @@ describe('a change that the user may not make', () => {
   });
 });
 
+describe.each(PUSH_PATHS)(
+  'a row that was deleted elsewhere while its change waited, through the %s',
+  (path) => {
+    beforeEach(() => open(path));
+
+    it('goes when its session is submitted, but not a new row that was refused', async () => {
+      const { id, trial } = await recordedObservation();
+      const own = await window.clone('msemr_observation', id);
+      await window.databaseService.updateRecord('msemr_observation', id, { msemr_comment: 'Mine' });
+      window.changeElsewhere('msemr_observationcomponent', trial, null);
+      window.changeElsewhere('msemr_observation', id, null);
+      window.changeElsewhere('kvt_encounterassignment', window.id('session-ready'), {
+        statuscode: 862590008,
+      });
+      await window.pull();
+      await window.push();
+      expect(await window.queued()).toEqual([]);
+      const left = await Promise.all([id, own].map((row) => window.local('msemr_observation', row)));
+      expect(left).toEqual([null, expect.objectContaining({ id: own })]);
+    });
+
+    it('goes when the server misses it, unless it was changed again meanwhile', async () => {
+      const id = window.id('mia-count');
+      const rename = (name: string) =>
+        window.databaseService.updateRecord('msemr_goal', id, { msemr_name: name });
+      for (const isChangedAgain of [true, false]) {
+        await rename('First');
+        answerMissing(path, 'msemr_goal', 'msemr_goal', id);
+        const held = server.control.addRule({ match: { table: 'msemr_goal' }, do: { hold: true } });
+        const pushing = window.push();
+        await vi.waitFor(() =>
+          expect(server.control.rules()).toContainEqual(expect.objectContaining({ applied: 1 })),
+        );
+        if (isChangedAgain) await rename('Second');
+        server.control.removeRule(held);
+        await pushing;
+        expect((await window.local('msemr_goal', id))?.msemr_name).toBe(
+          isChangedAgain ? 'Second' : undefined,
+        );
+      }
+    });
+  },
+);
+
 describe.each(PUSH_PATHS)('a row that the server misses, through the %s', (path) => {
   beforeEach(() => open(path));
-
-  const answerMissing = (table: string, t: string, id: string) => {
-    const message = `Entity '${t}' With Id = ${id} Does Not Exist`;
-    const details = `Details ${JSON.stringify({ error: { code: '0x80040217', message } })}`;
-    server.control.addRule({
-      match: { table, op: 'upsert' },
-      times: 1,
-      do:
-        path === 'platform'
-          ? { result: { missing: { t, id } } }
-          : { status: 400, body: { error: { innererror: { message: details } } } },
-    });
-  };
 
   it('is created first when it only exists here', async () => {
     const { id, trial } = await recordedObservation();
     const newId = await window.clone('msemr_observation', id);
     await window.rows('DELETE FROM __pending_changes');
     await window.clone('msemr_observationcomponent', trial, { msemr_observation_id: newId });
-    answerMissing('msemr_observationcomponent', 'msemr_observation', newId);
+    answerMissing(path, 'msemr_observationcomponent', 'msemr_observation', newId);
     await window.push();
     expect((await window.queued()).sort()).toEqual([
       'insert msemr_observation 0',
@@ -215,7 +268,7 @@ describe.each(PUSH_PATHS)('a row that the server misses, through the %s', (path)
   it('takes along what hangs off it when the server has deleted it', async () => {
     const { id, trial } = await recordedObservation();
     await window.clone('msemr_observationcomponent', trial);
-    answerMissing('msemr_observationcomponent', 'msemr_observation', id);
+    answerMissing(path, 'msemr_observationcomponent', 'msemr_observation', id);
     await window.push();
     expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
   });

@@ -13,13 +13,16 @@ import { findValueTextKey } from '../../../../queries/observations/observationTe
 import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
 import { readServerCopy } from '../rows/serverRows';
 
-/** The copy is known to be absent or could not be read: it isn't asked for again. */
+/** The copy could not be read: it isn't asked for again. */
 export const NO_SERVER_COPY = Symbol('no server copy');
 
-/** Null when nobody has asked the server for it yet. */
-export type RefusedCopy = ServerRecord | typeof NO_SERVER_COPY | null;
+/** The server has deleted the row, or never had it. */
+export const GONE_ON_SERVER = Symbol('gone on the server');
 
-export const rowOf = (copy: RefusedCopy): ServerRecord | null => (copy === NO_SERVER_COPY ? null : copy);
+/** Null when nobody has asked the server for it yet. */
+export type RefusedCopy = ServerRecord | typeof NO_SERVER_COPY | typeof GONE_ON_SERVER | null;
+
+export const rowOf = (copy: RefusedCopy): ServerRecord | null => (typeof copy === 'symbol' ? null : copy);
 
 export async function readRefusedCopy(
   table: string,
@@ -56,4 +59,13 @@ export async function writeServerCopy(
     );
   }
   return true;
+}
+
+/** No later pull would bring the deletion again. A newer change of the row keeps it. */
+export async function removeGoneRow(db: SqlRunner, table: string, id: string): Promise<void> {
+  await db.executeSql(`DELETE FROM ${quoteIdentifier(table)} WHERE id = ? AND ${NOT_PENDING_GUARD_SQL}`, [
+    id,
+    table,
+    id,
+  ]);
 }

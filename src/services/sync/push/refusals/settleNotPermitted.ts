@@ -1,15 +1,10 @@
 // A change of the care plan that this user may not make is given up, and what was deleted together with a goal comes
 // back with it: the device shows the server's copies again.
 
-import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
 import type { PendingChange, SqlTransaction } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import type { ColumnTypes } from '../../../../database/tables/columnCoercers';
-import {
-  type ColumnMap,
-  NOT_PENDING_GUARD_SQL,
-  type ServerRecord,
-} from '../../../../database/tables/serverRowWriter';
+import type { ColumnMap, ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
@@ -21,7 +16,7 @@ import type { PushContext, RowPush } from '../PushContext';
 import type { RowPushResult } from '../pushTypes';
 import { readServerCopy } from '../rows/serverRows';
 import { type RefusedRow, rowsDeletedWithGoal } from './rowsDeletedWithGoal';
-import { writeServerCopy } from './serverCopies';
+import { removeGoneRow, writeServerCopy } from './serverCopies';
 
 /** The refused change was made anew meanwhile: there is nothing to settle. */
 class QueueRowChangedError extends Error {
@@ -35,7 +30,7 @@ export async function settleNotPermitted({ change, context }: RowPush): Promise<
   const { tableName: table, operation } = change;
   const rows = await readRefusedRows(change, context);
   const copy = rows?.at(-1)?.copy ?? null;
-  if (!rows || (operation === 'update' && !copy)) return null;
+  if (!rows) return null;
   let settled: RefusedRow[];
   try {
     settled = await settleRefusedRows(rows, change.id, context);
@@ -63,7 +58,7 @@ export async function settleNotPermitted({ change, context }: RowPush): Promise<
   const alsoSettled = others.length > 0 ? ` (and ${others.length} row(s) deleted with it)` : '';
   log.warn(`[sync] ${operation} of ${table} refused as not permitted — dropped, ${kept}${alsoSettled}`);
   noticeCarePlanPermissionOnce();
-  if (operation === 'insert' && !copy) await removeLocalRow(change, context);
+  if (!copy) await removeLocalRow(change, context);
   return { pushed: true };
 }
 
@@ -131,11 +126,7 @@ async function removeLocalRow(
   try {
     await databaseService.transaction(async (tx) => {
       beforeWrite();
-      await tx.executeSql(`DELETE FROM ${quoteIdentifier(table)} WHERE id = ? AND ${NOT_PENDING_GUARD_SQL}`, [
-        recordId,
-        table,
-        recordId,
-      ]);
+      await removeGoneRow(tx, table, recordId);
     });
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;

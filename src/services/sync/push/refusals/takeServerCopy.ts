@@ -1,8 +1,9 @@
-// Replaces the local row of a refused change with the server's copy. When that undoes an exclusion from analysis or a
-// restore, the user is told which data point went back.
+// Replaces the local row of a refused change with the server's copy; a row that the server has deleted goes. When that
+// undoes an exclusion from analysis or a restore, the user is told which data point went back.
 
-import type { SqlRunner } from '../../../../database/base/types';
+import type { PendingChange, SqlRunner } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
+import { hasServerEtag } from '../../../../database/tables/pushColumns';
 import { logger } from '../../../../ground/logger/logger';
 import {
   exclusionTransitionBetween,
@@ -13,11 +14,20 @@ import { findValueTextKey } from '../../../../queries/observations/observationTe
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
 import { rethrowIfCancelled } from '../../../http/requestErrors';
+import { readRow } from '../../conflict/localForm';
+import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
 import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
 import { markDroppedClinicalData } from '../../status/droppedClinicalData';
 import { notifyDataPointChangeRefused, notifyDataPointReverted } from '../../status/syncNotices';
 import type { RowPush } from '../PushContext';
-import { NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, writeServerCopy } from './serverCopies';
+import {
+  GONE_ON_SERVER,
+  NO_SERVER_COPY,
+  type RefusedCopy,
+  readRefusedCopy,
+  removeGoneRow,
+  writeServerCopy,
+} from './serverCopies';
 
 const log = logger.child('Sync');
 
@@ -30,8 +40,12 @@ export async function takeServerCopy(
   const { tableName: table, recordId } = change;
   if (copy === NO_SERVER_COPY) return;
   try {
-    const row = copy ?? (await readRefusedCopy(table, recordId, context.signal));
-    if (!row) return;
+    const row =
+      copy === GONE_ON_SERVER ? null : (copy ?? (await readRefusedCopy(table, recordId, context.signal)));
+    if (!row || isDeletedRow(row)) {
+      await followDeletion(change, context);
+      return;
+    }
     const columnMap = await getColumnMap(table);
     const states: (ObservationState | null)[] = [];
     await databaseService.transaction(async (tx) => {
@@ -54,6 +68,18 @@ export async function takeServerCopy(
     log.warn(`[sync] could not take the server's copy of a refused ${table} change`, error);
     if (isNoticeHeld) await markDroppedClinicalData();
   }
+}
+
+/** A new row that was refused stays: this device is the only one that has it. */
+async function followDeletion(
+  { tableName: table, recordId, operation }: PendingChange,
+  { beforeWrite }: RowPush['context'],
+): Promise<void> {
+  await databaseService.transaction(async (tx) => {
+    beforeWrite();
+    const local = await readRow(tx, table, recordId);
+    if (operation !== 'insert' || hasServerEtag(local?.version)) await removeGoneRow(tx, table, recordId);
+  });
 }
 
 async function readObservationState(
