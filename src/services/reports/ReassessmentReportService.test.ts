@@ -23,6 +23,7 @@ beforeEach(async () => {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
 });
 
 const generate = (options = {}) => ReassessmentReportService.generateReport(START, END, 'episode', options);
@@ -101,6 +102,19 @@ it('needs an episode of care', async () => {
   const report = ReassessmentReportService.generateReport(START, END, null);
   await expect(report).rejects.toThrow('Could not find an episode of care');
   expect(server).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['America/New_York', '2026-06-28T05:00:00.000Z', '-05:00:00'],
+  ['Australia/Sydney', '2026-06-27T13:00:00.000Z', '11:00:00'],
+  ['Asia/Tokyo', '2026-06-27T15:00:00.000Z', '09:00:00'],
+])('begins with the midnight of the first day as the sent offset has it, in %s', (zone, start, offset) => {
+  vi.stubEnv('TZ', zone);
+  const period = { start: new Date(2026, 5, 28), end: new Date(2026, 11, 27, 23, 59) };
+  expect(reassessmentRequest(period, 'episode', null)).toMatchObject({
+    StartDate: start,
+    ClientTimeZone: { BaseUtcOffset: offset },
+  });
 });
 
 it.each([

@@ -20,7 +20,7 @@ export function reassessmentRequest(
   return {
     $type: REQUEST_TYPE,
     EpisodeOfCareId: episodeOfCareId,
-    StartDate: start.toISOString(),
+    StartDate: withOffsetOf(end, start).toISOString(),
     EndDate: end.toISOString(),
     ClientTimeZone: timeZone,
     ProductServiceType: productServiceType,
@@ -28,6 +28,12 @@ export function reassessmentRequest(
     ClientTimeZoneId: timeZone.Id,
     ClientTimeZoneStandardName: timeZone.Id,
   };
+}
+
+/** The same day and time by the clock, where the clocks were changed in between. */
+function withOffsetOf(other: Date, date: Date): Date {
+  const shiftMinutes = other.getTimezoneOffset() - date.getTimezoneOffset();
+  return new Date(date.getTime() + shiftMinutes * 60_000);
 }
 
 /** One offset for the whole report: that of its last day. */
