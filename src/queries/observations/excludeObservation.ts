@@ -15,6 +15,7 @@ import { idsEqual } from '../../shared/targets/measures';
 import { changeObservation } from '../changeObservation';
 import { queryCallbacks } from '../queryCallbacks';
 import { requireLoggedInUserId } from '../signedInUser';
+import { isSubmittedSessionSql } from './observationRepairs';
 
 export async function excludeObservation({
   observationId,
@@ -32,13 +33,12 @@ export async function excludeObservation({
 }
 
 export async function restoreObservation(observationId: string): Promise<void> {
-  const rescore = await findRescoring(observationId);
+  const rescoring = await findRescoring(observationId);
   await recordEvent('restoreObservation', observationId, async () => ({
     event: { kind: 'restored', reason: '' },
-    // Whether enough trials make it final is for the new score to tell.
-    status: rescore ? 'preliminary' : RESTORED_OBSERVATION_STATUS,
+    status: rescoring && !rescoring.hasEnoughTrials ? 'preliminary' : RESTORED_OBSERVATION_STATUS,
   }));
-  await rescore?.();
+  await rescoring?.run();
   queryCallbacks.notifyDataPointChanged(observationId);
 }
 
@@ -83,26 +83,41 @@ async function ratioText(stored: SqlRow, tx: SqlTransaction): Promise<string | u
   return `${numerator}/${denominator} x${count?.trials || denominator}`;
 }
 
-/** Null for a data point whose score doesn't follow from trials of its own: scoring those anew would empty it. */
-async function findRescoring(observationId: string): Promise<(() => Promise<void>) | null> {
+interface Rescoring {
+  hasEnoughTrials: boolean;
+  run(): Promise<void>;
+}
+
+/**
+ * Null for a data point of a submitted session, which counted by the minimum of its day, and for one whose score doesn't
+ * follow from trials of its own: scoring those anew would empty it.
+ */
+async function findRescoring(observationId: string): Promise<Rescoring | null> {
   const [observation] = await databaseService.executeSql<{
     codeId: string | null;
     sessionId: string | null;
     targetId: string | null;
     minimumTrials: number | null;
+    trials: number;
   }>(
     `SELECT o.msemr_code_id AS codeId, o.kvt_encounterservice_id AS sessionId, g.id AS targetId,
-       g.kvt_minimumtrials AS minimumTrials
+       g.kvt_minimumtrials AS minimumTrials,
+       (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS trials
      FROM msemr_observation o JOIN msemr_goal g ON g.id = o.kvt_target_id
-     WHERE o.id = ? AND EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`,
+     LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     WHERE o.id = ? AND NOT COALESCE(${isSubmittedSessionSql('ea')}, 0)`,
     [observationId],
   );
-  if (!observation?.sessionId || !observation.targetId) return null;
-  const { codeId, sessionId, targetId, minimumTrials } = observation;
+  if (!observation?.sessionId || !observation.targetId || observation.trials === 0) return null;
+  const { codeId, sessionId, targetId, trials } = observation;
+  const minimumTrials = observation.minimumTrials ?? 0;
   const operation = RESCORED_KINDS.find(([code]) => idsEqual(code, codeId))?.[1];
   const isSummary = idsEqual(observationId, combineGuids(targetId, sessionId));
   if (!operation || !isSummary) return null;
-  return () => queryCallbacks[operation](sessionId, [{ targetId, minimumTrials: minimumTrials ?? 0 }]);
+  return {
+    hasEnoughTrials: trials >= minimumTrials,
+    run: () => queryCallbacks[operation](sessionId, [{ targetId, minimumTrials }]),
+  };
 }
 
 const RESCORED_KINDS = [
