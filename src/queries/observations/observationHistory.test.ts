@@ -96,14 +96,30 @@ describe('exclusion from analysis', () => {
     expect(await preserveExcludedStatus(id(), 'final')).toBe('entered-in-error');
   });
 
-  it('is taken back by scoring a data point of a session anew', async () => {
+  it('is taken back by scoring a data point anew while its session can still change', async () => {
+    const targetId = clinical.id('mia-trials');
     const updateDttObservationDetails = vi.fn(async () => undefined);
     registerQueryCallbacks({ updateDttObservationDetails });
-    await exclude();
-    await restoreObservation(id());
-    expect((await read(id())).msemr_status).toBe('preliminary');
-    const target = { targetId: clinical.id('mia-trials'), minimumTrials: 3 };
-    expect(updateDttObservationDetails).toHaveBeenCalledWith(clinical.id('session-ready'), [target]);
+    const restoreWithMinimum = async (minimumTrials: number) => {
+      await clinical.rows(
+        'UPDATE msemr_goal SET kvt_minimumtrials = ? WHERE id = ?',
+        minimumTrials,
+        targetId,
+      );
+      await exclude();
+      await restoreObservation(id());
+      return (await read(id())).msemr_status;
+    };
+    // Five trials were recorded. What the new score will say stands at once: the app may end before it.
+    expect([await restoreWithMinimum(5), await restoreWithMinimum(10)]).toEqual(['final', 'preliminary']);
+    const target = { targetId, minimumTrials: 10 };
+    expect(updateDttObservationDetails).toHaveBeenLastCalledWith(clinical.id('session-ready'), [target]);
+
+    // The minimum was another one when the session was held.
+    const session = clinical.id('session-ready');
+    await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Submitted' WHERE id = ?", session);
+    expect(await restoreWithMinimum(10)).toBe('final');
+    await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Ready' WHERE id = ?", session);
 
     // Its score stands in the observation alone.
     await clinical.rows('DELETE FROM msemr_observationcomponent WHERE msemr_observation_id = ?', id());
@@ -112,7 +128,7 @@ describe('exclusion from analysis', () => {
       await restoreObservation(other);
       expect((await read(other)).msemr_status).toBe('final');
     }
-    expect(updateDttObservationDetails).toHaveBeenCalledTimes(1);
+    expect(updateDttObservationDetails).toHaveBeenCalledTimes(2);
   });
 
   it('is judged as it was at a date', async () => {
@@ -202,6 +218,13 @@ describe('comments on a target', () => {
       kvt_performer_id: supervisor,
       msemr_code_id: CONDITION_CHANGE_CODE_ID,
     });
+    // Nor is the value of a paper sheet a comment, nor the note of an entry that no history shows.
+    for (const [id, code] of [
+      ['paper', '9c1d4f0e-0000-4000-8000-00000000f00d'],
+      ['abc', OBSERVATION_CODE_IDS.AbcObservation],
+    ] as const) {
+      await comment(id, '7', { kvt_performer_id: supervisor, msemr_code_id: code });
+    }
     await comment('submitted', 'Well done', {
       kvt_performer_id: supervisor,
       msemr_code_id: OBSERVATION_CODE_IDS.Count,

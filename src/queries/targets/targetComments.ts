@@ -1,10 +1,6 @@
 // The notes that technicians and BCBAs leave for each other on a target, and who has read them. Read marks travel in the
 // note itself, so that every device knows them; a note of a submitted session can't change, its mark stays here.
-import {
-  CONDITION_CHANGE_CODE_ID,
-  OBSERVATION_CODE_IDS,
-  TARGET_DATA_POINT_CODE_IDS,
-} from '../../config/clinicalIds';
+import { OBSERVATION_CODE_IDS, TARGET_DATA_POINT_CODE_IDS } from '../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
@@ -73,6 +69,9 @@ interface Comment extends StoredComment {
 }
 
 type Id = string | null | undefined;
+
+/** Whatever a history shows with its note. The text of any other observation is no message, and nobody could read it. */
+const COMMENTED_CODE_IDS = [...TARGET_DATA_POINT_CODE_IDS, OBSERVATION_CODE_IDS.SessionNarrative];
 
 const log = logger.child('targetComments');
 
@@ -253,7 +252,7 @@ async function readComments(
          performer.fullname AS performerName, ${IS_BCBA_NOTE_SQL} AS isBcbaNote
        FROM msemr_observation o LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
        WHERE ${targets.sql} AND o.kvtemr_valuetext <> '' AND ${isActiveRecordSql('o')}
-         AND COALESCE(lower(o.msemr_code_id), '') <> '${CONDITION_CHANGE_CODE_ID}'`,
+         AND ${sqlLowerIn('o.msemr_code_id', COMMENTED_CODE_IDS)}`,
       targets.params,
     );
     if (rows.length === 0) return [];
