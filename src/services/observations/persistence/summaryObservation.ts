@@ -1,10 +1,11 @@
 // The one observation that holds a target's data in a session. Every device gives it the same id, so that the data of
 // all meet in one row. It lives as long as it has entries or carries a comment.
-import type { DbValue } from '../../../../host/contract';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { isDatabaseGoneError } from '../../../database/base/openFailures';
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
+import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
+import { hasServerEtag } from '../../../database/tables/pushColumns';
 import { combineGuids } from '../../../ground/ids/ids';
 import { isSqlTimeout } from '../../../ground/logger/failureShapes';
 import { logger } from '../../../ground/logger/logger';
@@ -48,7 +49,7 @@ const FOLLOW_PROMPTING_SQL = `msemr_code_id = CASE
 
 export async function upsertSummary(tx: QueuedWriter, write: SummaryWrite): Promise<void> {
   const id = combineGuids(write.targetId, write.sessionId);
-  const row: RowFields = {
+  const row = {
     id,
     kvt_encounterservice_id: write.sessionId,
     msemr_subjecttypepatient_id: write.patientId || null,
@@ -69,11 +70,7 @@ export async function upsertSummary(tx: QueuedWriter, write: SummaryWrite): Prom
       `${STATUS} = ${keepExcludedStatusSql(`msemr_observation.${STATUS}`, `excluded.${STATUS}`)}`,
     );
   }
-  await tx.executeSql(
-    `${insertSql('msemr_observation', row)} ON CONFLICT (id) DO UPDATE SET ${rewritten.join(', ')}`,
-    storedValues(row),
-  );
-  await tx.enqueueChange('msemr_observation', id, 'insert');
+  await upsertRow(tx, 'msemr_observation', row, rewritten);
 }
 
 /** A row with this id takes over the values: the same entry written again is no second one. */
@@ -85,11 +82,28 @@ export async function insertEntry(
 ): Promise<void> {
   const row = { id, ...fields, Deleted: 0 };
   const rewritten = Object.keys(row).map((name) => `${name} = excluded.${name}`);
+  await upsertRow(tx, table, row, rewritten);
+}
+
+/**
+ * Always queued as a new row: another device may have deleted it with its last entry. Where the server has it, the row from
+ * before goes along, so that nothing is taken back that others have changed.
+ */
+async function upsertRow(
+  tx: QueuedWriter,
+  table: string,
+  row: RowFields & { id: string },
+  rewritten: readonly string[],
+): Promise<void> {
+  const [before] = await tx.executeSql<SqlRow>(`SELECT * FROM ${table} WHERE id = ?`, [row.id]);
+  const columns = Object.keys(row);
   await tx.executeSql(
-    `${insertSql(table, row)} ON CONFLICT (id) DO UPDATE SET ${rewritten.join(', ')}`,
-    storedValues(row),
+    `INSERT INTO ${table} (${columns.map(quoteIdentifier).join(', ')})
+     VALUES (${columns.map(() => '?').join(', ')}) ON CONFLICT (id) DO UPDATE SET ${rewritten.join(', ')}`,
+    Object.values(row).map((value) => (typeof value === 'boolean' ? Number(value) : (value ?? null))),
   );
-  await tx.enqueueChange(table, id, 'insert');
+  const base = hasServerEtag(before?.version) ? JSON.stringify(before) : null;
+  await tx.enqueueChange(table, row.id, 'insert', null, base);
 }
 
 /** For a summary that may have lost its last entry. */
@@ -169,12 +183,3 @@ export async function resolveSessionStartIso(sessionId: string): Promise<string 
 }
 
 export const localMidnightIso = (isoTime: string): string => new Date(localDayStartMs(isoTime)).toISOString();
-
-function insertSql(table: string, row: RowFields): string {
-  const columns = Object.keys(row);
-  return `INSERT INTO ${table} (${columns.map(quoteIdentifier).join(', ')})
-    VALUES (${columns.map(() => '?').join(', ')})`;
-}
-
-const storedValues = (row: RowFields): DbValue[] =>
-  Object.values(row).map((value) => (typeof value === 'boolean' ? Number(value) : (value ?? null)));
