@@ -1,12 +1,15 @@
 // The identity provider: sign-in with an authorization code and a code challenge, in a window or by
 // redirect, and tokens for it or for a refresh token.
 
+import { getCookie, setCookie } from 'hono/cookie';
 import type { PracticeUser } from '../identity/users';
 import type { PracticeWorld } from '../PracticeWorld';
 import type { PracticeApp, PracticeContext } from './PracticeApi';
 import { Refusal } from './PracticeApi';
 import { closingPage, signInPage } from './signInPage';
 
+/** Who signed in last in this browser: a request that doesn't ask for the credentials is answered for them. */
+const REMEMBERED = 'signed-in';
 const DEFAULT_SCOPE = 'openid profile email offline_access';
 
 export function addIdentityRoutes(app: PracticeApp, world: PracticeWorld): void {
@@ -36,10 +39,12 @@ export function addIdentityRoutes(app: PracticeApp, world: PracticeWorld): void 
     }
     if (query.cancel)
       return answer(c, { error: 'access_denied', error_description: 'The sign-in was cancelled.' });
-    const chosen = users.find((user) => user.email === query.login_hint);
     if (query.prompt === 'none')
       return answer(c, { error: 'login_required', error_description: 'Sign in first.' });
+    const email = query.login_hint ?? getCookie(c, REMEMBERED);
+    const chosen = users.find((user) => user.email === email);
     if (!chosen || query.prompt === 'login') return c.html(signInPage(users, query));
+    setCookie(c, REMEMBERED, chosen.email, { httpOnly: true });
     return answer(c, { code: codeFor(chosen, query) });
   });
 

@@ -33,7 +33,7 @@ export async function openAccountWindow() {
 
     /** Signs the person of the sign-in page in and lists their environments; gives the account keys. */
     async addAccountsOf(email: string): Promise<[string, ...string[]]> {
-      const { accessToken } = await auth0Service.login({ forceFreshLogin: true });
+      const { accessToken } = await auth0Service.login();
       const environments = await envDiscoveryService.discoverStreaming(accessToken, () => undefined);
       const added = environments.map((env) => ({ env, authEmail: email }));
       await persistDiscoveredEnvs([...(await loadStoredAccounts()), ...added]);

@@ -42,8 +42,6 @@ export interface LoginOptions {
 
 export interface ProviderSignInOptions {
   signUp?: boolean;
-  /** The provider asks for the credentials even when it still knows somebody. */
-  freshLogin?: boolean;
 }
 
 export interface PresentEnvsOptions {

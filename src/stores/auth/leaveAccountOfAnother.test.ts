@@ -19,7 +19,7 @@ it.each([
     state().forgotPin();
     signIn.as = 'newcomer@practice.example';
     window.answers.push('Continue');
-    expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+    expect(await state().loginWithAuth0()).toBe(true);
     await state().setupSecurityChoice(method, '8642');
 
     // The app ends before they open an account of their own, and starts where nobody asks the server.

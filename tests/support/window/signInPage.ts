@@ -94,7 +94,8 @@ export async function startIdentityServer(): Promise<PracticeServer> {
   return server;
 }
 
-async function signInAt(url: URL, email: string): Promise<MessageEvent> {
+async function signInAt(address: URL, email: string): Promise<MessageEvent> {
+  const url = new URL(address);
   url.searchParams.delete('prompt');
   url.searchParams.set('login_hint', email);
   const page = await (await fetch(url)).text();

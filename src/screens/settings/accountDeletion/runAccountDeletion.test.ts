@@ -103,7 +103,7 @@ it('leaves the open account of somebody else alone when a stored account names n
   await secureStorage.set('discovered_envs_full', JSON.stringify(accounts));
   const files = databaseFiles(host);
   signIn.as = 'clinician@practice.example';
-  await window.auth0Service.login({ forceFreshLogin: true });
+  await window.auth0Service.login();
   expect(await run(signIn.as)).toBe('deleted');
   expect(databaseFiles(host)).toEqual(files);
   expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: PERSON });

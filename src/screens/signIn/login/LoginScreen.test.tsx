@@ -49,7 +49,7 @@ test('two quick presses start one sign-in; its failure stays to be read', async 
   await show({ error: 'Old error' });
   await press('login-auth0-button');
   await press('login-auth0-button');
-  expect(loginWithAuth0.mock.calls).toEqual([[{ freshLogin: true }]]);
+  expect(loginWithAuth0.mock.calls).toEqual([[{}]]);
   expect(screen.queryByText('Old error')).toBeNull();
 
   await act(async () => {

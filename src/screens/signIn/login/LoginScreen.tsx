@@ -71,7 +71,7 @@ export function LoginScreen() {
                 accessibilityLabel="Sign in with Brevan"
                 accessibilityHint="Double tap to sign in"
                 loading={isBlocked}
-                onPress={() => void start({ freshLogin: true })}
+                onPress={() => void start({})}
               />
               <OutlinedButton
                 testID="login-auth0-signup-button"

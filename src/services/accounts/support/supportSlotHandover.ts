@@ -71,7 +71,7 @@ async function signInAs(
 ): Promise<string> {
   let credentials: SessionCredentials;
   try {
-    credentials = await auth0Service.login({ forceFreshLogin: true, loginHint: identity });
+    credentials = await auth0Service.login({ loginHint: identity });
   } catch (error) {
     log.note('support access: the engineer did not complete the sign-in', error);
     throw new SupportIdentityUnavailable(identity);

@@ -82,7 +82,7 @@ function findObstacle(openKey: AccountKey, generation: number): string | null {
 async function signInOwner(openKey: AccountKey, owner: string | null): Promise<ActiveSlotRestoration> {
   let credentials: SessionCredentials;
   try {
-    credentials = await auth0Service.login({ forceFreshLogin: true, ...(owner && { loginHint: owner }) });
+    credentials = await auth0Service.login(owner ? { loginHint: owner } : {});
   } catch (error) {
     if (isUserCancelled(error)) return { status: 'cancelled' };
     throw error;

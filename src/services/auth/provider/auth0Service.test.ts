@@ -179,6 +179,14 @@ describe('signing in', () => {
     expect(await (await openWindow()).getSessionCredentials()).toMatchObject({ email: SUPERVISOR });
   });
 
+  it.each([{}, { signUp: true }, { persist: false }])(
+    'asks for the credentials although the provider may remember who was there before (%j)',
+    async (options) => {
+      await auth0Service.login(options);
+      expect(signIn.popups.at(-1)?.searchParams.get('prompt')).toBe('login');
+    },
+  );
+
   it('aside leaves the credential slot to its holder', async () => {
     await auth0Service.login();
     signIn.as = SUPERVISOR;
@@ -203,7 +211,10 @@ describe('signing in', () => {
         hasSettled = true;
       });
       await vi.waitUntil(() => signIn.redirects.length > 0);
-      const answer = await fetch(signIn.redirects.at(-1) ?? '', { redirect: 'manual' });
+      const address = new URL(signIn.redirects.at(-1) ?? '');
+      // As the page does once a person was chosen on it.
+      address.searchParams.delete('prompt');
+      const answer = await fetch(address, { redirect: 'manual' });
       location.href = answer.headers.get('Location') ?? '';
 
       const returned = await openWindow();

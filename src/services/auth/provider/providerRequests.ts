@@ -12,17 +12,16 @@ const POPUP_BLOCKED_MESSAGE =
   'Sign-in window could not open. Please restart the app and try again — if it keeps happening, contact support.';
 
 export interface ProviderSignInOptions {
-  /** Shows the provider's own prompt even when it still knows somebody. */
-  forceFreshLogin?: boolean;
   loginHint?: string;
   signUp?: boolean;
   /** False signs in aside: nothing is stored, and the credential slot keeps its holder. */
   persist?: boolean;
 }
 
-export function authorizationParams({ forceFreshLogin, loginHint, signUp }: ProviderSignInOptions) {
+/** The provider may still know somebody, who isn't there any more: it always asks for the credentials. */
+export function authorizationParams({ loginHint, signUp }: ProviderSignInOptions) {
   return {
-    ...(forceFreshLogin && { prompt: 'login' as const }),
+    prompt: 'login' as const,
     ...(loginHint && !signUp && { login_hint: loginHint }),
     ...(signUp && { screen_hint: 'signup' }),
   };
