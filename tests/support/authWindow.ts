@@ -66,8 +66,7 @@ export async function openAuthWindow() {
     /** The way of a newcomer: identity provider, PIN, first account of the picker. */
     async signInFirst(method: SecurityMethod, pin?: string): Promise<void> {
       const store = auth.getState();
-      if (!(await store.loginWithAuth0({ freshLogin: true })))
-        throw new Error(auth.getState().error ?? 'no accounts');
+      if (!(await store.loginWithAuth0())) throw new Error(auth.getState().error ?? 'no accounts');
       await store.setupSecurityChoice(method, pin);
       await this.openFirstAccount();
     },

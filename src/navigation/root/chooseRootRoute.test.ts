@@ -66,6 +66,7 @@ test('a signed-out user lands where the device remembers them', () => {
     [email, {}, 'EnvPicker'],
     [email, { isSupportEligible: false }, 'Auth'],
     [{}, {}, 'Auth'],
+    [{ isSignInOwed: true, isSwitchingEnv: true, isFastEnvSwitch: true }, accounts, 'EnvSwitch'],
     [{ isSignInOwed: true, envManagerMode: 'manage' }, { ...accounts, isSupportEligible: true }, 'Auth'],
     [{ ...email, sessionPreservedForReauth: true }, { isSupportEligible: true }, 'Auth'],
     [{ ...email, sessionPreservedForReauth: true }, {}, 'Auth'],

@@ -28,7 +28,8 @@ export interface RootInputs {
 
 export function chooseRootRoute({ isVersionBlocked, auth, ...device }: RootInputs): RootRouteName {
   if (isVersionBlocked) return 'ForceUpdate';
-  if (auth.isFastEnvSwitch) return 'Main';
+  // Behind a lock that was left the other account goes on opening, unseen.
+  if (auth.isFastEnvSwitch && !auth.isSignInOwed) return 'Main';
   if (auth.isSwitchingEnv) return 'EnvSwitch';
   return auth.isAuthenticated ? signedInRoute(auth) : signedOutRoute(auth, device);
 }

@@ -1,29 +1,13 @@
+// What a lock does where it has no open session to stand before, and how one leaves a lock without opening it.
 import { lockReasonMessage } from '../../ground/platform/deviceLockService';
-import { supportSessionId } from '../../services/accounts/records/supportSession';
-import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../services/accounts/signIn/statePatches';
-import { clearProvenIdentities } from '../../services/auth/identity/provenIdentities';
-import type { AuthState, AuthStore, LockReason } from './AuthState';
+import { leaveToSignIn } from '../../services/accounts/opening/showAccount';
+import { noteGone, noteLocked } from '../../services/accounts/records/whoIsHere';
+import type { AuthStore, LockReason } from './AuthState';
 import { useEnvPickerStore } from './useEnvPickerStore';
 
-/**
- * From a lock to the sign-in screen, with everything on the device kept. The list of accounts goes: one click there would
- * open what the lock guards.
- */
-export function leaveLock(store: AuthStore, patch: Partial<AuthState>): void {
-  const { isAuthenticated, sessionPreservedForReauth } = store.getState();
-  useEnvPickerStore.getState().clear();
-  store.setState({
-    ...DROP_TO_LOGIN_PRESERVING_DATA,
-    sessionPreservedForReauth: isAuthenticated || sessionPreservedForReauth,
-    isSignInOwed: true,
-    hasAttemptedBiometricAutoLogin: true,
-    ...patch,
-  });
-}
-
-/** The same for good: the sign-in has the person choose a new way to unlock. */
-export function leaveLockWithoutPin(store: AuthStore): void {
-  leaveLock(store, {
+/** For good: the sign-in has the person choose a new way to unlock. */
+export function leaveLockWithoutPin(): void {
+  leaveToSignIn({
     requiresForgotPinReset: true,
     isPinEnabled: false,
     pinLoginAttempts: 0,
@@ -32,17 +16,35 @@ export function leaveLockWithoutPin(store: AuthStore): void {
 }
 
 /**
- * Nobody is signed in, but the accounts stand there, and open with the session that the device keeps. A start would ask
- * for the PIN or a sign-in first. An account that is just being opened goes on.
+ * An account that is just being opened or built goes on, and stands behind the lock in the end. The list of accounts and the
+ * choice of a way to unlock guard nothing: they give way to the sign-in. An open account without a lock stays open.
  */
-export function lockAccountList(store: AuthStore, reason: LockReason | null): void {
+export function lockWithoutSession(store: AuthStore, reason: LockReason | null): void {
   const state = store.getState();
+  const isChoosingLock = state.needsSecuritySetup || state.needsSecurityRecovery;
+  const isBuilding = state.needsInitialSync && (state.isPinEnabled || state.isBiometricEnabled);
+  if (state.isAuthenticated && !isChoosingLock && !isBuilding) return;
+  noteLocked();
+  const leave = () =>
+    leaveToSignIn({
+      needsSecuritySetup: false,
+      needsSecurityRecovery: false,
+      needsInitialSync: false,
+      envManagerMode: null,
+      error: lockReasonMessage(reason),
+    });
+  if (isChoosingLock && !state.needsPinEntry) {
+    leave();
+    return;
+  }
   const isBusy =
     state.isLoading || state.authenticating || state.discoveringEnvs || state.syncProgressMessage !== '';
-  if (state.isAuthenticated || isBusy || supportSessionId()) return;
+  if (state.isAuthenticated || isBusy) {
+    store.setState({ lockReason: reason });
+    return;
+  }
   // Also where no account stands: a support engineer's sign-in would open those of customers.
-  clearProvenIdentities();
-  const isGuarded = state.needsPinEntry || state.isSignInOwed || state.needsSecuritySetup;
-  if (isGuarded || useEnvPickerStore.getState().discoveredEnvs.length === 0) return;
-  leaveLock(store, { envManagerMode: null, error: lockReasonMessage(reason) });
+  noteGone();
+  const isGuarded = state.needsPinEntry || state.isSignInOwed;
+  if (!isGuarded && useEnvPickerStore.getState().discoveredEnvs.length > 0) leave();
 }

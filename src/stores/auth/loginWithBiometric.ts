@@ -21,6 +21,7 @@ import {
   type LoginSuccess,
 } from '../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
+import { noteProven } from '../../services/accounts/records/whoIsHere';
 import { isPinGateEnabled } from '../../services/accounts/signIn/deviceGate';
 import { type OpenAccountAtCall, openAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
 import { storeServerKey } from '../../services/accounts/signIn/storeServerKey';
@@ -93,6 +94,7 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, span: Span):
   }
 
   const finish = async (outcome: string, success: Omit<LoginSuccess, 'method' | 'assertNotWipedSince'>) => {
+    noteProven(success.userEmail);
     await finalizeLoginSuccess(store.setState, {
       ...success,
       method: 'biometric',

@@ -8,6 +8,7 @@ import { runLongOperation } from '../../ground/logger/longOperations';
 import { openAppSettings } from '../../ground/platform/openExternalUrl';
 import { runInTransaction } from '../../ground/reporting/tracing';
 import { PIN_LOCKOUT_ALERT } from '../../services/accounts/opening/accountMessages';
+import { noteUnlocked } from '../../services/accounts/records/whoIsHere';
 import { applyPinLockoutTeardown } from '../../services/accounts/signIn/applyPinLockoutTeardown';
 import { renewAgingSessionWhenOnline } from '../../services/accounts/signIn/renewAgingSessionWhenOnline';
 import {
@@ -44,6 +45,7 @@ export async function unlockWithPin(store: AuthStore, pin: string): Promise<void
 
 async function admit(store: AuthStore): Promise<void> {
   await resetWrongPinCount();
+  noteUnlocked();
   analyticsService.track('pin_verified');
   analyticsService.track('app_unlocked', { method: 'pin' });
   store.setState({ isLocked: false, lockReason: null, pinLoginAttempts: 0, error: null });
@@ -58,7 +60,7 @@ async function refuse(store: AuthStore): Promise<void> {
   }
   log.note('unlockWithPin: max PIN attempts reached, forcing full login');
   await applyPinLockoutTeardown('unlock');
-  leaveLockWithoutPin(store);
+  leaveLockWithoutPin();
   Alert.alert(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
 }
 
@@ -70,6 +72,7 @@ export async function unlockWithBiometric(store: AuthStore): Promise<void> {
         analyticsService.track('biometric_failure', { reason: 'cancelled' });
         return;
       }
+      noteUnlocked();
       analyticsService.track('biometric_success');
       analyticsService.track('app_unlocked', { method: 'biometric' });
       store.setState({ isLocked: false, lockReason: null, unlockMethodOverride: null });

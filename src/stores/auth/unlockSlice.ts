@@ -8,7 +8,9 @@ import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
 import { syncBiometricPinCredential } from '../../services/accounts/opening/biometricCredentialSync';
+import { leaveToSignIn } from '../../services/accounts/opening/showAccount';
 import { currentWipeGeneration, isAccountRemoved } from '../../services/accounts/records/accountMarks';
+import { noteLocked } from '../../services/accounts/records/whoIsHere';
 import { isFourDigitPin } from '../../services/accounts/signIn/splitKeyConversion';
 import {
   DROP_TO_LOGIN_PRESERVING_DATA,
@@ -16,13 +18,12 @@ import {
 } from '../../services/accounts/signIn/statePatches';
 import { authService } from '../../services/auth/authService';
 import { noteDeadSessionSignInSource } from '../../services/auth/identity/deadSessionSignIn';
-import { clearProvenIdentities } from '../../services/auth/identity/provenIdentities';
 import { ownerEmailOutsideSupport, sessionRenewalMessage } from '../../services/auth/identity/slotMessages';
 import { databaseKeyService } from '../../services/auth/keys/databaseKeyService';
 import { devicePinService } from '../../services/auth/unlock/devicePinService';
 import type { AuthStore, UnlockActions } from './AuthState';
 import { leaveAccountOfAnother } from './leaveAccountOfAnother';
-import { leaveLock, lockAccountList } from './leaveLock';
+import { lockWithoutSession } from './leaveLock';
 import { PIN_REQUIRED_MESSAGE, setupSecurityChoice } from './setupSecurityChoice';
 import { unlockWithBiometric, unlockWithPin } from './unlockSession';
 
@@ -35,10 +36,10 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
   return {
     lock(reason = null) {
       if (!isLockableSession(getState())) {
-        lockAccountList(store, reason);
+        lockWithoutSession(store, reason);
         return;
       }
-      clearProvenIdentities();
+      noteLocked();
       setState({ isLocked: true, lockReason: reason, error: null, envManagerMode: null });
     },
 
@@ -51,7 +52,7 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
     },
 
     signInWithPasswordFromLock() {
-      leaveLock(store, { error: null });
+      leaveToSignIn({ error: null });
       log.info('signInWithPasswordFromLock: routing to full login (data preserved)');
     },
 
@@ -66,7 +67,7 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
         hasAttemptedBiometricAutoLogin: true,
         error: sessionRenewalMessage(owner),
       };
-      if (isLocked) leaveLock(store, patch);
+      if (isLocked) leaveToSignIn(patch);
       else setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, ...patch });
       log.note('requireReauthentication: routing to login (local data preserved)');
     },

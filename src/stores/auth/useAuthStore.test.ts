@@ -49,7 +49,7 @@ it('restores the session from the device while the server keeps silent', async (
 });
 
 it('offers the accounts after the PIN when the app ended before one was chosen', async () => {
-  await state().loginWithAuth0({ freshLogin: true });
+  await state().loginWithAuth0();
   await state().setupSecurityChoice('pin', PIN);
   await restart();
   expect(state()).toMatchObject({ needsPinEntry: true, isAuthenticated: false });
@@ -103,7 +103,7 @@ it('counts wrong PINs across a change of method and a restart, and asks for the 
 
   await restart();
   expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false });
-  await state().loginWithAuth0({ freshLogin: true });
+  await state().loginWithAuth0();
   expect(state().needsSecuritySetup).toBe(true);
   await state().setupSecurityChoice('pin', '8642');
   await window.openFirstAccount();
@@ -152,6 +152,7 @@ it('owes a sign-in to whoever gets past the lock without opening it', async () =
 it.each([
   [
     'was disconnected',
+    { isAuthenticated: true, isLocked: true },
     async () => {
       await window.signInFirst('pin', PIN);
       const { loadStoredAccounts } = await import('../../services/accounts/signIn/storedAccounts');
@@ -161,32 +162,36 @@ it.each([
   ],
   [
     'is still to be chosen after the sign-in',
+    { isAuthenticated: false, isSignInOwed: true },
     async () => {
-      await state().loginWithAuth0({ freshLogin: true });
+      await state().loginWithAuth0();
       await state().setupSecurityChoice('password');
     },
   ],
-])('owes a sign-in to whoever comes back to the list when an account %s', async (_case, reachList) => {
-  await reachList();
-  expect(window.pickerOwners()).toEqual([CLINICIAN]);
-  state().lock('background-timeout');
-  expect(state()).toMatchObject({
-    isSignInOwed: true,
-    envManagerMode: null,
-    error: 'Brevan Vima locked after two minutes in the background.',
-  });
-  expect(window.pickerOwners()).toEqual([]);
+])(
+  'owes a sign-in to whoever comes back to the list when an account %s',
+  async (_case, landing, reachList) => {
+    await reachList();
+    expect(window.pickerOwners()).toEqual([CLINICIAN]);
+    state().lock('background-timeout');
+    expect(state()).toMatchObject({
+      isSignInOwed: true,
+      envManagerMode: null,
+      error: 'Brevan Vima locked after two minutes in the background.',
+    });
+    expect(window.pickerOwners()).toEqual([]);
 
-  expect(await state().loginWithAuth0()).toBe(true);
-  const download = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { hold: true } });
-  const opening = window.openFirstAccount();
-  await vi.waitFor(() => expect(state().syncProgressMessage).not.toBe(''));
-  state().lock('background-timeout');
-  expect(state().isSignInOwed).toBe(false);
-  server.control.removeRule(download);
-  await opening;
-  expect(state()).toMatchObject({ isAuthenticated: true, isSignInOwed: false, error: null });
-});
+    expect(await state().loginWithAuth0()).toBe(true);
+    const download = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { hold: true } });
+    const opening = window.openFirstAccount();
+    await vi.waitFor(() => expect(state().syncProgressMessage).not.toBe(''));
+    state().lock('background-timeout');
+    expect(state().isSignInOwed).toBe(false);
+    server.control.removeRule(download);
+    await opening;
+    expect(state()).toMatchObject(landing);
+  },
+);
 
 it('lets somebody in again whose session ended by itself behind the lock', async () => {
   await window.signInFirst('pin', PIN);
@@ -245,7 +250,7 @@ it('opens the database after a lockout although the server has another key by th
   for (let attempt = 0; attempt < 5; attempt += 1) await state().unlockWithPin(WRONG_PIN);
   expect(await window.storedKeys()).toEqual([]);
 
-  await state().loginWithAuth0({ freshLogin: true });
+  await state().loginWithAuth0();
   await state().setupSecurityChoice('pin', '8642');
   await window.openFirstAccount();
   expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, error: null });
@@ -278,7 +283,7 @@ it('has the person sign in again after a sign-out that stopped half-way, and bui
   vi.spyOn(initialSyncService, 'reset').mockRejectedValueOnce(new Error('the disk failed'));
   await expect(state().logout()).rejects.toThrow('the disk failed');
   expect(state()).toMatchObject({ isAuthenticated: false, error: 'the disk failed' });
-  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(await state().loginWithAuth0()).toBe(true);
   await window.openFirstAccount();
   expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, error: null });
   expect(await window.count('contact')).toBeGreaterThan(0);
@@ -286,7 +291,7 @@ it('has the person sign in again after a sign-out that stopped half-way, and bui
 
 it('keeps work that an account recorded after it was left and opened again', async () => {
   signIn.as = TRAVELER;
-  await state().loginWithAuth0({ freshLogin: true });
+  await state().loginWithAuth0();
   await state().setupSecurityChoice('password');
   const [north, south] = window.envPicker.getState().discoveredEnvs;
   const open = (account = north) => state().selectDiscoveredEnv(account?.env as DiscoveredEnv, TRAVELER);
@@ -298,7 +303,7 @@ it('keeps work that an account recorded after it was left and opened again', asy
   await restart();
 
   server.control.reset();
-  await state().loginWithAuth0({ freshLogin: true });
+  await state().loginWithAuth0();
   await open(south);
   const clearDrafts = vi.spyOn(noSessionState.sessionNotePersister, 'clearDraftsForAccount');
   expect(await state().logout()).toBe(true);
@@ -324,7 +329,7 @@ it.each(['pin', 'biometric'] as const)(
     await window.signInFirst(method, PIN);
     expect(await state().logout()).toBe(true);
     signIn.as = SUPERVISOR;
-    await state().loginWithAuth0({ freshLogin: true });
+    await state().loginWithAuth0();
     expect(state()).toMatchObject({ needsSecuritySetup: true, error: null });
     expect(await state().verifyPin(PIN)).toBe(false);
   },
@@ -335,7 +340,7 @@ it('restores nobody the account of somebody else who uses the same device', asyn
   signIn.as = TRAVELER;
   await state().discoverMoreEnvs();
   state().requireReauthentication();
-  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(await state().loginWithAuth0()).toBe(true);
   await restart();
   expect(state()).toMatchObject({
     isAuthenticated: false,
@@ -348,14 +353,14 @@ it('puts accounts away when another person takes the device, and gives them back
   state().requireReauthentication();
   signIn.as = SUPERVISOR;
   window.answers.push('Continue');
-  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(await state().loginWithAuth0()).toBe(true);
   expect(window.alerts.map(({ title }) => title)).toEqual(['Switch this device to your account?']);
   expect(window.pickerOwners()).toEqual([SUPERVISOR]);
   expect(state().needsSecuritySetup).toBe(true);
 
   signIn.as = CLINICIAN;
   window.answers.push('Continue');
-  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(await state().loginWithAuth0()).toBe(true);
   expect(window.pickerOwners()).toEqual([CLINICIAN]);
   await state().setupSecurityChoice('password');
   await window.openFirstAccount();
@@ -372,7 +377,7 @@ it('leaves whoever comes back to the device no lock of the person who has signed
   expect(await state().logout()).toBe(true);
 
   signIn.as = CLINICIAN;
-  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(await state().loginWithAuth0()).toBe(true);
   expect(state()).toMatchObject({ needsSecuritySetup: true, error: null });
   expect([window.pickerOwners(), await state().verifyPin('8642')]).toEqual([[CLINICIAN], false]);
 });
@@ -382,13 +387,13 @@ it('hides the accounts from somebody else after a forgotten PIN, and never takes
   state().forgotPin();
   signIn.as = 'visitor@practice.example';
   window.answers.push('Continue');
-  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(false);
+  expect(await state().loginWithAuth0()).toBe(false);
   expect(state().error).toContain('No Brevan environment');
   expect(await window.secureStorage.get('hidden_accounts')).toBeNull();
 
   signIn.as = 'newcomer@practice.example';
   window.answers.push('Continue');
-  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(await state().loginWithAuth0()).toBe(true);
   expect(window.pickerOwners()).toEqual(['newcomer@practice.example']);
   expect(state().userId).toBeNull();
 });
@@ -454,7 +459,7 @@ it('unlocks with the PIN of an earlier installation after a sign-in with the pas
   const pin = await window.storeKeyInParts();
   await restart();
   state().signInWithPasswordFromLock();
-  await state().loginWithAuth0({ freshLogin: true });
+  await state().loginWithAuth0();
   await window.openFirstAccount();
   state().lock();
   await state().unlockWithPin(pin === WRONG_PIN ? PIN : WRONG_PIN);

@@ -40,7 +40,7 @@ const createLoginSlice = (store: AuthStore): LoginActions => ({
   retryEnvInitialSync: (env, email) => startEnvInitialSync(env, email, 'retry'),
   loginWithBiometric: () => loginWithBiometric(store),
   loginWithPin: (pin) => loginWithPin(store, pin),
-  forgotPin: () => forgotPin(store),
+  forgotPin,
 });
 
 export const useAuthStore = create<AuthState>()((_set, _get, store) => ({

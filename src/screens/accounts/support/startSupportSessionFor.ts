@@ -14,12 +14,12 @@ import {
   startSupportSession,
   supportStartErrorMessage,
 } from '../../../services/accounts/records/supportAccess';
+import { isHere } from '../../../services/accounts/records/whoIsHere';
 import {
   activateSupportIdentity,
   SupportIdentityUnavailable,
 } from '../../../services/accounts/support/supportSlotHandover';
 import { envDiscoveryService } from '../../../services/auth/discovery/envDiscoveryService';
-import { isIdentityProven } from '../../../services/auth/identity/provenIdentities';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
@@ -36,7 +36,7 @@ export async function startSupportSessionFor(targetEmail: string): Promise<strin
   if (!eligibleIdentity) {
     return 'Support access is not available for the accounts signed in on this device.';
   }
-  if (!useAuthStore.getState().isAuthenticated && !isIdentityProven(eligibleIdentity)) {
+  if (!useAuthStore.getState().isAuthenticated && !isHere(eligibleIdentity)) {
     return signInFirstMessage(eligibleIdentity);
   }
   try {

@@ -152,6 +152,7 @@ it.each(['its end', 'the next start'])(
     } else {
       await reopen();
       await window.state().initialize();
+      await window.auth0Service.login();
     }
     expect(databaseFiles(host)).toEqual([expect.stringContaining('kit_staff')]);
     expect(window.getAccountKey()).toBe(own);

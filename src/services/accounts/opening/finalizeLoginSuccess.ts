@@ -15,6 +15,7 @@ import { seedTimezonePreferenceIfNeeded } from '../seedTimezonePreferenceIfNeede
 import { launchHadNoEnvironmentChosen } from '../signIn/launchEnvironment';
 import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
 import { routeToEnvManager } from '../signIn/routeToEnvManager';
+import { showAccount } from './showAccount';
 
 export interface LoginSuccess {
   /** Practitioner id. */
@@ -53,8 +54,7 @@ export async function finalizeLoginSuccess(
     }
   }
   const profile = dbReady ? await loadDbBackedProfile(userEmail, userId) : null;
-  set({
-    isAuthenticated: true,
+  const fields = {
     needsInitialSync: !dbReady,
     userId,
     userEmail,
@@ -66,7 +66,8 @@ export async function finalizeLoginSuccess(
     verifyEmailFor: null,
     pendingAccountSelection: false,
     ...extraState,
-  });
+  };
+  showAccount(userEmail, fields, set);
   await announceLogin(login);
   void refreshDiscovery('unlock');
 }

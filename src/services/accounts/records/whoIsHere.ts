@@ -1,6 +1,6 @@
 // The one judge of who is here, and so of what this window may show and write. Somebody is here from the moment they proved
 // who they are (the identity provider's sign-in, the PIN, biometry) until the next lock, sign-out or start. Whatever ends by
-// showing an account asks `accessTo` its owner, and whatever writes for the person at the window asks `mayWrite`.
+// showing an account asks `accessTo` its owner, and the gate of the writes asks `mayWrite`.
 import { supportSessionId, supportSessionParties } from './supportSession';
 
 export type Access =
@@ -30,6 +30,9 @@ export const isHere = (identity: string | null | undefined): boolean => here.has
 /** Whether the open account may be changed from this window: a support session only reads. */
 export const mayWrite = (): boolean => supportSessionId() === null;
 
+/** Otherwise a list of accounts guards nothing: whoever comes has to sign in. */
+export const isAnybodyHere = (): boolean => here.size > 0;
+
 // --- What happens at the window ------------------------------------------------------------------------
 
 /** Somebody proved who they are. */
@@ -44,6 +47,11 @@ export function noteOpened(owner: string | null | undefined): void {
   const keep = (people: ReadonlySet<string>) => new Set([...people].filter((one) => one === person));
   here = keep(here);
   behindLock = keep(behindLock);
+}
+
+/** The device remembers somebody, and its lock stands before their account. */
+export function noteBehindLock(identity: string | null | undefined): void {
+  behindLock = new Set([...behindLock, normalized(identity)]);
 }
 
 /** The PIN or biometry will let those who are here come back. */

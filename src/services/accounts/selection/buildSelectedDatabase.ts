@@ -13,6 +13,7 @@ import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../sync/initial/runClientInitialSync';
 import { accountStore, registeredAccountStore } from '../accountStores';
 import { prefetchActiveDbBlob } from '../leftovers/activeDbPrefetch';
+import { showAccount } from '../opening/showAccount';
 import { lacksSecurityGate } from '../signIn/deviceGate';
 import { ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION } from '../signIn/statePatches';
 import { ensureAccountDbKey } from './ensureAccountDbKey';
@@ -128,11 +129,7 @@ async function finishSetupOnServer(selection: Selection): Promise<void> {
 }
 
 async function routeToSecuritySetup({ ownerEmail }: Selection, userId: string | null): Promise<void> {
-  accountStore('auth').setState({
-    ...ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION,
-    userEmail: ownerEmail,
-    userId,
-  });
+  showAccount(ownerEmail, { ...ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION, userEmail: ownerEmail, userId });
   analyticsService.setUserId(userId, ownerEmail);
   preferencesStorage.setString(USER_EMAIL, ownerEmail);
   accountStore('envPicker').getState().clear();

@@ -1,4 +1,4 @@
-// Makes sure that the device's credential slot does not hold another person when an account is opened.
+// Makes sure that whoever opens an account is its owner, and that the device's credential slot does not hold another person.
 
 import { logger } from '../../../ground/logger/logger';
 import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
@@ -10,18 +10,22 @@ import { readSlotIdentity, slotHolderEmail } from '../../auth/identity/slotIdent
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
 import { isSupportSessionServer } from '../records/supportSession';
+import { accessTo } from '../records/whoIsHere';
 import { loadStoredAccounts } from '../signIn/storedAccounts';
-import { accountRowIdentity, dropForeignBearer, refreshOutgoingStash } from './credentialSlot';
+import { dropForeignBearer, refreshOutgoingStash } from './credentialSlot';
 import type { Selection } from './Selection';
 
 const log = logger.child('AuthStore');
 
-/** Rejects with `SlotIdentityMismatchError` while somebody else holds the slot. */
+/** Rejects with `SlotIdentityMismatchError` while somebody else holds the slot, and for whoever has to sign in first. */
 export async function claimCredentialSlot(selection: Selection): Promise<void> {
   const { accountKey, ownerEmail, env } = selection;
   const holder = await slotHolderEmail();
-  if (holder && holder === normalizeEmail(ownerEmail)) return;
-  if ((await readSlotIdentity(accountKey)).kind === 'match') return;
+  const isOwners =
+    holder !== null &&
+    (holder === normalizeEmail(ownerEmail) || (await readSlotIdentity(accountKey)).kind === 'match');
+  if (isOwners || !holder) assertOwnerIsHere(selection);
+  if (isOwners) return;
 
   if (holder) await refreshOutgoingStash(await loadStoredAccounts());
   const stash = await loadOwnStash(accountKey);
@@ -34,21 +38,16 @@ export async function claimCredentialSlot(selection: Selection): Promise<void> {
       ownerEmail,
     );
   }
-  if (!holder && (await takesOverFromAnother(selection))) {
-    throw new InitialSyncAuthError(`No session to open "${env.name}" after another person's account`);
-  }
   if (!holder) await dropForeignBearer(accountKey);
   if (!holder && !stash) {
     log.info('no stored creds and no readable slot identity — proceeding; the next renew asks for sign-in');
   }
 }
 
-/** Whoever has worked in one person's account gets into another's only by that person's sign-in. */
-async function takesOverFromAnother({ previous, ownerEmail, env }: Selection): Promise<boolean> {
-  if (!previous || isSupportSessionServer(env.ostrelUrl)) return false;
-  const { accountKey, userEmail } = previous;
-  const earlierOwner = (await accountRowIdentity(accountKey, userEmail)) ?? userEmail;
-  return normalizeEmail(earlierOwner) !== normalizeEmail(ownerEmail);
+/** An account on the device opens without any session of the provider: nobody gets into it but by its owner's sign-in. */
+export function assertOwnerIsHere({ ownerEmail, env }: Selection): void {
+  if (accessTo(ownerEmail) !== 'sign-in') return;
+  throw new InitialSyncAuthError(`No session to open "${env.name}": its owner has to sign in`);
 }
 
 async function loadOwnStash(accountKey: string): Promise<SessionCredentials | null> {

@@ -16,6 +16,7 @@ import { accountStore } from '../accountStores';
 import { triggerDeviceJobsPoll } from '../deviceJobs/deviceJobsService';
 import { rearmBiometricCredential } from '../opening/biometricCredentialSync';
 import { isDatabaseKeyMismatch, openFailureOf } from '../opening/openFailureOf';
+import { showAccount } from '../opening/showAccount';
 import { reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
 import { lacksSecurityGate, readDeviceGateFlags, readPinFlag } from '../signIn/deviceGate';
 import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
@@ -101,8 +102,7 @@ async function showLanded(selection: Selection): Promise<string | null> {
   const hasPinFlag = needsSecuritySetup ? null : await readPinFlag();
   selection.assertNotWiped();
   const { isPinEnabled, isBiometricEnabled } = auth.getState();
-  auth.setState({
-    isAuthenticated: true,
+  showAccount(ownerEmail, {
     needsInitialSync: false,
     needsSecuritySetup,
     pendingAccountSelection: false,
@@ -126,9 +126,10 @@ async function landThroughSignIn({ env, accountKey, ownerEmail }: Selection): Pr
   showSelectionProgress('Signing in…');
   const auth = accountStore('auth');
   await auth.getState().login({ silent: true, userEmail: ownerEmail, lifecycleHeld: true });
-  const { userId, isAuthenticated, needsInitialSync } = auth.getState();
+  const { userId, isAuthenticated, isSignInOwed, needsInitialSync } = auth.getState();
   // The sign-in ends without a failure when it keeps a database that would not open.
-  if (!isAuthenticated || !(needsInitialSync || databaseService.isReady())) {
+  const isOpen = isAuthenticated && (needsInitialSync || databaseService.isReady());
+  if (!isOpen && !isSignInOwed) {
     throw new Error(DB_UNOPENABLE_KEPT_MESSAGE);
   }
   const openKey = await databaseKeyService.getOpenKey();

@@ -18,7 +18,7 @@ import { parkPendingChangeCount } from '../records/parkedPendingCounts';
 import { plainEnvironment } from '../records/plainEnvironment';
 import { sessionService } from '../sessionServices';
 import { buildSelectedDatabase } from './buildSelectedDatabase';
-import { claimCredentialSlot } from './claimCredentialSlot';
+import { assertOwnerIsHere, claimCredentialSlot } from './claimCredentialSlot';
 import { landSelection } from './landSelection';
 import { ownerEmailFor } from './ownerEmailFor';
 import { recoverFromFailedSelection } from './recoverFromFailedSelection';
@@ -39,6 +39,7 @@ export async function openSelectedAccount(
   try {
     selection.assertNotWiped = await settleOwedWipeLocked(selection.accountKey, askedAt);
     if (selection.isOwnerNamed) await claimCredentialSlot(selection);
+    else assertOwnerIsHere(selection);
     selection.storedKey = await secureStorage.get(dbKeyStorageKey(selection.accountKey));
 
     selection.hasTornDown = true;

@@ -13,6 +13,8 @@ import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { accountStore } from '../accountStores';
+import { leaveToSignIn, showAccount } from '../opening/showAccount';
+import { isAnybodyHere } from '../records/whoIsHere';
 import { reloadSessions } from '../signIn/followingStores';
 import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';
 import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
@@ -57,6 +59,16 @@ export async function recoverFromFailedSelection(
   } else if (previous && previous.environmentKey !== environmentKeyFor(env) && (await mayReopen(previous))) {
     if (await reopenPreviousAccount(selection, previous, switchMessage)) throw thrown;
   }
+  if (!isAnybodyHere()) {
+    const { sessionPreservedForReauth } = auth.getState();
+    leaveToSignIn({
+      sessionPreservedForReauth: sessionPreservedForReauth && !hasTornDown,
+      envManagerMode: null,
+      error: message,
+      ...NO_PROGRESS,
+    });
+    throw thrown;
+  }
   await repopulateEnvPicker('selectDiscoveredEnv');
   auth.setState({
     isAuthenticated: false,
@@ -95,8 +107,7 @@ async function reopenPreviousAccount(
     await databaseService.close();
     await databaseService.initializeFromDownload({ allowDeleteOnFailure: false });
     const { resolvedUserId: _, ...profile } = await loadDbBackedProfile(userEmail, userId);
-    auth.setState({
-      isAuthenticated: true,
+    showAccount(userEmail, {
       envManagerMode: 'switch',
       userEmail,
       userId,

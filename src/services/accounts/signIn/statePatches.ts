@@ -12,9 +12,8 @@ export const DROP_TO_LOGIN_PRESERVING_DATA = {
   verifyEmailFor: null,
 } as const satisfies Partial<AuthFields>;
 
-/** To the choice of a way to unlock, with the session kept and the database still to be built. */
+/** To the choice of a way to unlock, with the session kept and the database still to be built. For `showAccount`. */
 export const ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION = {
-  isAuthenticated: true,
   needsSecuritySetup: true,
   needsInitialSync: true,
   pendingAccountSelection: false,

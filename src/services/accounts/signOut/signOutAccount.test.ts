@@ -1,10 +1,14 @@
 import { expect, it } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
 import { openAuthWindow } from '../../../../tests/support/authWindow';
+import { accountKeyOfEntry } from '../records/accountLists';
 
 const CLINICIAN = 'clinician@practice.example';
 
-const { signIn, window, reopen } = await installAccountDevice(openAuthWindow, 'traveler@practice.example');
+const { signIn, server, window, reopen } = await installAccountDevice(
+  openAuthWindow,
+  'traveler@practice.example',
+);
 
 const state = () => window.auth.getState();
 
@@ -19,7 +23,29 @@ it('leaves the others on the device no PIN of the person who has signed out', as
   await reopen();
   await state().initialize();
   expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: false });
-  expect(await state().loginWithAuth0({ freshLogin: true })).toBe(true);
+  expect(await state().loginWithAuth0()).toBe(true);
   expect(state().needsSecuritySetup).toBe(true);
   expect(window.pickerOwners()).toEqual([CLINICIAN]);
+});
+
+it('leaves the others on the device no PIN of whoever signs out on the lock', async () => {
+  await window.signInFirst('pin', '2468');
+  signIn.as = CLINICIAN;
+  await state().discoverMoreEnvs();
+  const own = window.envPicker.getState().discoveredEnvs.find(({ authEmail }) => authEmail === CLINICIAN);
+  if (!own) throw new Error('The device does not list the clinician');
+  // Work that the server doesn't take stays on the device, announced.
+  server.control.addRule({
+    match: { path: '/record/north/tables/*', method: 'DELETE' },
+    do: { status: 503 },
+  });
+  await window.databaseService.enqueueChange('msemr_goal', crypto.randomUUID(), 'delete');
+  await state().switchDiscoveredEnv(accountKeyOfEntry(own));
+  state().lock();
+  window.answers.push('Sign Out Anyway');
+  expect(await state().logout()).toBe(true);
+
+  await reopen();
+  await state().initialize();
+  expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: false });
 });

@@ -35,6 +35,7 @@ import {
   readParkedPendingCount,
 } from '../records/parkedPendingCounts';
 import { plainEnvironment } from '../records/plainEnvironment';
+import { noteGone } from '../records/whoIsHere';
 import { wipeDeviceGate } from '../signIn/deviceGate';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../signIn/statePatches';
 import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';
@@ -95,6 +96,7 @@ async function runSignOut(
   }
   if (!closed) return false;
 
+  if (!plan.keepsIdentity) noteGone(plan.owner);
   const removal = await removeSignedOutAccounts(plan, account, closed, parkedRead, openKey);
   if (plan.isOpenInScope) await showSignedOut(plan, removal.rowsLeft);
   else if (!plan.keepsIdentity) await leaveAccountList(plan);

@@ -11,7 +11,6 @@ import type { SessionCredentials } from '../../auth/credentials/SessionCredentia
 import { envDiscoveryService } from '../../auth/discovery/envDiscoveryService';
 import { findAccountOwnedByOther, resolveAccountOwners } from '../../auth/identity/accountOwners';
 import { normalizeEmail } from '../../auth/identity/normalizeEmail';
-import { markIdentityProven } from '../../auth/identity/provenIdentities';
 import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { withAccountLifecycle } from '../accountLifecycle';
@@ -52,7 +51,7 @@ export function discoverMoreEnvs(): Promise<void> {
     const holderBefore = await slotHolderEmail().catch(() => null);
     let idToken: string | undefined;
     try {
-      const credentials = await auth0Service.login({ forceFreshLogin: true, persist: false });
+      const credentials = await auth0Service.login({ persist: false });
       idToken = credentials.idToken;
       await addAccountsOf(credentials, openKey, generation);
     } catch (error) {
@@ -72,7 +71,6 @@ async function addAccountsOf(
 ): Promise<void> {
   const email = credentials.email ?? '';
   if (!email) throw new Error('Could not determine the account identity. Please try again.');
-  markIdentityProven(email);
   resumeCredentialStashSync(email);
   const auth = accountStore('auth');
   auth.setState({ discoveringEnvs: true });

@@ -150,10 +150,7 @@ async function signInAndOpen(target: Switch, open: OpenAccount | null): Promise<
   let hasSelected = false;
   try {
     const { authEmail } = target.row;
-    const credentials = await auth0Service.login({
-      forceFreshLogin: true,
-      ...(authEmail && { loginHint: authEmail }),
-    });
+    const credentials = await auth0Service.login(authEmail ? { loginHint: authEmail } : {});
     hasSignedIn = true;
     const signer = credentials.email ?? '';
     assertExpectedSigner(target, signer);
@@ -223,7 +220,7 @@ async function showFailedSwitch(
   endSwitch();
   auth.setState({
     error: isCancelled ? null : (shown ?? classifyInitialSyncFailure(error, fallback).message),
-    ...(showsSwitching && { envManagerMode: 'switch' as const }),
+    ...(showsSwitching && !auth.getState().isSignInOwed && { envManagerMode: 'switch' as const }),
   });
 }
 

@@ -5,6 +5,7 @@ import { registerFlagRequestCredentials } from '../../../ground/flags/serverFeat
 import { logger } from '../../../ground/logger/logger';
 import { isDesktopWindow } from '../../../ground/platform/isDesktopWindow';
 import { keystoreBridge } from '../../../ground/storage/KeychainShim';
+import { noteProven } from '../../accounts/records/whoIsHere';
 import { bearerHeaders } from '../credentials/bearerHeaders';
 import {
   type CachedTokenSubject,
@@ -85,6 +86,7 @@ class Auth0Service {
       log.note('[login-probe] popup leg OK — building credentials');
       const credentials = await readCredentials(client, snapshot);
       probe.end('login OK');
+      noteProven(credentials.email);
       return credentials;
     } catch (error) {
       const failure = explainBlockedPopup(error);
@@ -225,7 +227,9 @@ class Auth0Service {
       const client = await createClient(new InMemoryCache().enclosedCache);
       const snapshot = clearSnapshot();
       await signInWithPopup(client, options, snapshot);
-      return await readCredentials(client, snapshot);
+      const credentials = await readCredentials(client, snapshot);
+      noteProven(credentials.email);
+      return credentials;
     } catch (error) {
       throw explainBlockedPopup(error);
     }

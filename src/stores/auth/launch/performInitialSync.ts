@@ -15,6 +15,7 @@ import {
   resolveActiveAccountMeta,
 } from '../../../services/accounts/leftovers/activeDbPrefetch';
 import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
+import { showAccount } from '../../../services/accounts/opening/showAccount';
 import { REMOVED_ACCESS } from '../../../services/accounts/records/removedAccess';
 import { ensureAccountDbKey } from '../../../services/accounts/selection/ensureAccountDbKey';
 import { loadDbBackedProfile } from '../../../services/accounts/signIn/loadDbBackedProfile';
@@ -99,7 +100,7 @@ async function buildDatabase(store: AuthStore): Promise<void> {
 async function letIn(store: AuthStore): Promise<void> {
   const { userId, userEmail } = store.getState();
   const profile = await loadDbBackedProfile(userId ? userEmail : null, userId);
-  store.setState({
+  const fields = {
     ...NO_SYNC_PROGRESS,
     needsInitialSync: false,
     initialSyncWaitingForConnection: false,
@@ -107,7 +108,10 @@ async function letIn(store: AuthStore): Promise<void> {
     userFirstName: profile.userFirstName,
     userLastName: profile.userLastName,
     weekStartsOn: profile.weekStartsOn,
-  });
+  };
+  // Meanwhile the session may have ended.
+  if (store.getState().isAuthenticated) showAccount(userEmail, fields);
+  else store.setState(fields);
   preferencesStorage.remove(STORAGE_KEYS.INITIAL_SYNC_LEFTOVER_CLEARED);
   triggerDeviceJobsPoll('env-switch');
   void refreshDiscovery('unlock');

@@ -10,11 +10,8 @@ import {
   UNREADABLE_DEVICE_MESSAGE,
   UNVERIFIABLE_IDENTITY_MESSAGE,
 } from '../../../services/accounts/opening/accountMessages';
-import {
-  isPinGateEnabled,
-  lacksSecurityGate,
-  wasDeviceGateWiped,
-} from '../../../services/accounts/signIn/deviceGate';
+import { noteProven } from '../../../services/accounts/records/whoIsHere';
+import { isPinGateEnabled } from '../../../services/accounts/signIn/deviceGate';
 import { deviceIdentitiesStrict } from '../../../services/accounts/signIn/deviceIdentities';
 import { launchHadNoEnvironmentChosen } from '../../../services/accounts/signIn/launchEnvironment';
 import { verifyEmailMessage, verifyEmailTargetOf } from '../../../services/accounts/signIn/verifyEmail';
@@ -54,11 +51,12 @@ async function restoreSilently({ store, isBiometricEnabled }: Launch): Promise<b
   if (launchHadNoEnvironmentChosen()) return false;
   const isPinEnabled = await isPinGateEnabled().catch(() => true);
   const isGuarded = isPinEnabled || isBiometricEnabled;
-  if (!isGuarded && (await mustAskForPassword())) {
+  if (!isGuarded && isDesktopWindow()) {
     log.info('initialize: nothing guards this device but the password — asking for it');
     return false;
   }
   const userEmail = await secureStorage.get(STORAGE_KEYS.USER_EMAIL);
+  if (!isGuarded) noteProven(userEmail);
   try {
     await store.getState().login({
       silent: true,
@@ -76,23 +74,22 @@ async function restoreSilently({ store, isBiometricEnabled }: Launch): Promise<b
 }
 
 /**
- * The password is what the person is left with, by choice or because the PIN was forgotten or locked out: a restored
- * session would let anybody in. In a plain browser the page may just be coming back from that very sign-in.
+ * The session has no account on this device yet, and so nothing guards it: its owner signs in again. A page in a plain
+ * browser may just be coming back from that very sign-in.
  */
-async function mustAskForPassword(): Promise<boolean> {
-  if (!isDesktopWindow()) return false;
-  return (await wasDeviceGateWiped()) || !(await lacksSecurityGate());
-}
-
-/** The session has no account on this device yet. */
 async function discover({ store }: Launch): Promise<boolean> {
+  if (isDesktopWindow()) return false;
   const credentials = await auth0Service.getSessionCredentials();
   const token = credentials?.accessToken ?? (await auth0Service.getAccessToken());
   if (!token) return false;
   try {
     const refusal = await findRefusal(token, credentials);
-    if (refusal) store.setState({ isLoading: false, error: refusal });
-    else await store.getState().discoverAndPresentEnvs(token, credentials);
+    if (refusal) {
+      store.setState({ isLoading: false, error: refusal });
+      return true;
+    }
+    noteProven(identityEmailOf(token, credentials));
+    await store.getState().discoverAndPresentEnvs(token, credentials);
     return true;
   } catch (error) {
     log.note('initialize: resuming the session of the identity provider failed', error);

@@ -10,6 +10,8 @@ beforeEach(async () => {
   window = await openAuthWindow();
   const { routeAfterInitialSyncFailure } = await import('./routeAfterInitialSyncFailure');
   const { openAccountAtCall } = await import('../../../services/accounts/signIn/openAccountAtCall');
+  const { noteProven } = await import('../../../services/accounts/records/whoIsHere');
+  noteProven('a@practice.example');
   window.auth.setState({ isAuthenticated: true, needsInitialSync: true, userEmail: 'a@practice.example' });
   fail = (error) => routeAfterInitialSyncFailure(window.auth, openAccountAtCall(), error);
 });

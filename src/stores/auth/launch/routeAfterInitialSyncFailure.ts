@@ -10,6 +10,7 @@ import { logger } from '../../../ground/logger/logger';
 import { flowTracker } from '../../../ground/reporting/flowTracker';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { openFailureOf } from '../../../services/accounts/opening/openFailureOf';
+import { showAccount } from '../../../services/accounts/opening/showAccount';
 import { isPinGateEnabled, readBiometricPreference } from '../../../services/accounts/signIn/deviceGate';
 import {
   classifyInitialSyncFailure,
@@ -86,7 +87,7 @@ export async function routeAfterInitialSyncFailure(
     toSignIn(await clearLeftoversOnce(message));
   } else if (failure.needsAccountSetup) {
     reportMissingKey(failure);
-    store.setState(ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION);
+    showAccount(store.getState().userEmail, ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION);
   } else {
     reportInitialSyncFailure(error, failure);
     if (isStorageFullError(error)) holdDeviceFullRetry(() => retryWithMoreRoom(store, account));
@@ -161,8 +162,7 @@ async function retryWithMoreRoom(store: AuthStore, account: OpenAccountAtCall): 
     log.warn('device-full retry: the device gate could not be read — assuming a PIN', error);
     isPinEnabled = true;
   }
-  store.setState({
-    isAuthenticated: true,
+  showAccount(state.userEmail, {
     needsInitialSync: true,
     error: null,
     ...((isPinEnabled || isBiometricEnabled) && { isLocked: true, lockReason: null, isPinEnabled }),

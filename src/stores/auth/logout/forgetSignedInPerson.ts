@@ -9,12 +9,13 @@ import { logger } from '../../../ground/logger/logger';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
+import { noteGone } from '../../../services/accounts/records/whoIsHere';
 import { sessionService } from '../../../services/accounts/sessionServices';
+import { wipeDeviceGate } from '../../../services/accounts/signIn/deviceGate';
 import { SIGNED_OUT_FIELDS } from '../../../services/accounts/signOut/signedOutFields';
 import type { SignOutScope } from '../../../services/accounts/signOut/signOutScope';
 import { clearEnvLessIdentities } from '../../../services/accounts/support/supportOnlyIdentities';
 import { removeAccountCredentials } from '../../../services/auth/credentials/accountCredentials';
-import { clearProvenIdentities } from '../../../services/auth/identity/provenIdentities';
 import { clearWebAuthSession } from '../../../services/auth/provider/webAuthSession';
 import { followSystemAppearance } from '../../AppearanceSync';
 import { clearNavCallbacks } from '../../navCallbacks';
@@ -44,7 +45,7 @@ export async function forgetSignedInPerson(
     await attempt('removeAccountCredentials failed', () => removeAccountCredentials(accountKey));
   }
   await attempt('clearing the support identities failed', clearEnvLessIdentities);
-  clearProvenIdentities();
+  noteGone();
   await clearWebAuthSession();
 
   if (activeKept) {
@@ -71,6 +72,8 @@ export async function forgetSignedInPerson(
   if (activeKept) await keySlots.restore('for the kept database');
   else await keySlots.remove();
 
+  // The accounts that stay are not for whoever knows this person's PIN.
+  await attempt('the PIN could not be removed', () => wipeDeviceGate('sign-out'));
   resetAllStores();
   analyticsService.logEvent('logout');
   analyticsService.reset();

@@ -92,7 +92,7 @@ export class PinLogin {
     }
     log.note('loginWithPin: max PIN attempts reached, forcing full login');
     await applyPinLockoutTeardown('pin_login');
-    leaveLockWithoutPin(this.store);
+    leaveLockWithoutPin();
     this.stop({});
     Alert.alert(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
   }

@@ -9,6 +9,7 @@ import { withAccountLifecycle } from '../../../services/accounts/accountLifecycl
 import { settleOwedWipeLocked } from '../../../services/accounts/deviceJobs/settleOwedWipe';
 import { finalizeLoginSuccess } from '../../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../../services/accounts/opening/tryOpenDb';
+import { noteProven } from '../../../services/accounts/records/whoIsHere';
 import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
 import { renewAgingSessionWhenOnline } from '../../../services/accounts/signIn/renewAgingSessionWhenOnline';
 import { clearDeadSessionSignInSource } from '../../../services/auth/identity/deadSessionSignIn';
@@ -67,6 +68,7 @@ async function signIn(login: PinLogin): Promise<void> {
 
   const { userId, userEmail, bearerRefreshed } = identity;
   if (bearerRefreshed) clearDeadSessionSignInSource();
+  noteProven(userEmail);
   await finalizeLoginSuccess(store.setState, {
     userId,
     userEmail,

@@ -1,6 +1,7 @@
 // Finds out whether the PIN is right: by the device's own hash, or, where earlier versions stored only part of the
 // database key, by opening the database with the key that the PIN completes.
 
+import { STORAGE_KEYS } from '../../../config/storageKeys';
 import {
   DB_OPEN_TIMEOUT_STREAK_LIMIT,
   getDbOpenTimeoutStreak,
@@ -8,12 +9,15 @@ import {
 import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
+import { secureStorage } from '../../../ground/storage/secureStorage';
+import { noteProven } from '../../../services/accounts/records/whoIsHere';
 import {
   completeSplitConversionWithPin,
   getPendingSplitConversion,
   type PendingSplitConversion,
 } from '../../../services/accounts/signIn/splitKeyConversion';
 import { checkDevicePin } from '../../../services/accounts/signIn/wrongPins';
+import { slotHolderEmail } from '../../../services/auth/identity/slotIdentity';
 import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
 import { devicePinService } from '../../../services/auth/unlock/devicePinService';
 import {
@@ -41,6 +45,9 @@ export async function provePin(login: PinLogin, completed: boolean): Promise<boo
     }
     login.pinProvedByHash = true;
     await login.acceptPin();
+    // Whoever signed in last. A sign-out forgets who that was: the PIN proves nobody any more.
+    const person = (await secureStorage.get(STORAGE_KEYS.USER_EMAIL)) || (await slotHolderEmail());
+    if (person) noteProven(person);
     const reason = 'PIN accepted but the active account has no DB — showing the account picker';
     if (!completed && (await login.showPickerInstead(reason))) return false;
   }

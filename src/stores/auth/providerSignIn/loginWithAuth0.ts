@@ -3,13 +3,16 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
+import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
 import {
   UNVERIFIABLE_IDENTITY_MESSAGE,
   WIPED_DURING_SIGN_IN_MESSAGE,
 } from '../../../services/accounts/opening/accountMessages';
+import { leaveToSignIn } from '../../../services/accounts/opening/showAccount';
 import { currentWipeGeneration } from '../../../services/accounts/records/accountMarks';
+import { accessTo } from '../../../services/accounts/records/whoIsHere';
 import { deviceGateWipeSettled } from '../../../services/accounts/signIn/deviceGate';
 import {
   deviceHasAnyRecordedName,
@@ -24,7 +27,6 @@ import {
 } from '../../../services/accounts/signIn/verifyEmail';
 import { resetWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
 import { trackSignInAfterDeadSession } from '../../../services/auth/identity/deadSessionSignIn';
-import { markIdentityProven } from '../../../services/auth/identity/provenIdentities';
 import { jwtIsReadable } from '../../../services/auth/identity/tokenClaims';
 import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import type { AuthStore, ProviderSignInOptions } from '../AuthState';
@@ -59,10 +61,7 @@ export function loginWithAuth0(store: AuthStore, options: ProviderSignInOptions 
   return attempt.promise;
 }
 
-async function signIn(
-  store: AuthStore,
-  { signUp = false, freshLogin }: ProviderSignInOptions,
-): Promise<boolean> {
+async function signIn(store: AuthStore, { signUp = false }: ProviderSignInOptions): Promise<boolean> {
   const askedAt = currentWipeGeneration();
   const wasAuthenticated = store.getState().isAuthenticated;
   const hasSignedInMeanwhile = await withAccountLifecycle(
@@ -81,7 +80,7 @@ async function signIn(
         ? undefined
         : (unverifiedEmail ?? (await readSoleIdentity()));
     const openedAt = currentWipeGeneration();
-    const credentials = await auth0Service.login({ forceFreshLogin: freshLogin, loginHint, signUp });
+    const credentials = await auth0Service.login({ loginHint, signUp });
     return await withAccountLifecycle(() => commit({ store, credentials, signUp }, { askedAt, openedAt }));
   } catch (error) {
     showFailure(store, error, signUp);
@@ -129,7 +128,11 @@ async function commit(
     }
   }
   if (!isPresented) return false;
-  markIdentityProven(credentials.email);
+  // The window locked meanwhile: the accounts, and the choice of a lock, are for whoever has signed in.
+  if (accessTo(identityEmailOf(accessToken, credentials)) !== 'open') {
+    leaveToSignIn({ error: lockReasonMessage(store.getState().lockReason) });
+    return false;
+  }
   await resetWrongPinCount();
   store.setState({ pinLoginAttempts: 0 });
   trackSignInAfterDeadSession(credentials.email);
