@@ -1,6 +1,7 @@
-// Writes the rows that make one target of a learner, parents first, through the caller's transaction.
+// Writes the rows that make one target of a learner, parents first, through the caller's transaction. Their ids follow
+// from the target's: devices that make the same target make the same rows.
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
-import { combineGuidsStrict, generateId } from '../../ground/ids/ids';
+import { combineGuidsStrict, generateId, generateIdFromValue } from '../../ground/ids/ids';
 import { addCareTeamParticipant } from '../learners/careTeams';
 import { insertRow, type QueuedWriter, type RowFields } from '../queuedWrites';
 import { insertProposedLifecycleActivity } from './targetPhases';
@@ -16,11 +17,13 @@ export interface NewTarget {
   providerIds: readonly string[];
   changedById: string;
   now: string;
+  /** When its first phase began; now unless given. */
+  proposedOn?: string;
 }
 
 export async function insertTarget(db: QueuedWriter, target: NewTarget): Promise<void> {
   const { id, now } = target;
-  const careTeamId = generateId();
+  const careTeamId = generateIdFromValue(`${id}:care-team`.toLowerCase());
   await insertRow(db, 'msemr_careteam', careTeamId, {}, now);
   await insertRow(
     db,
@@ -35,8 +38,12 @@ export async function insertTarget(db: QueuedWriter, target: NewTarget): Promise
     const fields = { ...detail, kvtemr_goalid_id: id };
     await insertRow(db, 'kvtemr_goaltarget', detailId(id, detail, target.details), fields, now);
   }
-  await insertProposedLifecycleActivity(db, id, now, target.changedById);
-  for (const providerId of target.providerIds) await addCareTeamParticipant(db, careTeamId, providerId, now);
+  const activityId = generateIdFromValue(`${id}:proposed`.toLowerCase());
+  await insertProposedLifecycleActivity(db, id, target.proposedOn ?? now, target.changedById, activityId);
+  const participants = new Map(target.providerIds.map((id) => [combineGuidsStrict(careTeamId, id), id]));
+  for (const [participantId, providerId] of participants) {
+    await addCareTeamParticipant(db, careTeamId, providerId, now, participantId);
+  }
 }
 
 /** A measure's only row has the id under which every device would create it; steps have ids of their own. */

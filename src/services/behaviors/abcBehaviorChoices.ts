@@ -13,7 +13,7 @@ import {
   TARGET_LIFECYCLE_STATUS_SQL,
 } from '../../queries/clinicalSql';
 import { conceptLabelSql } from '../../queries/codeSystems';
-import { isAbcObjectiveSql } from './abcObjectives';
+import { ABC_OBJECTIVE_ORDER_SQL, isAbcObjectiveSql } from './abcObjectives';
 import { IS_QUEUED_FOR_REVIEW_SQL } from './abcReviewItems';
 
 export interface AbcBehaviorChoice {
@@ -77,7 +77,7 @@ export async function listAbcBehaviorChoices(
        AND (${IS_IN_BEHAVIOR_LIST} ${inProgressOnly ? `AND ${IS_IN_PROGRESS}` : ''}
          OR NOT ${IS_IN_BEHAVIOR_LIST} AND g.id IS NOT NULL
            AND ${TARGET_LIFECYCLE_STATUS_SQL} <> '${RAW_LIFECYCLE_STATUS.Cancelled}')
-     ORDER BY cp.msemr_title COLLATE NOCASE, cp.id, g.CreatedAt, g.id`,
+     ORDER BY cp.msemr_title COLLATE NOCASE, cp.id, ${ABC_OBJECTIVE_ORDER_SQL}`,
     planParams(patientId, episodeOfCareIds),
   );
   const choices = new Map<string, AbcBehaviorChoice>();

@@ -1,9 +1,10 @@
 // The objective on which the ABC observations of a behaviour are recorded. The first observation creates it, and with it
 // a behaviour that was named on the spot.
-import { BEHAVIOR_FOM_ABC_OBSERVATION_ID } from '../../config/clinicalIds';
+import { BEHAVIOR_FOM_ABC_OBSERVATION_ID, RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { ABC_OBSERVATION_OBJECTIVE_NAME } from '../../config/codeSystems';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { TARGET_LIFECYCLE_STATUS_SQL } from '../../queries/clinicalSql';
 import { getEpisodeOfCareIdForPatient } from '../../queries/learners/authorizations';
 import {
   listCareTeamPractitionerIdsForCarePlan,
@@ -12,13 +13,13 @@ import {
 import { inTransaction, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { sqlQuote } from '../../shared/text/sqlText';
-import { type AbcObservationInput, saveAbcObservation } from './abcObservations';
 import { createBehaviorObjective, hasObjectiveNamed } from './behaviorObjectives';
 import {
   insertTypedBehaviorPlan,
   type TypedBehaviorPatch,
   updateTypedBehaviorDetails,
 } from './behaviorPlans';
+import { type AbcObservationInput, saveAbcObservation } from './saveAbcObservation';
 
 /** A behaviour that is named now, or one that exists, with changes of its details. */
 export type AbcObservationTarget =
@@ -37,13 +38,18 @@ export const isAbcObjectiveSql = (alias: string): string =>
   `EXISTS (SELECT 1 FROM kvtemr_goaltarget measured WHERE measured.kvtemr_goalid_id = ${alias}.id
      AND lower(measured.kvtemr_measure_id) = ${sqlQuote(BEHAVIOR_FOM_ABC_OBSERVATION_ID)})`;
 
+/** Of several ABC objectives `g` of a behaviour, the one on which its observations are recorded comes first. */
+export const ABC_OBJECTIVE_ORDER_SQL = `${TARGET_LIFECYCLE_STATUS_SQL} = '${RAW_LIFECYCLE_STATUS.Cancelled}',
+  g.CreatedAt, g.id`;
+
 export async function findAbcObjective(
   behaviorId: string,
   db: SqlRunner = databaseService,
 ): Promise<string | null> {
   const [objective] = await db.executeSql<{ id: string }>(
     `SELECT g.id FROM msemr_careplangoal cpg JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
-     WHERE cpg.msemr_careplan_id = ? AND ${isAbcObjectiveSql('g')} ORDER BY g.CreatedAt, g.id LIMIT 1`,
+     WHERE cpg.msemr_careplan_id = ? AND ${isAbcObjectiveSql('g')}
+     ORDER BY ${ABC_OBJECTIVE_ORDER_SQL} LIMIT 1`,
     [behaviorId],
   );
   return objective?.id ?? null;

@@ -7,17 +7,20 @@ import { changeTargetPhase } from '../../queries/targets/targetPhases';
 import { listAbcBehaviorChoices, listCategorizedBehaviors } from './abcBehaviorChoices';
 import { saveAbcObservationWithObjective } from './abcObjectives';
 import {
-  type AbcObservationInput,
-  deleteAbcObservation,
   getAbcObservation,
   listAbcObservationHistory,
   listAbcReportRows,
   listSessionAbcObservationsForGoal,
   listUnfinishedAbcObservations,
-  saveAbcObservation,
 } from './abcObservations';
 import { fetchAbcReviewItems, isAbcReviewPending, listAbcReviewQueue } from './abcReviewItems';
 import { loadAbcTemplate } from './abcTemplate';
+import {
+  type AbcContent,
+  type AbcObservationInput,
+  deleteAbcObservation,
+  saveAbcObservation,
+} from './saveAbcObservation';
 
 const clinical = setUpClinicalDb();
 beforeEach(async () => {
@@ -115,6 +118,71 @@ describe('an observation', () => {
     await deleteAbcObservation('event');
     expect(await clinical.queued()).toEqual([]);
     expect(await getAbcObservation('event')).toBeNull();
+  });
+
+  describe('that was open while somebody else saved it', () => {
+    const SECTIONS = ['antecedent', 'consequence', 'context'];
+    /** Options of the template by section, as a form saves them. */
+    const choices = async (...places: (number | null)[]) => {
+      const template = await loadAbcTemplate();
+      return places.flatMap((option, place) => {
+        const optionId = option !== null && template[place]?.options[option]?.id;
+        return optionId ? [{ optionId, detail: null, section: { id: SECTIONS[place] ?? '', place } }] : [];
+      });
+    };
+    const saveFrom = async (
+      shown: AbcContent | null,
+      edit: { comment?: string; options: (number | null)[]; finished?: boolean },
+      replaceable?: Record<string, string>,
+    ) => {
+      const rowOf = (place: number) => shown?.selections[place]?.id;
+      const selections = (await choices(...edit.options)).map((choice) => ({
+        ...choice,
+        ...(rowOf(choice.section.place) && { id: rowOf(choice.section.place) }),
+      }));
+      const { comment = null, finished = true } = edit;
+      await saveAbcObservation(await event({ comment, selections, finished, shown, replaceable }));
+    };
+    const stored = async () => {
+      const now = await getAbcObservation('event');
+      if (!now) throw new Error('not stored');
+      return now;
+    };
+
+    it('takes over what was changed on each form, and stays finished', async () => {
+      await saveFrom(null, { comment: 'Calm', options: [0, 0], finished: false });
+      const shown = await stored();
+      await saveFrom(shown, { comment: 'Parents were told', options: [1, 0, 0] });
+      await saveFrom(shown, { comment: 'Calm', options: [0, 1], finished: false });
+      const expected = (await choices(1, 1, 0)).map(({ optionId }) => optionId);
+      const now = await stored();
+      expect(now).toMatchObject({ comment: 'Parents were told', finished: true });
+      expect(now.selections.map(({ optionId }) => optionId)).toEqual(expected);
+    });
+
+    it('has one option in each section, also when both forms chose another one', async () => {
+      await saveFrom(null, { options: [0, 0] });
+      const shown = await stored();
+      await saveFrom(shown, { options: [1, 0, 0] });
+      await saveFrom(shown, { options: [2, 0, 1] });
+      const expected = (await choices(2, 0, 1)).map(({ optionId }) => optionId);
+      expect((await stored()).selections.map(({ optionId }) => optionId)).toEqual(expected);
+    });
+
+    it('replaces a comment of others only when the person has agreed', async () => {
+      await saveFrom(null, { comment: 'Calm', options: [0, 0] });
+      const shown = await stored();
+      await saveFrom(shown, { comment: 'Parents were told', options: [0, 0] });
+      const edit = { comment: 'Calm later', options: [1, 0] };
+      await expect(saveFrom(shown, edit)).rejects.toMatchObject({
+        name: 'ChangedMeanwhileError',
+        field: 'comment',
+        stored: 'Parents were told',
+      });
+      expect((await stored()).selections).toEqual(shown.selections);
+      await saveFrom(shown, edit, { comment: 'Parents were told' });
+      expect((await stored()).comment).toBe('Calm later');
+    });
   });
 
   it('needs someone who saw it', async () => {
@@ -215,6 +283,24 @@ describe('a behaviour named while recording', () => {
     await capture();
     await clinical.rows("UPDATE msemr_careplan SET msemr_EpisodeOfCare_id = 'other' WHERE id = 'spits'");
     expect(await listAbcReviewQueue(clinical.id('clinician'))).toEqual([]);
+  });
+
+  it('has the same ABC objective on devices that do not know of each other', async () => {
+    const observeOnNewDevice = async (userName: string) => {
+      await clinical.reset();
+      clinical.signIn(userName);
+      await clinical.rows('DELETE FROM msemr_careplangoal WHERE kvtemr_goal_id = ?', clinical.id(GOAL));
+      const { goalId: _none, ...input } = await event({ observationId: userName });
+      await saveAbcObservationWithObjective(input, { behaviorId: clinical.id('mia-throwing') });
+      const changes = await clinical.queuedChanges();
+      return changes
+        .filter(({ tableName }) => !tableName.startsWith('msemr_observation'))
+        .map(({ tableName, recordId }) => `${tableName} ${recordId}`)
+        .sort();
+    };
+    const rows = await observeOnNewDevice('clinician');
+    expect(rows).toContainEqual(expect.stringMatching(/^kvt_goallifecycleactivity /));
+    expect(await observeOnNewDevice('supervisor')).toEqual(rows);
   });
 
   it('never becomes a second objective of the same name', async () => {

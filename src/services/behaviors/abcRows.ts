@@ -21,6 +21,7 @@ export interface AbcRow {
   readonly isPreliminary: boolean;
   readonly isFinal: boolean;
   /** Null for an observation without options. */
+  readonly componentId: string | null;
   readonly optionId: string | null;
   readonly optionLabel: string;
   readonly detail: string | null;
@@ -54,7 +55,7 @@ export async function readAbcRows(
        COALESCE(o.kvt_encounterservice_id, '') = '' AS isManualEntry,
        ${hasObservationStatusSql('o', 'preliminary')} AS isPreliminary,
        ${hasObservationStatusSql('o', 'final')} AS isFinal,
-       component.msemr_obscomponentcode_id AS optionId, ${OPTION_LABEL_SQL} AS optionLabel,
+       component.id AS componentId, component.msemr_obscomponentcode_id AS optionId, ${OPTION_LABEL_SQL} AS optionLabel,
        component.msemr_valuestring AS detail, cs.id AS sectionId, cs.kvtemr_url AS sectionUrl,
        ${sectionTitleSql('cs')} AS sectionTitle
      FROM msemr_observation o

@@ -17,6 +17,7 @@ import {
 } from '../../config/measures';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { generateIdFromValue } from '../../ground/ids/ids';
 import { OBJECTIVE_PLACE_SQL, objectiveFomCodeSql } from '../../queries/carePlan/objectives';
 import { TARGET_PROVIDER_COUNT_SQL, targetDetailSql } from '../../queries/clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../../queries/learners/careTeams';
@@ -24,6 +25,7 @@ import { changeAndSend, type QueuedWriter } from '../../queries/queuedWrites';
 import { ratePeriodCode } from '../../queries/sessions/sessionTargets';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { insertTarget } from '../../queries/targets/insertTarget';
+import { idsEqual } from '../../shared/targets/measures';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 
 export interface NewBehaviorObjective {
@@ -116,23 +118,44 @@ export async function hasObjectiveNamed(carePlanId: string, name: string, db: Sq
   return [...names].some((known) => known.toLowerCase() === wanted);
 }
 
-/** Gives the new objective's id. */
+/**
+ * Gives the new objective's id. The ABC objective is made by whoever observes the behaviour first, also on two devices that
+ * don't know of each other: it has the same rows everywhere.
+ */
 export async function createBehaviorObjective(
   db: QueuedWriter,
   { behaviorId, name, fomId, providerIds, changedById, now, generateIdFn }: NewBehaviorObjective,
 ): Promise<string> {
-  const id = generateIdFn();
+  const [behavior] = await db.executeSql<{ createdAt: string | null }>(
+    'SELECT CreatedAt AS createdAt FROM msemr_careplan WHERE id = ?',
+    [behaviorId],
+  );
+  const isAbc = idsEqual(fomId, BEHAVIOR_FOM_ABC_OBSERVATION_ID);
+  const id = isAbc ? await freeAbcObjectiveId(db, behaviorId, generateIdFn) : generateIdFn();
   await insertTarget(db, {
     id,
     carePlanId: behaviorId,
-    linkId: generateIdFn(),
+    linkId: isAbc ? generateIdFromValue(`${id}:link`) : generateIdFn(),
     fields: { msemr_name: name },
     details: [{ kvtemr_measure_id: fomId }],
     providerIds,
     changedById,
     now,
+    // What another device sends later must not pass for newer than a decision that was made meanwhile.
+    ...(isAbc && { proposedOn: behavior?.createdAt ?? now }),
   });
   return id;
+}
+
+/** A behaviour whose ABC objective measures something else by now gets another one. */
+async function freeAbcObjectiveId(
+  db: QueuedWriter,
+  behaviorId: string,
+  generateIdFn: () => string,
+): Promise<string> {
+  const id = generateIdFromValue(`${behaviorId}:abc-objective`.toLowerCase());
+  const [taken] = await db.executeSql('SELECT 1 FROM msemr_goal WHERE id = ?', [id]);
+  return taken ? generateIdFn() : id;
 }
 
 type DetailRow = Omit<BehaviorGoalDetail, 'highPriority' | 'isSessionDuration'> & {

@@ -3,6 +3,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import { listBehaviorObjectives } from '../../queries/carePlan/objectives';
 import { isAbcReviewPending } from '../../services/behaviors/abcReviewItems';
 import { syncService } from '../../services/sync/syncService';
 import { type AbcEvent, useAbcObservationStore } from './useAbcObservationStore';
@@ -117,6 +118,39 @@ describe('the review of a captured behaviour', () => {
     );
     expect(await goalStatus(captured)).toBe('Cancelled');
     expect(push).toHaveBeenCalled();
+  });
+
+  it('keeps the observations of submitted sessions in reach, which the server lets nobody change', async () => {
+    const captured = await store().saveEvent(event());
+    await clinical.put('kvt_encounterassignment', { id: 'submitted', statuscode: 'Submitted' });
+    const submitted = event({ goalId: captured, encounterServiceId: 'submitted' });
+    await store().saveEvent(submitted);
+    await clinical.clearQueue();
+    await store().associateCapturedBehavior('spits', clinical.id('mia-throwing'));
+    expect(await clinical.rows('SELECT id FROM msemr_observation WHERE kvt_target_id = ?', captured)).toEqual(
+      [{ id: submitted.observationId }],
+    );
+    const changes = await clinical.queuedChanges();
+    expect(changes.some(({ recordId }) => recordId === submitted.observationId)).toBe(false);
+    const objectives = await listBehaviorObjectives(clinical.id('mia-throwing'));
+    expect(objectives.map(({ id }) => id)).toContain(captured);
+    // New observations of the behaviour go where they went before.
+    expect(await store().resolveAbcObjective(clinical.id('mia-throwing'))).toBe(
+      clinical.id('mia-throwing-abc'),
+    );
+  });
+
+  it('decides about the objective that was reviewed, when two devices have left a behaviour with two', async () => {
+    const first = await store().saveEvent(event());
+    await clinical.put('msemr_goal', { id: 'second', CreatedAt: '2099-01-01 00:00:00' });
+    await clinical.put('msemr_careplangoal', {
+      id: 'link',
+      msemr_careplan_id: 'spits',
+      kvtemr_goal_id: 'second',
+    });
+    await store().dismissCapturedBehavior('spits', 'second');
+    await store().addAbcToCarePlanBehavior('spits', first);
+    expect([await goalStatus(first), await goalStatus('second')]).toEqual(['Active', 'Cancelled']);
   });
 
   it('puts it on the care plan, or dismisses it', async () => {

@@ -10,22 +10,21 @@ import { getEpisodeOfCareIdForAssignment } from '../../queries/learners/authoriz
 import { changeTargetPhase } from '../../queries/targets/targetPhases';
 import { findAbcObjective, saveAbcObservationWithObjective } from '../../services/behaviors/abcObjectives';
 import {
-  type AbcObservationInput,
   type AbcSessionObservation,
-  deleteAbcObservation,
   listUnfinishedAbcObservations,
-  moveAbcObservations,
-  saveAbcObservation,
 } from '../../services/behaviors/abcObservations';
-import {
-  type AbcReviewItem,
-  fetchAbcReviewItems,
-  isAbcReviewPending,
-} from '../../services/behaviors/abcReviewItems';
+import { type AbcReviewItem, fetchAbcReviewItems } from '../../services/behaviors/abcReviewItems';
 import { type AbcSection, loadAbcTemplate } from '../../services/behaviors/abcTemplate';
 import { ensureBehaviorObjective } from '../../services/behaviors/behaviorObjectives';
 import { setBehaviorCategory, type TypedBehaviorPatch } from '../../services/behaviors/behaviorPlans';
+import { activatePending, resolveCapturedObjective } from '../../services/behaviors/resolveCapturedObjective';
+import {
+  type AbcObservationInput,
+  deleteAbcObservation,
+  saveAbcObservation,
+} from '../../services/behaviors/saveAbcObservation';
 import { syncService } from '../../services/sync/syncService';
+import { useDataCollectionStore } from './useDataCollectionStore';
 
 /** For an observation whose behaviour has no ABC objective yet. */
 export type AbcEventCreation =
@@ -66,11 +65,22 @@ export interface AbcObservationState extends AbcObservationData {
   saveEvent(event: AbcEvent): Promise<string>;
   discardEvent(observationId: string, sessionId: string | null): Promise<void>;
   loadReviewItems(patientId: string, episodeOfCareId?: string | null): Promise<void>;
-  /** What was captured turns out to be a behaviour that the care plan has. */
-  associateCapturedBehavior(capturedBehaviorId: string, behaviorId: string): Promise<void>;
-  promoteCapturedBehavior(behaviorId: string, categoryCodeableConceptId: string): Promise<void>;
-  dismissCapturedBehavior(behaviorId: string): Promise<void>;
-  addAbcToCarePlanBehavior(behaviorId: string): Promise<void>;
+  /**
+   * What was captured turns out to be a behaviour that the care plan has. This and the other decisions are about the given
+   * ABC objective: devices that didn't know of each other may have left a behaviour with two. None means the behaviour's own.
+   */
+  associateCapturedBehavior(
+    capturedBehaviorId: string,
+    behaviorId: string,
+    abcGoalId?: string,
+  ): Promise<void>;
+  promoteCapturedBehavior(
+    behaviorId: string,
+    categoryCodeableConceptId: string,
+    abcGoalId?: string,
+  ): Promise<void>;
+  dismissCapturedBehavior(behaviorId: string, abcGoalId?: string): Promise<void>;
+  addAbcToCarePlanBehavior(behaviorId: string, abcGoalId?: string): Promise<void>;
 }
 
 const INITIAL: AbcObservationData = {
@@ -153,30 +163,28 @@ export const useAbcObservationStore = create<AbcObservationState>((set, get) => 
     }
   },
 
-  async associateCapturedBehavior(capturedBehaviorId, behaviorId) {
-    const captured = await requireObjective(capturedBehaviorId, CAPTURED_WITHOUT_OBJECTIVE);
-    const target = await get().resolveAbcObjective(behaviorId);
-    await moveAbcObservations(captured, target);
-    await changeTargetPhase(captured, RAW_LIFECYCLE_STATUS.Cancelled);
-    await activatePending(target);
+  async associateCapturedBehavior(capturedBehaviorId, behaviorId, abcGoalId) {
+    const captured = abcGoalId ?? (await requireObjective(capturedBehaviorId, CAPTURED_WITHOUT_OBJECTIVE));
+    await resolveCapturedObjective(captured, behaviorId);
     syncService.pushAfterMutation();
   },
 
-  async promoteCapturedBehavior(behaviorId, categoryCodeableConceptId) {
+  async promoteCapturedBehavior(behaviorId, categoryCodeableConceptId, abcGoalId) {
     await setBehaviorCategory(behaviorId, categoryCodeableConceptId, generateId);
-    const goalId = await findAbcObjective(behaviorId);
+    const goalId = abcGoalId ?? (await findAbcObjective(behaviorId));
     if (goalId) await activatePending(goalId);
     syncService.pushAfterMutation();
   },
 
-  async dismissCapturedBehavior(behaviorId) {
-    const goalId = await requireObjective(behaviorId, CAPTURED_WITHOUT_OBJECTIVE);
+  async dismissCapturedBehavior(behaviorId, abcGoalId) {
+    const goalId = abcGoalId ?? (await requireObjective(behaviorId, CAPTURED_WITHOUT_OBJECTIVE));
     await changeTargetPhase(goalId, RAW_LIFECYCLE_STATUS.Cancelled);
     syncService.pushAfterMutation();
   },
 
-  async addAbcToCarePlanBehavior(behaviorId) {
-    await activatePending(await requireObjective(behaviorId, 'The behavior has no ABC objective'));
+  async addAbcToCarePlanBehavior(behaviorId, abcGoalId) {
+    const goalId = abcGoalId ?? (await requireObjective(behaviorId, 'The behavior has no ABC objective'));
+    await activatePending(goalId);
     syncService.pushAfterMutation();
   },
 }));
@@ -232,18 +240,23 @@ async function writeEvent({ goalId, create: creation, ...event }: AbcEvent): Pro
 
 async function finishEventChange(sessionId: string | null): Promise<void> {
   syncService.pushAfterMutation();
+  if (sessionId) followInTargetList(sessionId);
   const { unfinishedEncounterServiceId, loadUnfinished } = useAbcObservationStore.getState();
   if (sessionId && sessionId === unfinishedEncounterServiceId) await loadUnfinished(sessionId);
+}
+
+/** The session's list marks the targets with data. It waits for the writes on their way, so nobody waits for it. */
+function followInTargetList(sessionId: string): void {
+  const { encounterServiceId, encounterAssignmentId, sessionStatus, loadTargetsForSession } =
+    useDataCollectionStore.getState();
+  if (!encounterAssignmentId || encounterServiceId !== sessionId) return;
+  void loadTargetsForSession(encounterAssignmentId, sessionStatus, 'sync_refresh');
 }
 
 async function requireObjective(behaviorId: string, problem: string): Promise<string> {
   const goalId = await findAbcObjective(behaviorId);
   if (!goalId) throw new Error(problem);
   return goalId;
-}
-
-async function activatePending(goalId: string): Promise<void> {
-  if (await isAbcReviewPending(goalId)) await changeTargetPhase(goalId, RAW_LIFECYCLE_STATUS.Active);
 }
 
 registerStoreReset('abcObservationStore', () => useAbcObservationStore.setState(INITIAL));

@@ -2,7 +2,7 @@
 import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { createStackNavigator } from '@react-navigation/stack';
 import { act, cleanup, configure, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
-import { addDays, startOfDay } from 'date-fns';
+import { addDays, format, startOfDay } from 'date-fns';
 import { Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
@@ -11,18 +11,22 @@ import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { setWindowWidth, stubResizeObserver } from '../../../../tests/support/window/pageLayout';
 import { ToastProvider } from '../../../components/toasts/ToastProvider';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { MEDIUM_DATE_FORMAT } from '../../../config/constants';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { generateId } from '../../../ground/ids/ids';
 import { AbcCaptureStack } from '../../../navigation/stacks/AbcCaptureStack';
 import type { AbcCaptureParams } from '../../../routes/routes';
+import { getAbcObservation } from '../../../services/behaviors/abcObservations';
 import { fetchAbcReviewItems } from '../../../services/behaviors/abcReviewItems';
+import { saveAbcObservation } from '../../../services/behaviors/saveAbcObservation';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { useAbcObservationStore } from '../../../stores/observations/useAbcObservationStore';
 import { AbcTargetPanel } from './AbcTargetPanel';
 
 // Whether an element is hidden takes long to find out on a page this large.
 configure({ defaultHidden: true });
-const { clinical, sessionId, store } = setUpCollectionSession();
+const { clinical, sessionId, store, row } = setUpCollectionSession();
 const Stack = createStackNavigator();
 const navigation = createNavigationContainerRef<Record<string, undefined>>();
 let alerts: ReturnType<typeof catchAlerts>;
@@ -89,6 +93,21 @@ const type = async (label: string | RegExp, text: string) =>
 const isOff = (name: string) => screen.getByRole('button', { name }).getAttribute('aria-disabled') === 'true';
 const reason = () => screen.queryByTestId('abc-save-blocked-reason')?.textContent ?? null;
 const backInSession = () => waitFor(() => expect(screen.queryByText('ABC observation')).toBeNull());
+/** On another tab or device. */
+const completeElsewhere = async (observationId: string, comment: string) => {
+  const stored = await getAbcObservation(observationId);
+  if (!stored) throw new Error('not stored');
+  await saveAbcObservation({
+    ...stored,
+    effectiveAtIso: stored.effectiveAtIso ?? '',
+    encounterServiceId: sessionId(),
+    patientId: clinical.id('mia'),
+    performerId: clinical.id('clinician'),
+    comment,
+    finished: true,
+    generateIdFn: generateId,
+  });
+};
 const observations = () =>
   clinical.rows(
     `SELECT id, msemr_status AS status, msemr_comment AS comment, msemr_effectivetypedatetime AS at,
@@ -154,6 +173,7 @@ describe('an observation in a session', () => {
       { status: 'final', comment: 'Calm after a minute', session: sessionId(), goal: clinical.id(GOAL) },
     ]);
     await screen.findByText('Demand · Other');
+    await waitFor(() => expect(row(GOAL).hasObservations).toBe(true));
     expect(alerts.count()).toBe(0);
   });
 
@@ -171,6 +191,53 @@ describe('an observation in a session', () => {
     await press('Save & back to session');
     await backInSession();
     expect(await observations()).toEqual([{ ...left, status: 'final' }]);
+  });
+
+  it('that was opened again follows what is stored, and is never made unfinished by an older form', async () => {
+    openEntry();
+    await choose('Transition', 'Home');
+    await press('Finish later');
+    await backInSession();
+    const [left] = await observations();
+    await press(/^Unfinished ABC observation/);
+    await screen.findByText(/^Continuing/);
+    act(() => navigation.navigate('Other'));
+    await act(() => completeElsewhere(String(left?.id), 'Hit another child. Parents were told.'));
+    act(() => navigation.goBack());
+    await screen.findByText(/^Editing/);
+    expect(await screen.findByDisplayValue('Hit another child. Parents were told.')).toBeTruthy();
+
+    // A form with changes keeps them.
+    await choose('Redirected');
+    await type('Comment', 'Calm');
+    act(() => navigation.navigate('Other'));
+    await act(() => completeElsewhere(String(left?.id), 'The nurse was called.'));
+    act(() => navigation.goBack());
+    await press('Save & back to session');
+    await waitFor(() => expect(alerts.last()?.title).toBe('Replace Comment?'));
+    await alerts.press('Keep Editing');
+    expect(await observations()).toMatchObject([{ comment: 'The nurse was called.', status: 'final' }]);
+    await waitFor(() => expect(isOff('Save & back to session')).toBe(false));
+    await press('Save & back to session');
+    await alerts.press('Replace');
+    await backInSession();
+    expect(await observations()).toMatchObject([{ comment: 'Calm', status: 'final' }]);
+  });
+
+  it('belongs to its session when it is entered after it', async () => {
+    const start = addDays(startOfDay(new Date()), -3).toISOString();
+    await clinical.rows(
+      'UPDATE kvt_encounterassignment SET kvt_periodstart = ? WHERE id = ?',
+      toSqlUtcDateTime(new Date(start)),
+      sessionId(),
+    );
+    await act(() => store().loadTargetsForSession(sessionId(), 'ready-to-submit'));
+    openEntry();
+    await screen.findByText(`Throwing things · ${format(start, MEDIUM_DATE_FORMAT)}`);
+    await choose('Demand', 'Redirected');
+    await press('Save & back to session');
+    await backInSession();
+    expect(await observations()).toMatchObject([{ at: start, session: sessionId() }]);
   });
 
   it('asks before a detail is dropped that has no option to be stored with', async () => {

@@ -36,8 +36,9 @@ export function AbcObservationEntry() {
   const isDesktop = useIsDesktop();
   const entry = useAbcEntry(params);
   const actions = useEntryActions(entry);
-  const { blockedReason, isManual, isUnreadable, sessionDate, observedAtIso } = entry;
-  const when = isManual ? format(sessionDate, MEDIUM_DATE_FORMAT) : formatTime(observedAtIso);
+  const { blockedReason, isManual, isUnreadable, sessionDate, observedAtIso, lateAtIso } = entry;
+  const day = isManual ? sessionDate : lateAtIso;
+  const when = day ? format(day, MEDIUM_DATE_FORMAT) : formatTime(observedAtIso);
   if (isUnreadable) {
     return (
       <View style={[styles.screen, { backgroundColor: palette.background }]}>

@@ -65,16 +65,16 @@ it('takes a stored observation over whole, but for details of context', () => {
   const stored = {
     comment: null,
     selections: [
-      { optionId: 'context Home', detail: 'upstairs' },
-      { optionId: 'antecedent Other', detail: 'a dog' },
-      { optionId: 'antecedent Demand', detail: null },
-      { optionId: 'removed from the template', detail: 'said then' },
+      { id: '1', optionId: 'context Home', detail: 'upstairs' },
+      { id: '2', optionId: 'antecedent Other', detail: 'a dog' },
+      { id: '3', optionId: 'antecedent Demand', detail: null },
+      { id: '4', optionId: 'removed from the template', detail: 'said then' },
     ],
   };
-  expect(selectionsToStore(template, contentOf(template, stored))).toEqual([
-    { optionId: 'antecedent Other', detail: 'a dog' },
-    { optionId: 'context Home', detail: null },
-    { optionId: 'antecedent Demand', detail: null },
-    { optionId: 'removed from the template', detail: 'said then' },
+  expect(selectionsToStore(template, contentOf(template, stored))).toMatchObject([
+    { id: '2', optionId: 'antecedent Other', detail: 'a dog' },
+    { id: '1', optionId: 'context Home', detail: null },
+    { id: '3', optionId: 'antecedent Demand', detail: null },
+    { id: '4', optionId: 'removed from the template', detail: 'said then' },
   ]);
 });

@@ -1,6 +1,6 @@
 // What has been filled in of an ABC observation, and whether that is enough to save it.
-import type { AbcSelection } from '../../../../services/behaviors/abcObservations';
 import type { AbcSection } from '../../../../services/behaviors/abcTemplate';
+import type { AbcContent, AbcSelection } from '../../../../services/behaviors/saveAbcObservation';
 import { isOtherOption } from '../../../../services/observations/abcMeasureRules';
 import { activeOptionsOf } from '../../../../shared/observations/abcObservationEntry';
 
@@ -9,6 +9,8 @@ export interface EntryContent {
   readonly selections: Readonly<Record<string, string>>;
   readonly details: Readonly<Record<string, string>>;
   readonly comment: string;
+  /** The stored rows of the choices, by section: another choice takes the same row. */
+  readonly rowIds: Readonly<Record<string, string>>;
   /**
    * Stored choices that can't be shown, and are saved again as they were: the template no longer has them, or their section
    * holds another one already.
@@ -20,7 +22,13 @@ export type RequiredSection = AbcSection & { readonly kind: 'antecedent' | 'cons
 
 type Template = readonly AbcSection[];
 
-export const EMPTY_CONTENT: EntryContent = { selections: {}, details: {}, comment: '', unshown: [] };
+export const EMPTY_CONTENT: EntryContent = {
+  selections: {},
+  details: {},
+  comment: '',
+  rowIds: {},
+  unshown: [],
+};
 
 const KIND_WORDS = { antecedent: 'an antecedent', consequence: 'a consequence' } as const;
 
@@ -30,29 +38,30 @@ export const isRequiredSection = (section: AbcSection): section is RequiredSecti
 // --- Stored form ----------------------------------------------------------------------------------------
 
 /** Each section takes the first of the stored selections that is one of its options. */
-export function contentOf(
-  template: Template,
-  stored: { readonly selections: readonly AbcSelection[]; readonly comment: string | null },
-): EntryContent {
+export function contentOf(template: Template, stored: AbcContent): EntryContent {
   const selections: Record<string, string> = {};
   const details: Record<string, string> = {};
+  const rowIds: Record<string, string> = {};
   for (const { id, options } of template) {
     const found = stored.selections.find(({ optionId }) => options.some((option) => option.id === optionId));
     if (found) selections[id] = found.optionId;
     if (found?.detail) details[id] = found.detail;
+    if (found?.id) rowIds[id] = found.id;
   }
   const shown = new Set(Object.values(selections));
   const unshown = stored.selections.filter(({ optionId }) => !shown.has(optionId));
-  return { selections, details, comment: stored.comment ?? '', unshown };
+  return { selections, details, comment: stored.comment ?? '', rowIds, unshown };
 }
 
 /** Context has no details. */
 export function selectionsToStore(template: Template, content: EntryContent): AbcSelection[] {
-  const { selections, details, unshown } = content;
-  const chosen = template.flatMap((section) => {
-    const optionId = selections[section.id];
+  const { selections, details, rowIds, unshown } = content;
+  const chosen = template.flatMap((section, place) => {
+    const { id } = section;
+    const optionId = selections[id];
     if (!optionId) return [];
-    return [{ optionId, detail: (isRequiredSection(section) && details[section.id]?.trim()) || null }];
+    const detail = (isRequiredSection(section) && details[id]?.trim()) || null;
+    return [{ optionId, detail, section: { id, place }, ...(rowIds[id] && { id: rowIds[id] }) }];
   });
   const chosenIds = new Set(chosen.map(({ optionId }) => optionId));
   return [...chosen, ...unshown.filter(({ optionId }) => !chosenIds.has(optionId))];

@@ -5,6 +5,7 @@ import { Alert } from 'react-native';
 import { isFutureDate } from '../../../../ground/dates/formatDates';
 import { generateId } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
+import { saveFormOverShown } from '../../../../ground/platform/saveOverShown';
 import type { AbcCaptureParams } from '../../../../routes/routes';
 import { updateTypedBehavior } from '../../../../services/behaviors/behaviorPlans';
 import { trackDataCollectionWrite } from '../../../../services/observations/persistence/dataCollectionWrites';
@@ -24,6 +25,7 @@ import {
   sectionsWithLooseDetail,
   selectionsToStore,
 } from './entryContent';
+import { useLateEntryTime } from './useLateEntryTime';
 import { signatureOf, useObservationDraft } from './useObservationDraft';
 import { type ObservedBehavior, useObservedBehavior } from './useObservedBehavior';
 import { useObservedSession } from './useObservedSession';
@@ -44,6 +46,7 @@ export function useAbcEntry(params: AbcEntryParams) {
   const behavior = useObservedBehavior(goalId, params.behaviorName, params.pendingBehavior);
   const { template, draft, setContent, startNext, ...loading } = useObservationDraft(params.observationId);
   const { content, reopened } = draft;
+  const lateTime = useLateEntryTime(session, draft.id);
 
   const { isUnreadable } = loading;
   const isReady = !loading.isLoading && !isUnreadable && !behavior.isLoading;
@@ -54,27 +57,35 @@ export function useAbcEntry(params: AbcEntryParams) {
     ? behavior.patch !== null || reopened.signature !== signatureOf(content)
     : hasContent || hasDetail(content);
 
-  const store = async (finished: boolean) => {
+  const store = async (finished: boolean): Promise<boolean> => {
     const { patch } = behavior;
     if (patch && goalId) {
       await updateTypedBehavior(goalId, patch);
       behavior.markSaved(patch);
     }
-    const savedOn = await useAbcObservationStore.getState().saveEvent({
+    const event = {
       observationId: draft.id,
       goalId,
       create: goalId ? null : creationOf(params, behavior, newBehaviorId),
       encounterServiceId: session.encounterServiceId,
       patientId: isManual ? (params.patientId ?? null) : session.patientId,
       performerId: useAuthStore.getState().userId || null,
-      effectiveAtIso: isManual ? dateOnlyToSqlUtc(formatDateKey(sessionDate)) : draft.observedAtIso,
+      effectiveAtIso: isManual
+        ? dateOnlyToSqlUtc(formatDateKey(sessionDate))
+        : (!reopened && (await lateTime.read())) || draft.observedAtIso,
       comment: content.comment.trim() || null,
       selections: selectionsToStore(template, content),
+      shown: reopened?.shown,
       finished,
+    };
+    let savedOn = goalId;
+    const isSaved = await saveFormOverShown({ comment: 'Comment' }, async (replaceable) => {
+      savedOn = await useAbcObservationStore.getState().saveEvent({ ...event, replaceable });
     });
-    if (goalId) return;
+    if (!isSaved || goalId) return isSaved;
     setGoalId(savedOn);
     if (patch) behavior.markSaved(patch);
+    return true;
   };
   const { isSaving, save } = useSaving(store, () => {
     if (!isManual && !(session.encounterServiceId && session.patientId)) {
@@ -101,13 +112,15 @@ export function useAbcEntry(params: AbcEntryParams) {
     sessionDate,
     setSessionDate,
     observedAtIso: draft.observedAtIso,
+    /** The session's start, for a new observation of one that is over. */
+    lateAtIso: reopened ? null : lateTime.shown,
     reopened,
     content,
     setContent,
     save,
     startNext,
     startOver() {
-      setContent(() => EMPTY_CONTENT);
+      setContent(({ rowIds }) => ({ ...EMPTY_CONTENT, rowIds }));
       behavior.restore();
     },
   };
@@ -130,8 +143,8 @@ function creationOf(
 
 type Refusal = readonly [title: string, message: string];
 
-/** One save at a time. It gives whether everything was stored; the user was told when not. */
-function useSaving(store: (finished: boolean) => Promise<void>, refusal: () => Refusal | null) {
+/** One save at a time. It gives whether everything was stored; the user was told when not, or has chosen to go on. */
+function useSaving(store: (finished: boolean) => Promise<boolean>, refusal: () => Refusal | null) {
   const [isSaving, setIsSaving] = useState(false);
   const isRunning = useRef(false);
   const save = async (finished: boolean): Promise<boolean> => {
@@ -144,8 +157,7 @@ function useSaving(store: (finished: boolean) => Promise<void>, refusal: () => R
     isRunning.current = true;
     setIsSaving(true);
     try {
-      await trackDataCollectionWrite(store(finished));
-      return true;
+      return await trackDataCollectionWrite(store(finished));
     } catch (error) {
       log.error(SAVE_FAILED, error);
       Alert.alert('Error', `${SAVE_FAILED}.`);

@@ -1,10 +1,12 @@
 // The observation being entered: a new one, or a stored one that is opened again. Nothing of it is kept outside the screen
-// until it is saved.
+// until it is saved; a stored one that nobody has touched here follows what is stored.
 import { useEffect, useState } from 'react';
+import { useFollowStoredData } from '../../../../components/hooks/useFollowStoredData';
 import { generateId } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
 import { getAbcObservation } from '../../../../services/behaviors/abcObservations';
 import type { AbcSection } from '../../../../services/behaviors/abcTemplate';
+import type { AbcContent } from '../../../../services/behaviors/saveAbcObservation';
 import { abcDraftSignature } from '../../../../shared/observations/abcObservationEntry';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
 import { contentOf, EMPTY_CONTENT, type EntryContent } from './entryContent';
@@ -16,7 +18,9 @@ export interface ObservationDraft {
   /** Null for a new observation. */
   readonly reopened: {
     readonly wasFinished: boolean;
-    /** Tells its content as it was stored; null until it has been read. */
+    /** What the form was filled from; null until it has been read. */
+    readonly shown: AbcContent | null;
+    /** Tells the content that the form had then. */
     readonly signature: string | null;
   } | null;
 }
@@ -40,7 +44,7 @@ export function useObservationDraft(observationId: string | undefined) {
   const [isUnreadable, setIsUnreadable] = useState(false);
   const [draft, setDraft] = useState<ObservationDraft>(() =>
     observationId
-      ? { ...newDraft(), id: observationId, reopened: { wasFinished: false, signature: null } }
+      ? { ...newDraft(), id: observationId, reopened: { wasFinished: false, shown: null, signature: null } }
       : newDraft(),
   );
 
@@ -68,6 +72,18 @@ export function useObservationDraft(observationId: string | undefined) {
     };
   }, [observationId, template, templateLoaded]);
 
+  const follow = async () => {
+    if (!observationId) return;
+    try {
+      const stored = await readStored(observationId, template);
+      // One that was discarded elsewhere stays on the screen.
+      if (stored) setDraft((current) => (isUntouched(current) ? { ...current, ...stored } : current));
+    } catch (error) {
+      log.warn('An ABC observation could not be read again', error);
+    }
+  };
+  useFollowStoredData(() => void follow(), draft.id === observationId && !isLoading && templateLoaded);
+
   return {
     template,
     isLoading: isLoading || !templateLoaded,
@@ -80,6 +96,9 @@ export function useObservationDraft(observationId: string | undefined) {
   };
 }
 
+const isUntouched = ({ reopened, content }: ObservationDraft): boolean =>
+  reopened !== null && reopened.signature === signatureOf(content);
+
 async function readStored(
   observationId: string,
   template: readonly AbcSection[],
@@ -89,7 +108,7 @@ async function readStored(
   const content = contentOf(template, stored);
   return {
     content,
-    reopened: { wasFinished: stored.finished, signature: signatureOf(content) },
+    reopened: { wasFinished: stored.finished, shown: stored, signature: signatureOf(content) },
     ...(stored.effectiveAtIso && { observedAtIso: stored.effectiveAtIso }),
   };
 }

@@ -1,0 +1,53 @@
+// What a technician captured as a new behaviour turns out to be one that the care plan has. Its ABC objective moves there
+// itself: the server changes no observation of a submitted session, and those must stay in reach.
+import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
+import { isSubmittedSessionSql } from '../../queries/observations/observationRepairs';
+import { inTransaction, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
+import { changeTargetPhase } from '../../queries/targets/targetPhases';
+import { findAbcObjective } from './abcObjectives';
+import { isAbcReviewPending } from './abcReviewItems';
+import { isAbcObservationSql } from './abcRows';
+
+/** The behaviour's own ABC objective takes over the observations that can still change; without one, this one becomes it. */
+export async function resolveCapturedObjective(capturedGoalId: string, behaviorId: string): Promise<void> {
+  const ownGoalId = await inTransaction(async (tx) => {
+    const own = await findAbcObjective(behaviorId, tx);
+    const links = await tx.executeSql<{ id: string }>(
+      'SELECT id FROM msemr_careplangoal WHERE kvtemr_goal_id = ?',
+      [capturedGoalId],
+    );
+    const now = new Date().toISOString();
+    for (const { id } of links) {
+      await updateRow(tx, 'msemr_careplangoal', id, { msemr_careplan_id: behaviorId }, now);
+    }
+    if (own) await moveAbcObservations(capturedGoalId, own, tx);
+    return own;
+  });
+  if (ownGoalId) await changeTargetPhase(capturedGoalId, RAW_LIFECYCLE_STATUS.Cancelled);
+  await activatePending(ownGoalId ?? capturedGoalId);
+}
+
+/** Nobody had decided yet whether ABC data are to be taken. */
+export async function activatePending(goalId: string): Promise<void> {
+  if (await isAbcReviewPending(goalId)) await changeTargetPhase(goalId, RAW_LIFECYCLE_STATUS.Active);
+}
+
+/** Those of submitted sessions stay. Gives how many went. */
+export async function moveAbcObservations(
+  fromGoalId: string,
+  toGoalId: string,
+  tx?: QueuedWriter,
+): Promise<number> {
+  if (!tx) return inTransaction((writer) => moveAbcObservations(fromGoalId, toGoalId, writer));
+  const rows = await tx.executeSql<{ id: string }>(
+    `SELECT o.id FROM msemr_observation o LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     WHERE o.kvt_target_id = ? AND ${isAbcObservationSql('o')} AND NOT COALESCE(${isSubmittedSessionSql('ea')}, 0)
+     ORDER BY o.id`,
+    [fromGoalId],
+  );
+  const now = new Date().toISOString();
+  for (const { id } of rows) {
+    await updateRow(tx, 'msemr_observation', id, { kvt_target_id: toGoalId }, now);
+  }
+  return rows.length;
+}
