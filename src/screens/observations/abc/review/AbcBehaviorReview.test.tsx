@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
@@ -9,12 +9,10 @@ import { featureFlagService } from '../../../../ground/flags/featureFlagService'
 import { generateId } from '../../../../ground/ids/ids';
 import type { StudentsParams } from '../../../../routes/routes';
 import { saveAbcObservationWithObjective } from '../../../../services/behaviors/abcObjectives';
-import {
-  type AbcObservationInput,
-  listAbcObservationHistory,
-} from '../../../../services/behaviors/abcObservations';
+import { listAbcObservationHistory } from '../../../../services/behaviors/abcObservations';
 import { fetchAbcReviewItems } from '../../../../services/behaviors/abcReviewItems';
 import { loadAbcTemplate } from '../../../../services/behaviors/abcTemplate';
+import type { AbcObservationInput } from '../../../../services/behaviors/saveAbcObservation';
 import { syncService } from '../../../../services/sync/syncService';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
 import { AbcBehaviorReview } from './AbcBehaviorReview';
@@ -62,7 +60,10 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const openReview = (params: Partial<StudentsParams['AbcBehaviorReview']> = {}) =>
+const openReview = (
+  params: Partial<StudentsParams['AbcBehaviorReview']> = {},
+  below?: Parameters<typeof renderRoute>[3],
+) =>
   renderRoute(
     'AbcBehaviorReview',
     {
@@ -74,6 +75,7 @@ const openReview = (params: Partial<StudentsParams['AbcBehaviorReview']> = {}) =
       ...params,
     },
     AbcBehaviorReview,
+    below,
   );
 const press = async (testID: string) => fireEvent.click(await screen.findByTestId(testID));
 const pressNamed = async (name: string | RegExp) =>
@@ -142,6 +144,28 @@ it('asks before a behavior is dismissed, and keeps its observations', async () =
   await waitFor(() => expect(screen.queryByText('Review behavior')).toBeNull());
   expect(await waiting()).toEqual([]);
   expect(await listAbcObservationHistory(abcGoalId)).toHaveLength(1);
+});
+
+it('leaves whoever went back meanwhile where they are', async () => {
+  const { dismissCapturedBehavior } = useAbcObservationStore.getState();
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  const dismissed = vi.fn();
+  useAbcObservationStore.setState({
+    dismissCapturedBehavior: (...decision) =>
+      held.then(() => dismissCapturedBehavior(...decision)).then(dismissed),
+  });
+  openReview({}, [{ name: 'StudentDetails' }, { name: 'AbcReviewQueue' }]);
+  await press('abc-review-dismiss');
+  await alerts.press('Dismiss');
+  await pressNamed('Back');
+  letGo();
+  await waitFor(() => expect(dismissed).toHaveBeenCalled());
+  await act(() => Promise.resolve());
+  expect(screen.getByText(/^AbcReviewQueue/)).toBeTruthy();
+  useAbcObservationStore.setState({ dismissCapturedBehavior });
 });
 
 it('stays usable when a decision fails, and when it can not be loaded', async () => {

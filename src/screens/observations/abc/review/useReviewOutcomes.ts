@@ -9,6 +9,7 @@ import { logger } from '../../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../../ground/platform/commandGate';
 import type { StudentsParams } from '../../../../routes/routes';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
+import { useIsLastScreen } from '../../../carePlan/useIsLastScreen';
 import type { BehaviorReviewParams } from './useBehaviorReview';
 
 export type ReviewOutcomes = ReturnType<typeof useReviewOutcomes>;
@@ -16,7 +17,8 @@ export type ReviewOutcomes = ReturnType<typeof useReviewOutcomes>;
 const log = logger.child('AbcBehaviorReview');
 
 export function useReviewOutcomes(params: BehaviorReviewParams) {
-  const { behaviorId, patientId, patientName, canEditCarePlan } = params;
+  const { behaviorId, abcGoalId, patientId, patientName, canEditCarePlan } = params;
+  const isLastScreen = useIsLastScreen();
   const navigation = useNavigation<StackNavigationProp<StudentsParams, 'AbcBehaviorReview'>>();
   const [isBusy, setIsBusy] = useState(false);
   const [matchedId, setMatchedId] = useState<string | null>(null);
@@ -26,7 +28,8 @@ export function useReviewOutcomes(params: BehaviorReviewParams) {
     const release = acquireBusyHold();
     try {
       await runCarePlanCommand(decide);
-      goOn();
+      // Whoever went back meanwhile stays where they are.
+      if (isLastScreen()) goOn();
     } catch (error) {
       log.error(errorText, error);
       Alert.alert('Error', errorText);
@@ -47,21 +50,21 @@ export function useReviewOutcomes(params: BehaviorReviewParams) {
       setMatchedId(carePlanBehaviorId);
       void run(
         'Could not match this behavior.',
-        () => store().associateCapturedBehavior(behaviorId, carePlanBehaviorId),
+        () => store().associateCapturedBehavior(behaviorId, carePlanBehaviorId, abcGoalId),
         openBehavior(carePlanBehaviorId),
       );
     },
     addUnder(categoryCodeableConceptId: string) {
       void run(
         'Could not add this behavior to the care plan.',
-        () => store().promoteCapturedBehavior(behaviorId, categoryCodeableConceptId),
+        () => store().promoteCapturedBehavior(behaviorId, categoryCodeableConceptId, abcGoalId),
         openBehavior(behaviorId),
       );
     },
     addAbc() {
       void run(
         'Could not add ABC to this behavior.',
-        () => store().addAbcToCarePlanBehavior(behaviorId),
+        () => store().addAbcToCarePlanBehavior(behaviorId, abcGoalId),
         openBehavior(behaviorId),
       );
     },
@@ -69,7 +72,7 @@ export function useReviewOutcomes(params: BehaviorReviewParams) {
       const dismiss = () =>
         void run(
           'Could not dismiss this behavior.',
-          () => store().dismissCapturedBehavior(behaviorId),
+          () => store().dismissCapturedBehavior(behaviorId, abcGoalId),
           navigation.goBack,
         );
       Alert.alert(
