@@ -17,20 +17,23 @@ import {
 } from '../../../queries/targets/targetDetails';
 import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';
 import { OBSERVATION_CATEGORY_IDS } from '../targetRules';
-import { sessionChainSetup } from './sessionChainSetups';
+import { type ChainedSession, sessionChainSetup } from './sessionChainSetups';
 
 /** Steps answered in completed trials, in lower case; "all" when trials don't say which steps they answer. */
 type AnsweredSteps = ReadonlySet<string> | 'all';
 
 const log = logger.child('DataCollectionStore');
 
-export async function addTaskAnalysisSteps(targets: TargetListItem[], sessionId: string): Promise<void> {
+export async function addTaskAnalysisSteps(
+  targets: TargetListItem[],
+  session: ChainedSession,
+): Promise<void> {
   const taskAnalyses = targets.filter(({ formOfMeasure }) => formOfMeasure === 'taskAnalysis');
   if (taskAnalyses.length === 0) return;
   const ids = taskAnalyses.map(({ id }) => id);
   const steps = await readSteps(ids);
   const settings = await loadTaskAnalysisSettings(ids);
-  const answeredSteps = await loadAnsweredStepsBySession(sessionId, ids);
+  const answeredSteps = await loadAnsweredStepsBySession(session.id, ids);
   for (const target of taskAnalyses) {
     const allSteps = steps.get(target.id);
     const targetSettings = settings.get(target.id);
@@ -38,7 +41,7 @@ export async function addTaskAnalysisSteps(targets: TargetListItem[], sessionId:
     if (!targetSettings) continue;
     target.taStopAtFirstIncorrect =
       targetSettings.taBaselineProbe === TA_BASELINE_PROBE_STOP_AT_FIRST_INCORRECT;
-    applySessionChainSetup(target, sessionId, targetSettings, answeredSteps.get(target.id));
+    applySessionChainSetup(target, session, targetSettings, answeredSteps.get(target.id));
   }
 }
 
@@ -57,13 +60,13 @@ async function readSteps(targetIds: readonly string[]): Promise<Map<string, Task
 
 function applySessionChainSetup(
   target: TargetListItem,
-  sessionId: string,
+  session: ChainedSession,
   { taChaining, taStepsTaught }: TaskAnalysisSettings,
   answeredSteps: AnsweredSteps | undefined,
 ): void {
   const allSteps = target.taskAnalysisSteps ?? [];
   const taughtNow = taTaughtSteps(allSteps, taChaining, taStepsTaught);
-  const setup = sessionChainSetup(sessionId, target.id, { chaining: taChaining, taughtSteps: taughtNow });
+  const setup = sessionChainSetup(session, target.id, { chaining: taChaining, taughtSteps: taughtNow });
   target.taChaining = setup.chaining;
   target.taAnyOrder = setup.chaining === TA_CHAINING_ANY_ORDER;
 

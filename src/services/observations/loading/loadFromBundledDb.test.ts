@@ -36,9 +36,18 @@ describe('a chained task', () => {
       GOALTARGET_MEASURE_TA_CHAINING,
     );
 
-  it('shows the steps taught when the session was first loaded, also after a restart', async () => {
+  it('shows the steps taught when the session began, also after a restart', async () => {
     expect(await stepsOf()).toEqual([1]);
     expect((await find('mia-chain')).taAllSteps).toHaveLength(3);
+    await teach(2);
+    // Somebody has only looked at it.
+    expect(await stepsOf()).toEqual([1, 2]);
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET statuscode = 'InProgress' WHERE id = ?",
+      clinical.id('session-today-1300'),
+    );
+    await teach(1);
+    expect(await stepsOf()).toEqual([1]);
     await teach(2);
     expect(await stepsOf()).toEqual([1]);
     expect(await stepsOf('session-today-1500')).toEqual([1, 2]);
@@ -63,7 +72,7 @@ describe('a chained task', () => {
   it('is forgotten with the oldest of many sessions', () => {
     const step = (id: string) => ({ chaining: 2, taughtSteps: [{ id }] });
     for (let index = 0; index <= SESSION_CHAIN_SETUPS_MAX; index++) {
-      sessionChainSetup(`session ${index}`, 'target', step('First'));
+      sessionChainSetup({ id: `session ${index}`, hasStarted: true }, 'target', step('First'));
     }
     const stored = preferencesStorage.getObject<[string, unknown][]>('taSessionChains');
     expect(stored).toHaveLength(SESSION_CHAIN_SETUPS_MAX);

@@ -57,7 +57,7 @@ export async function loadFromBundledDb(encounterAssignmentId: string): Promise<
     targets.map(({ id }) => id),
     session.providerId,
   );
-  await addTaskAnalysisSteps(skills, encounterServiceId);
+  await addTaskAnalysisSteps(skills, session);
   await addPromptWorkflow(skills);
   await addInterventionTechniques(targets);
   return { items: buildListItems(skills, behaviors), patientId, encounterServiceId, ...careTeamFilter };

@@ -1,5 +1,5 @@
-// The steps of a chained task that a session teaches stay the same for the whole session: what was taught when the
-// session first loaded the target is remembered, also over a restart.
+// The steps of a chained task that a session teaches stay the same for the whole session: what was taught when it began is
+// remembered, also over a restart. Before that a session shows what is taught now: looking at a coming one decides nothing.
 import { isTaChained } from '../../../config/taskAnalysis';
 import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
@@ -18,24 +18,39 @@ const PREFERENCE = 'taSessionChains';
 
 const setups = new Map<string, TaskAnalysisChainSetup>();
 
-/** The set-up of the session's first load; without one, the given set-up becomes it. */
+export interface ChainedSession {
+  readonly id: string;
+  readonly hasStarted: boolean;
+}
+
+/** The set-up of the first load since the session began; without one, the given set-up becomes it. */
 export function sessionChainSetup(
-  sessionId: string,
+  session: ChainedSession,
   targetId: string,
   current: { readonly chaining: number; readonly taughtSteps: readonly { readonly id: string }[] },
 ): TaskAnalysisChainSetup {
-  const key = `${sessionId}|${targetId}`.toLowerCase();
-  let setup = setups.get(key);
-  if (!setup) {
-    const stored = readStored();
-    setup = stored.find(([storedKey]) => storedKey === key)?.[1];
-    if (!setup) {
-      const { chaining, taughtSteps } = current;
-      const taughtIds = isTaChained(chaining) ? taughtSteps.map(({ id }) => id.toLowerCase()) : null;
-      setup = { chaining, taughtIds };
-      preferencesStorage.setObject(PREFERENCE, [...stored, [key, setup]].slice(-SESSION_CHAIN_SETUPS_MAX));
-    }
+  const key = `${session.id}|${targetId}`.toLowerCase();
+  const remembered = setups.get(key);
+  if (remembered && session.hasStarted) return remembered;
+  const stored = readStored();
+  const known = stored.find(([storedKey]) => storedKey === key)?.[1];
+  if (known && session.hasStarted) {
+    setups.set(key, known);
+    return known;
+  }
+  const { chaining, taughtSteps } = current;
+  const taughtIds = isTaChained(chaining) ? taughtSteps.map(({ id }) => id.toLowerCase()) : null;
+  const setup = { chaining, taughtIds };
+  if (session.hasStarted) {
     setups.set(key, setup);
+    preferencesStorage.setObject(PREFERENCE, [...stored, [key, setup]].slice(-SESSION_CHAIN_SETUPS_MAX));
+  } else if (known) {
+    // Of a start that was taken back.
+    setups.delete(key);
+    preferencesStorage.setObject(
+      PREFERENCE,
+      stored.filter(([storedKey]) => storedKey !== key),
+    );
   }
   return setup;
 }
