@@ -67,25 +67,27 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
   });
 
   it.each<[before: Call, meanwhile: Call, owed: Expected]>([
-    [['insert'], ['update', ['a']], { operation: 'update', dirtyFields: null }],
+    [['insert'], ['update', ['msemr_comment']], { operation: 'update', dirtyFields: '["msemr_comment"]' }],
     [['insert'], ['delete'], { operation: 'delete' }],
     [['delete'], ['insert'], { operation: 'insert' }],
-    [['update', ['a']], ['update', ['b']], { operation: 'update', dirtyFields: '["a","b"]' }],
+    [
+      ['update', ['msemr_status']],
+      ['update', ['msemr_comment']],
+      { operation: 'update', dirtyFields: '["msemr_comment"]' },
+    ],
   ])('keeps what is owed when %j was sent and %j came meanwhile', async (before, meanwhile, owed) => {
     await enqueue(...before);
     const { id, revision } = await claim();
+    const record = await db.getRecordById(TABLE, 'o1');
+    await db.executeSql(`UPDATE ${TABLE} SET msemr_comment = 'Calm'`);
     await enqueue(...meanwhile);
     await db.queue.pushed.removePendingChange(id, {
       revision,
       delivered: before[0],
-      rebase: { table: TABLE, record: { id: 'o1' }, version: 'v2' },
+      rebase: { table: TABLE, record, version: 'v2' },
     });
-    expect(await queued()).toMatchObject({
-      ...owed,
-      revision: 1,
-      inFlightRevision: null,
-      baseValues: '{"id":"o1","version":"v2"}',
-    });
+    expect(await queued()).toMatchObject({ ...owed, revision: 1, inFlightRevision: null });
+    expect(await db.queue.getConflictBase(TABLE, 'o1')).toEqual({ ...record, version: 'v2' });
     expect(await db.getRecordById(TABLE, 'o1')).toMatchObject({ version: 'v2' });
   });
 

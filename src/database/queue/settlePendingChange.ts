@@ -244,6 +244,8 @@ async function keepOwed(
 ): Promise<void> {
   const owed = stillOwed(row, delivered);
   const base = rebase?.record && { ...rebase.record, ...(rebase.version && { version: rebase.version }) };
+  if (base && owed.operation === 'update')
+    owed.dirtyFields = await changedSince(db, row, base, owed.dirtyFields);
   await db.executeSql(
     `UPDATE __pending_changes SET operation = ?, dirtyFields = ?, baseValues = COALESCE(?, baseValues),
        sentValues = NULL,
@@ -271,12 +273,31 @@ export async function countFailedAttempt(
 }
 
 function stillOwed(
-  row: QueueRow,
+  { operation, dirtyFields }: QueueRow,
   delivered: PendingOperation | undefined,
 ): Pick<PendingChange, 'operation' | 'dirtyFields'> {
-  if (delivered === 'insert' && row.operation === 'insert') return { operation: 'update', dirtyFields: null };
-  if (delivered === 'delete' && row.operation === 'update') {
-    return { operation: 'insert', dirtyFields: row.dirtyFields };
-  }
-  return row;
+  if (delivered === 'insert' && operation === 'insert') return { operation: 'update', dirtyFields: null };
+  if (delivered === 'delete' && operation === 'update') return { operation: 'insert', dirtyFields };
+  return { operation, dirtyFields };
+}
+
+/** Those of the changed columns that the server doesn't have yet: what others make of the rest is theirs. */
+async function changedSince(
+  db: SqlRunner,
+  { tableName, recordId }: QueuedRecord,
+  delivered: SqlRow,
+  dirtyFields: string | null,
+): Promise<string | null> {
+  const [record] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(tableName)} WHERE id = ?`, [
+    recordId,
+  ]);
+  if (!record) return dirtyFields;
+  const names = parseDirtyFields(dirtyFields);
+  const changed = Object.keys(record).filter(
+    (column) =>
+      !isSameText(column, 'version') &&
+      (record[column] ?? null) !== (delivered[column] ?? null) &&
+      (!names || names.some((name) => isSameText(name, column))),
+  );
+  return JSON.stringify(changed);
 }

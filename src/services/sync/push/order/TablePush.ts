@@ -20,7 +20,7 @@ import { recordsWithHeldLookups } from '../rows/dropUnheldLookups';
 import { holdRow, pushHeldRow } from '../rows/pushRow';
 import { RowAttempt } from '../rows/RowAttempt';
 import { rebaseFor } from '../rows/rebaseFor';
-import { dirtyColumnsOf } from '../rows/rowChanges';
+import { unsentColumnsOf } from '../rows/rowChanges';
 import { hasUnsettledRequest } from '../rows/sentRows';
 import { settleAnswer } from '../settleAnswer';
 import { tracePush } from '../tracePush';
@@ -134,10 +134,10 @@ export class TablePush {
   }
 
   private bodyOf(attempt: RowAttempt, row: SqlRow): Record<string, unknown> {
-    const { operation, dirtyFields } = attempt.change;
-    const isCreate = operation === 'insert';
+    const { change } = attempt;
+    const isCreate = change.operation === 'insert';
     const method: PushMethod = isCreate ? 'POST' : 'PATCH';
-    const body = cleanRecordForPush(row, method, this.options.table, isCreate, dirtyColumnsOf(dirtyFields));
+    const body = cleanRecordForPush(row, method, this.options.table, isCreate, unsentColumnsOf(change, row));
     attempt.body = body;
     tracePush(attempt, method, body);
     return body;

@@ -20,7 +20,7 @@ import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
 import { CLINICAL_DROP_TABLES } from '../order/pushTables';
 import type { RowPush } from '../PushContext';
 import { cleanRecordForPush, type PushMethod } from '../rows/cleanRecordForPush';
-import { dirtyColumnsOf } from '../rows/rowChanges';
+import { unsentColumnsOf } from '../rows/rowChanges';
 import { GONE_ON_SERVER, NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, rowOf } from './serverCopies';
 
 export interface CopyComparison {
@@ -47,7 +47,7 @@ export async function compareWithServerCopy(
   const { tableName: table, recordId, operation } = change;
   const differs = (copy: RefusedCopy): CopyComparison => ({ held: false, copy, exclusionOnly: false });
   const compared = operation !== 'delete' && CLINICAL_DROP_TABLES.includes(table) ? content : null;
-  const changedColumns = dirtyColumnsOf(change.dirtyFields);
+  const changedColumns = compared && unsentColumnsOf(change, compared);
   const sent = cleanRecordForPush(compared ?? {}, method, table, operation === 'insert', changedColumns);
   const columns = Object.keys(sent).filter((column) => !SYSTEM_ID_COLUMNS.includes(column.toLowerCase()));
   let copy: ServerRecord | null;

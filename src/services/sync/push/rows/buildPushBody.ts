@@ -11,7 +11,7 @@ import { upsertServerRowWithFallback } from '../../pull/writes/upsertServerRowWi
 import type { PushContext } from '../PushContext';
 import { cleanRecordForPush, type PushMethod } from './cleanRecordForPush';
 import { dropUnheldLookups } from './dropUnheldLookups';
-import { dirtyColumnsOf } from './rowChanges';
+import { unsentColumnsOf } from './rowChanges';
 import { readServerCopy } from './serverRows';
 
 type Context = Pick<PushContext, 'signal' | 'beforeWrite'>;
@@ -20,15 +20,16 @@ const log = logger.child('Sync');
 
 /** Throws `LookupCheckUnavailable` when it can't be told which lookups the server would take. */
 export async function buildPushBody(
-  { tableName: table, operation, dirtyFields }: PendingChange,
+  change: PendingChange,
   row: SqlRow,
   method: PushMethod,
   context: Context,
 ): Promise<Record<string, unknown>> {
+  const { tableName: table, operation } = change;
   const record = await dropUnheldLookups<Record<string, unknown>>(table, row, {
     keep: (heldTable, id) => keepReferencedServerRow(heldTable, id, context),
   });
-  return cleanRecordForPush(record, method, table, operation === 'insert', dirtyColumnsOf(dirtyFields));
+  return cleanRecordForPush(record, method, table, operation === 'insert', unsentColumnsOf(change, row));
 }
 
 async function keepReferencedServerRow(

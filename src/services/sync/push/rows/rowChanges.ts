@@ -2,8 +2,11 @@
 
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { parseDirtyFields } from '../../../../database/queue/mergePendingChange';
-import { NON_PUSHED_COLUMNS } from '../../../../database/tables/pushColumns';
+import { parseSentValues } from '../../../../database/queue/settlePendingChange';
+import { hasServerEtag, NON_PUSHED_COLUMNS } from '../../../../database/tables/pushColumns';
+import { parseJsonFields } from '../../../../shared/text/parseJson';
 import { isComparableColumn } from '../../conflict/compareValues';
+import { changedColumns } from '../../conflict/localForm';
 
 let lastParsed: { stored: string | null; columns: ReadonlySet<string> | null } = {
   stored: null,
@@ -20,6 +23,20 @@ export function dirtyColumnsOf(stored: string | null): ReadonlySet<string> | nul
     lastParsed = { stored, columns: names && new Set(names.map((name) => name.toLowerCase())) };
   }
   return lastParsed.columns;
+}
+
+/** The columns in which the row may differ from the server's, in lower case; null when nothing tells. */
+export function unsentColumnsOf(
+  { dirtyFields, baseValues, sentValues }: PendingChange,
+  row: SqlRow,
+): ReadonlySet<string> | null {
+  const dirty = dirtyColumnsOf(dirtyFields);
+  if (dirty) return dirty;
+  const base = parseJsonFields(baseValues);
+  if (base && 'id' in base) return changedColumns(base as SqlRow, row);
+  // A row that was new when it was sent first is on the server as it was then, or isn't there yet.
+  const [first] = parseSentValues(sentValues);
+  return first && 'id' in first && !hasServerEtag(first.version) ? changedColumns(first, row) : null;
 }
 
 /** The change's own columns when they are known, else every column that it sends. */
