@@ -25,6 +25,27 @@ export async function saveOverShown(
   }
 }
 
+/** Texts that somebody else wrote and that may be replaced, by the name of their field. */
+export type ReplaceableTexts = Readonly<Record<string, string>>;
+
+/** As `saveOverShown`, for a form with several texts. `labels` tells the person which text a question is about. */
+export async function saveFormOverShown(
+  labels: Readonly<Record<string, string>>,
+  save: (replaceable: ReplaceableTexts) => Promise<unknown>,
+): Promise<boolean> {
+  for (let replaceable: ReplaceableTexts = {}; ; ) {
+    try {
+      await save(replaceable);
+      return true;
+    } catch (error) {
+      if (!(error instanceof ChangedMeanwhileError)) throw error;
+      const { field, stored } = error;
+      if (!(await askToReplace(labels[field] ?? 'Text', stored))) return false;
+      replaceable = { ...replaceable, [field]: stored };
+    }
+  }
+}
+
 export function askToReplace(what: string, stored: string): Promise<boolean> {
   const text = stored.replace(/\s+/g, ' ').trim();
   const start = text.length > SHOWN_LENGTH ? `${text.slice(0, SHOWN_LENGTH).trimEnd()}…` : text;

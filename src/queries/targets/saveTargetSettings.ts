@@ -1,5 +1,5 @@
 // Writes the settings of a learner's target or of a library target: the columns of its own row and its detail rows, in
-// one transaction. Only what is given changes.
+// one transaction. Only what is given changes, and a text only when nobody else has changed it since it was shown.
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import {
   GOALTARGET_MEASURE_DURATION_TYPE,
@@ -9,8 +9,9 @@ import {
   GOALTARGET_MEASURE_TA_BASELINE_PROBE,
   INTERVENTION_MEASURE_CONCEPT_ID,
 } from '../../config/measures';
-import type { SqlValue } from '../../database/base/types';
+import type { SqlRow, SqlValue } from '../../database/base/types';
 import { combineGuidsStrict } from '../../ground/ids/ids';
+import { mergeEditedIds, mergeEditedText } from '../../shared/edits/mergeEdit';
 import { idsEqual } from '../../shared/targets/measures';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { CONSECUTIVE_SESSIONS_MEASURE_CODE, formOfMeasureConceptSql } from '../clinicalSql';
@@ -22,6 +23,8 @@ import {
   type RowFields,
   updateRow,
 } from '../queuedWrites';
+import { requireTarget } from './requireTarget';
+import { splitIds } from './targetConfig';
 import { removeDetailRow, resolveGoalPriority, writeDetailRow } from './targetDetails';
 
 /** What both kinds of target have. */
@@ -80,25 +83,74 @@ const COLUMNS = {
   promptingProcedure: 'kvt_promptingprocedure',
 } as const satisfies Partial<Record<keyof TargetSettings, string>>;
 
-export async function saveTargetSettings(
+/** `shown`: what the changes were made from. Rejects with `ChangedMeanwhileError` where it no longer is what is stored. */
+export function saveTargetSettings(
   owner: SettingsOwner,
   changes: TargetSettingChanges,
   nowIso: string,
+  shown: TargetSettingChanges = {},
 ): Promise<void> {
+  return changeAndSend((tx) => writeTargetSettings(tx, owner, changes, nowIso, shown));
+}
+
+/** As `saveTargetSettings`, as part of the caller's transaction. */
+export async function writeTargetSettings(
+  tx: QueuedWriter,
+  owner: SettingsOwner,
+  changes: TargetSettingChanges,
+  nowIso: string,
+  shown: TargetSettingChanges,
+): Promise<void> {
+  const { table } = TABLES[owner.kind];
+  await requireTarget(tx, owner.id, table);
+  const merged = await mergeIntoStored(tx, owner, changes, shown);
   const priority =
-    changes.highPriority === undefined ? null : await resolveGoalPriority(changes.highPriority);
+    changes.highPriority === undefined ? null : await resolveGoalPriority(changes.highPriority, tx);
   const fields: RowFields = {
-    ...columnChanges(changes),
+    ...columnChanges(merged),
     ...(priority && { msemr_goalpriority_id: priority[0], msemr_goalpriority_name: priority[1] }),
   };
-  await changeAndSend(async (tx) => {
-    const { table } = TABLES[owner.kind];
-    if (Object.keys(fields).length > 0) {
-      const isKnown = await updateRow(tx, table, owner.id, fields, isoToSqlDateTime(nowIso));
-      if (!isKnown) throw new Error(`saveTargetSettings: no ${table} ${owner.id}`);
-    }
-    await writeDetails(tx, owner, changes, nowIso);
-  });
+  if (Object.keys(fields).length > 0) {
+    await updateRow(tx, table, owner.id, fields, isoToSqlDateTime(nowIso));
+  }
+  await writeDetails(tx, owner, merged, nowIso);
+}
+
+const TEXTS = ['name', 'sdInstructions', 'instructions', 'requiredMaterial', 'promptingProcedure'] as const;
+
+async function mergeIntoStored(
+  tx: QueuedWriter,
+  owner: SettingsOwner,
+  changes: TargetSettingChanges,
+  shown: TargetSettingChanges,
+): Promise<TargetSettingChanges> {
+  const [stored = {}] = await tx.executeSql<SqlRow>(
+    `SELECT * FROM ${TABLES[owner.kind].table} WHERE id = ?`,
+    [owner.id],
+  );
+  const texts = TEXTS.filter((name) => changes[name] !== undefined && shown[name] !== undefined).map(
+    (name) => [
+      name,
+      mergeEditedText(shown[name], changes[name], stored[COLUMNS[name]] as string | null, name),
+    ],
+  );
+  const { interventionTechniqueIds: chosen } = changes;
+  const before = shown.interventionTechniqueIds;
+  const techniques = chosen &&
+    before && {
+      interventionTechniqueIds: mergeEditedIds(before, chosen, await readTechniqueIds(tx, owner)),
+    };
+  return { ...changes, ...Object.fromEntries(texts), ...techniques };
+}
+
+async function readTechniqueIds(tx: QueuedWriter, { kind, id }: SettingsOwner): Promise<string[]> {
+  const { details, measure } = TABLES[kind];
+  const [row] = await tx.executeSql<{ ids: string | null }>(
+    `SELECT kvtemr_detailtext AS ids FROM ${details}
+     WHERE kvtemr_goalid_id = ? AND lower(${measure}) = ? ORDER BY id LIMIT 1`,
+    [id, INTERVENTION_MEASURE_CONCEPT_ID],
+  );
+  return splitIds(row?.ids);
 }
 
 /** An emptied text is stored as null. */

@@ -3,6 +3,7 @@
 import { GOALTARGET_MEASURE_TA_CHAINING } from '../../config/measures';
 import { isTaChained, TA_CHAINING_LABELS } from '../../config/taskAnalysis';
 import { combineGuidsStrict, generateId } from '../../ground/ids/ids';
+import { mergeEditedText } from '../../shared/edits/mergeEdit';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { STEP_MEASURE_CODE } from '../clinicalSql';
 import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
@@ -54,28 +55,41 @@ async function removeStep(tx: QueuedWriter, id: string): Promise<void> {
   await deleteRow(tx, 'kvtemr_goaltarget', id);
 }
 
-/** The steps of a library target. Nothing was recorded on them, so that they are written anew. */
-export function saveLibrarySteps(definitionId: string, names: readonly string[]): Promise<void> {
+/**
+ * The steps of a library target, on which nothing was recorded, as part of the caller's transaction. Like one text, the
+ * list is only replaced over the one that was shown: otherwise it rejects with `ChangedMeanwhileError`.
+ */
+export async function writeLibrarySteps(
+  tx: QueuedWriter,
+  definitionId: string,
+  names: readonly string[],
+  shownText: string,
+): Promise<void> {
   const table = 'msemr_plandefinitiongoaltarget';
-  return changeAndSend(async (tx) => {
-    const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
-    const stored = await tx.executeSql<{ id: string }>(
-      `SELECT step.id FROM ${table} step JOIN msemr_codeableconcept measure ON measure.id = step.msemr_goalmeasure_id
-       WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}`,
-      [definitionId],
-    );
-    for (const { id } of stored) await deleteRow(tx, table, id);
-    for (const [index, name] of names.entries()) {
-      await insertRow(tx, table, generateId(), {
-        kvtemr_goalid_id: definitionId,
-        msemr_goalmeasure_id: measureId,
-        kvtemr_detailtype: 'Text',
-        kvtemr_detailtext: name,
-        kvt_sequence: index + 1,
-      });
+  const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
+  const stored = await tx.executeSql<StoredStep>(
+    `SELECT step.id, step.kvtemr_detailtext AS text, step.kvt_sequence AS sequence FROM ${table} step
+     JOIN msemr_codeableconcept measure ON measure.id = step.msemr_goalmeasure_id
+     WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}
+     ORDER BY step.kvt_sequence, step.id`,
+    [definitionId],
+  );
+  mergeEditedText(shownText, stepsText(names), stepsText(stored.map(({ text }) => text ?? '')), 'steps');
+  for (const { id } of stored.slice(names.length)) await deleteRow(tx, table, id);
+  for (const [index, name] of names.entries()) {
+    const known = stored[index];
+    const fields = { kvtemr_detailtext: name, kvt_sequence: index + 1 };
+    if (!known) {
+      const owner = { kvtemr_goalid_id: definitionId, msemr_goalmeasure_id: measureId };
+      await insertRow(tx, table, generateId(), { ...owner, kvtemr_detailtype: 'Text', ...fields });
+    } else if (known.text !== name || known.sequence !== index + 1) {
+      await updateRow(tx, table, known.id, fields);
     }
-  });
+  }
 }
+
+/** A list of steps as one text. */
+export const stepsText = (names: readonly string[]): string => names.join('\n');
 
 interface StoredStep {
   readonly id: string;

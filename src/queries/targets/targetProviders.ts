@@ -2,10 +2,12 @@
 
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { generateId } from '../../ground/ids/ids';
+import { generateIdFromValue } from '../../ground/ids/ids';
+import { mergeEditedIds } from '../../shared/edits/mergeEdit';
 import { isPlanIntentSql, PARTICIPANT_PRACTITIONER_SQL, PARTICIPANT_ROLE_JOIN_SQL } from '../clinicalSql';
 import { addCareTeamParticipant } from '../learners/careTeams';
 import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
+import { TargetGoneError } from './requireTarget';
 
 export interface ProviderOption {
   id: string;
@@ -64,22 +66,26 @@ export function updateTargetAssignedProviders(
   providerIds: readonly string[],
   shownIds?: readonly string[],
 ): Promise<void> {
-  return changeAndSend(async (tx) => {
-    const now = sqlNow();
-    const careTeamId = await findOrCreateCareTeam(tx, targetId, now);
-    const members = await listMembers(tx, targetId);
-    const shown = shownIds && new Set(shownIds.map((id) => id.toLowerCase()));
-    const missing = new Map(providerIds.map((id) => [id.toLowerCase(), id]));
-    // A member named twice keeps one row.
-    const surplus = members.filter(({ providerId }) => {
-      const key = providerId.toLowerCase();
-      return !missing.delete(key) && (!shown || shown.has(key));
-    });
-    for (const [key, providerId] of missing) {
-      if (!shown?.has(key)) await addCareTeamParticipant(tx, careTeamId, providerId, now);
-    }
-    for (const { participantId } of surplus) await deleteRow(tx, 'msemr_careteamparticipant', participantId);
-  });
+  return changeAndSend((tx) => writeAssignedProviders(tx, targetId, providerIds, shownIds));
+}
+
+/** As `updateTargetAssignedProviders`, as part of the caller's transaction. */
+export async function writeAssignedProviders(
+  tx: QueuedWriter,
+  targetId: string,
+  providerIds: readonly string[],
+  shownIds?: readonly string[],
+): Promise<void> {
+  const now = sqlNow();
+  const careTeamId = await findOrCreateCareTeam(tx, targetId, now);
+  const members = await listMembers(tx, targetId);
+  const storedIds = members.map(({ providerId }) => providerId);
+  const wantedIds = shownIds ? mergeEditedIds(shownIds, providerIds, storedIds) : providerIds;
+  const missing = new Map(wantedIds.map((id) => [id.toLowerCase(), id]));
+  // A member named twice keeps one row.
+  const surplus = members.filter(({ providerId }) => !missing.delete(providerId.toLowerCase()));
+  for (const providerId of missing.values()) await addCareTeamParticipant(tx, careTeamId, providerId, now);
+  for (const { participantId } of surplus) await deleteRow(tx, 'msemr_careteamparticipant', participantId);
 }
 
 async function findOrCreateCareTeam(tx: QueuedWriter, targetId: string, now: string): Promise<string> {
@@ -87,10 +93,12 @@ async function findOrCreateCareTeam(tx: QueuedWriter, targetId: string, now: str
     'SELECT kvt_careteam_id AS careTeamId FROM msemr_goal WHERE id = ?',
     [targetId],
   );
-  if (!target) throw new Error(`updateTargetAssignedProviders: no msemr_goal ${targetId}`);
+  if (!target) throw new TargetGoneError();
   if (target.careTeamId) return target.careTeamId;
-  const careTeamId = generateId();
-  await insertRow(tx, 'msemr_careteam', careTeamId, {}, now);
+  // Two devices create the same one.
+  const careTeamId = generateIdFromValue(`${targetId}:care-team`.toLowerCase());
+  const [known] = await tx.executeSql('SELECT 1 FROM msemr_careteam WHERE id = ?', [careTeamId]);
+  if (!known) await insertRow(tx, 'msemr_careteam', careTeamId, {}, now);
   await updateRow(tx, 'msemr_goal', targetId, { kvt_careteam_id: careTeamId }, now);
   return careTeamId;
 }

@@ -207,9 +207,7 @@ describe('a change of phase', () => {
   });
 
   it('is not made without a user, nor for a target that is gone', async () => {
-    await expect(changeTargetPhase('gone', 'Active')).rejects.toThrow(
-      'changeTargetPhase: no msemr_goal gone',
-    );
+    await expect(changeTargetPhase('gone', 'Active')).rejects.toThrow('removed in the meantime');
     clinical.signIn(null);
     await expect(changeTargetPhase(target(), 'Active')).rejects.toThrow('no logged-in user');
     expect(await clinical.queued()).toEqual([]);

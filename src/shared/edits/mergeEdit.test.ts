@@ -22,6 +22,7 @@ it.each([
   ['Tired', 'Tired', 'Tired. Bit his hand.', 'Tired. Bit his hand.'],
   ['Tired', 'Tired and hungry', 'Tired', 'Tired and hungry'],
   ['Tired', 'Tired and hungry', 'Tired\n', 'Tired and hungry'],
+  ['Wet. Dry.', 'Wet.\nDry.', 'Wet. Dry.', 'Wet.\nDry.'],
   ['Tired', null, 'Tired', ''],
   ['Tired', 'Awake', 'Awake', 'Awake'],
 ])('%j became %j over %j: %j is stored', (shown, edited, stored, merged) => {

@@ -7,10 +7,13 @@ export class ChangedMeanwhileError extends Error {
   override readonly name = 'ChangedMeanwhileError';
   /** The text that is stored by now. */
   readonly stored: string;
+  /** Which one it is of several texts that are saved together. */
+  readonly field: string;
 
-  constructor(stored: string) {
+  constructor(stored: string, field = '') {
     super('The text was changed meanwhile');
     this.stored = stored;
+    this.field = field;
   }
 }
 
@@ -45,10 +48,12 @@ export function mergeEditedText(
   shown: string | null | undefined,
   edited: string | null | undefined,
   stored: string | null | undefined,
+  field?: string,
 ): string {
   const [before, after, now] = [shown, edited, stored].map((text) => text ?? '') as [string, string, string];
-  if (isSameText(before, after)) return now;
-  if (!isSameText(now, before) && !isSameText(now, after)) throw new ChangedMeanwhileError(now);
+  // A new line alone is a change, too.
+  if (before === after) return now;
+  if (!isSameText(now, before) && !isSameText(now, after)) throw new ChangedMeanwhileError(now, field);
   return after;
 }
 

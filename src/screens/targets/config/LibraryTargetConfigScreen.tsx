@@ -80,12 +80,17 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
       title={TITLE}
       isDirty={isDirty}
       canSave={isDirty && problem === null}
-      onSave={() =>
-        saveLibraryTarget(planDefGoalId, {
-          changes,
-          progression: hasNewRules ? progression : null,
-          stepNames: updatedTaskStepNames ?? null,
-        })
+      onSave={(replaceable) =>
+        saveLibraryTarget(
+          planDefGoalId,
+          {
+            changes,
+            progression: hasNewRules ? progression : null,
+            stepNames: updatedTaskStepNames ?? null,
+          },
+          saved,
+          replaceable,
+        )
       }
     >
       <SavingProblem problem={isDirty ? problem : null} />
@@ -110,7 +115,13 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
         </MeasureSection>
         <MasterySection {...section} progression={hasProgression ? progression : null} />
         {hasProgression ? (
-          <PhaseProgressionSection config={progression} isEditable onChange={setProgression} />
+          <PhaseProgressionSection
+            ownerId={planDefGoalId}
+            mastery={{ score: values.masteryThreshold, count: values.consecutiveSessions }}
+            config={progression}
+            isEditable
+            onChange={setProgression}
+          />
         ) : null}
         <InstructionsSection {...section} />
         <GroupedList>

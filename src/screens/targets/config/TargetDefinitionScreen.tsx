@@ -55,7 +55,12 @@ function DefinitionForm({ form, isEditor }: DefinitionFormProps) {
       isDirty={isDirty}
       canSave={isDirty && values.name.trim() !== ''}
       isEditable={isEditable}
-      onSave={() => saveTargetSettings({ kind: 'target', id: form.id }, changes, new Date().toISOString())}
+      onSave={(replaceable) =>
+        saveTargetSettings({ kind: 'target', id: form.id }, changes, new Date().toISOString(), {
+          ...form,
+          ...replaceable,
+        })
+      }
     >
       <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
         <GroupedList separatorInset={spacing.md}>

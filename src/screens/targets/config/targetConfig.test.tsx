@@ -1,13 +1,20 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { saveTargetSettings } from '../../../queries/targets/saveTargetSettings';
 import { loadTargetConfig } from '../../../queries/targets/targetConfig';
+import {
+  listTargetProviderIds,
+  updateTargetAssignedProviders,
+} from '../../../queries/targets/targetProviders';
 import { syncService } from '../../../services/sync/syncService';
-import { savePhaseProgressionConfig } from '../../../services/targets/phases/phaseRuleStorage';
+import {
+  loadPhaseProgressionConfig,
+  savePhaseProgressionConfig,
+} from '../../../services/targets/phases/phaseRuleStorage';
 import { defaultPhaseProgressionConfig } from '../../../services/targets/phases/phaseRules';
 import { CloneTargetScreen } from './CloneTargetScreen';
 import { LibraryTargetConfigScreen } from './LibraryTargetConfigScreen';
@@ -100,6 +107,102 @@ it('keeps the form of measure with which a colleague recorded data meanwhile', a
     for (const [onStatus] of report.mock.calls) onStatus('completed');
   });
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+});
+
+describe('a colleague changes the target while its form is open', () => {
+  beforeEach(() => {
+    vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  });
+
+  /** Opens the form; gives what brings the colleague's changes. */
+  async function open(targetId: string) {
+    const report = vi.spyOn(syncService, 'onStatusChange');
+    renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+    await press('Configuration tab');
+    return () =>
+      act(() => {
+        for (const [onStatus] of report.mock.calls) onStatus('completed');
+      });
+  }
+  const isSaved = () =>
+    waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+
+  /** Closes the sheet that was opened last: those before it still fade out. */
+  async function finish() {
+    const buttons = await screen.findAllByRole('button', { name: 'Done' });
+    fireEvent.click(buttons.at(-1) as HTMLElement);
+  }
+
+  it('and what both did is stored', async () => {
+    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    const targetId = clinical.id('mia-trials');
+    const colleague = clinical.id('supervisor');
+    const owner = { kind: 'target', targetId } as const;
+    const rules = defaultPhaseProgressionConfig(targetId);
+    await savePhaseProgressionConfig(owner, rules);
+    await updateTargetAssignedProviders(targetId, []);
+    await saveTargetSettings(
+      { kind: 'target', id: targetId },
+      { interventionTechniqueIds: [] },
+      '2026-01-01',
+    );
+    const sync = await open(targetId);
+
+    await press(/^Assign to/);
+    fireEvent.click(await screen.findByRole('checkbox', { name: 'Ada Moss' }));
+    await updateTargetAssignedProviders(targetId, [colleague]);
+    await finish();
+    await press(/^Intervention Techniques/);
+    fireEvent.click(await screen.findByRole('checkbox', { name: 'Modeling' }));
+    await finish();
+    await press('Moves back to Active, Below 80% across 2 consecutive sessions');
+    await pick('In a row', '4');
+    await finish();
+    const technique = { interventionTechniqueIds: [clinical.id('Reinforcement')] };
+    await saveTargetSettings({ kind: 'target', id: targetId }, technique, '2026-01-01');
+    await savePhaseProgressionConfig(owner, {
+      ...rules,
+      rules: rules.rules.map((rule) => (rule.changeTo === 'mastered' ? { ...rule, count: 9 } : rule)),
+    });
+    sync();
+    await screen.findByRole('button', { name: /Moves ahead to Mastered, .* across 9/ });
+    await press('Save configuration');
+    await isSaved();
+    expect((await listTargetProviderIds(targetId)).sort()).toEqual(
+      [clinical.id('clinician'), colleague].sort(),
+    );
+    expect((await loadTargetConfig(targetId))?.interventionTechniques.sort()).toEqual([
+      'Modeling',
+      'Reinforcement',
+    ]);
+    const counts = (await loadPhaseProgressionConfig(owner)).rules.map(({ count }) => count);
+    expect(counts.sort()).toEqual([1, 3, 3, 4, 9]);
+  });
+
+  it('and the person decides between two texts', async () => {
+    const targetId = clinical.id('mia-trials');
+    const sync = await open(targetId);
+    type('Instructions', 'Use the cards.');
+    await saveTargetSettings(
+      { kind: 'target', id: targetId },
+      { instructions: 'Never use the red cards: allergy.', requiredMaterial: 'Cards' },
+      '2026-01-01',
+    );
+    sync();
+    await screen.findByDisplayValue('Cards');
+    await press('Save configuration');
+    await screens.alerts.press('Keep Editing');
+    expect((await targetRow(targetId))?.kvt_instructions).toBe('Never use the red cards: allergy.');
+    const save = screen.getByRole('button', { name: 'Save configuration' });
+    await waitFor(() => expect(save.ariaDisabled).not.toBe('true'));
+    await press('Save configuration');
+    await screens.alerts.press('Replace');
+    await isSaved();
+    expect(await targetRow(targetId)).toMatchObject({
+      kvt_instructions: 'Use the cards.',
+      kvt_requiredmaterial: 'Cards',
+    });
+  });
 });
 
 it('sets how long a rate is observed, without which a session takes no data for it', async () => {

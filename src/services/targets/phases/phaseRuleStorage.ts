@@ -1,5 +1,5 @@
-// Keeps the phase rules of a learner's target or of a library target. A configuration is saved whole: what it leaves out
-// is deleted, and what it does not change is neither written nor queued.
+// Keeps the phase rules of a learner's target or of a library target. What a saved configuration leaves out is deleted, and
+// what it does not change is neither written nor queued.
 import {
   ACHIEVEMENT_STATUS_ACHIEVED_ID,
   ACHIEVEMENT_STATUS_GENERALIZING_ID,
@@ -22,6 +22,9 @@ import {
   updateRow,
 } from '../../../queries/queuedWrites';
 import { type PhaseRuleOwner, registerPhaseRuleCopy } from '../../../queries/targets/phaseRuleCopies';
+import { requireTarget } from '../../../queries/targets/requireTarget';
+import { idsEqual } from '../../../shared/targets/measures';
+import { mergePhaseProgression } from './mergeRules';
 import {
   changesRow,
   criteriaFields,
@@ -39,6 +42,7 @@ import {
   type PhaseRule,
   type ProgressionPhase,
   phaseProgressionConfigFromRules,
+  RulesRefusedError,
   validatePhaseRule,
 } from './phaseRules';
 
@@ -62,9 +66,7 @@ const PHASES_BY_ID: ReadonlyMap<string, ProgressionPhase> = new Map([
 ]);
 
 export async function loadPhaseProgressionConfig(owner: PhaseRuleOwner): Promise<PhaseProgressionConfig> {
-  return phaseProgressionConfigFromRules(
-    (await readStoredRules(databaseService, owner)).map(({ rule }) => rule),
-  );
+  return phaseProgressionConfigFromRules(distinctRules(await readStoredRules(databaseService, owner)));
 }
 
 /** Null also for a step rule. */
@@ -77,31 +79,44 @@ export async function getMasteryRuleBasis(owner: PhaseRuleOwner): Promise<PhaseR
   return isPhaseProgressionEnabled() ? masteryRuleBasis(await loadPhaseProgressionConfig(owner)) : null;
 }
 
-/** The message of a refusal is meant for the user. */
-export async function savePhaseProgressionConfig(
+/** Rejects with `RulesRefusedError`. With `shown`, from which `config` was made, only what was edited changes. */
+export function savePhaseProgressionConfig(
   owner: PhaseRuleOwner,
-  { enabled, phases, rules }: PhaseProgressionConfig,
+  config: PhaseProgressionConfig,
+  shown?: PhaseProgressionConfig,
 ): Promise<void> {
+  return changeAndSend((tx) => writePhaseProgressionConfig(tx, owner, config, shown));
+}
+
+/** As `savePhaseProgressionConfig`, as part of the caller's transaction. */
+export async function writePhaseProgressionConfig(
+  tx: QueuedWriter,
+  owner: PhaseRuleOwner,
+  config: PhaseProgressionConfig,
+  shown?: PhaseProgressionConfig,
+): Promise<void> {
+  if (owner.kind === 'target') await requireTarget(tx, owner.targetId);
+  else await requireTarget(tx, owner.planDefinitionGoalId, 'msemr_plandefinitiongoal');
+  const rows = await readStoredRules(tx, owner);
+  const { enabled, phases, rules } = shown
+    ? mergePhaseProgression(shown, config, phaseProgressionConfigFromRules(distinctRules(rows)))
+    : config;
   const kept = rules.filter(
     ({ phase, changeTo }) => enabled && phases.includes(phase) && phases.includes(changeTo),
   );
   const problem = kept.map(validatePhaseRule).find((found) => found !== null);
-  if (problem) throw new Error(`Phase progression rule is invalid: ${problem}`);
-  if (findOverlappingRules(kept).length > 0) throw new Error('Phase progression rules overlap');
+  if (problem) throw new RulesRefusedError(`Phase progression rule is invalid: ${problem}`);
+  if (findOverlappingRules(kept).length > 0) throw new RulesRefusedError('Phase progression rules overlap');
 
-  await changeAndSend(async (tx) => {
-    const stored = new Map((await readStoredRules(tx, owner)).map(({ row }) => [row.id.toLowerCase(), row]));
-    const keptIds = new Set(kept.map(({ id }) => id.toLowerCase()));
-    for (const [id, row] of stored) {
-      if (!keptIds.has(id)) await deleteCriteriaRow(tx, row.id);
-    }
-    for (const rule of kept) {
-      const row = stored.get(rule.id.toLowerCase());
-      const fields = ruleFields(rule);
-      if (!row) await insertRule(tx, owner, rule);
-      else if (changesRow(row, fields)) await updateRow(tx, PHASE_CRITERIA_TABLE, row.id, fields);
-    }
-  });
+  for (const { row } of rows) {
+    if (!kept.some(({ id }) => idsEqual(id, row.id))) await deleteCriteriaRow(tx, row.id);
+  }
+  for (const rule of kept) {
+    const row = rows.find((stored) => idsEqual(stored.row.id, rule.id))?.row;
+    const fields = ruleFields(rule);
+    if (!row) await insertRule(tx, owner, rule);
+    else if (changesRow(row, fields)) await updateRow(tx, PHASE_CRITERIA_TABLE, row.id, fields);
+  }
 }
 
 /** Does nothing while the phase progression is off. Step rules are not copied. */
@@ -111,7 +126,7 @@ export async function copyPhaseChangeCriteria(
   db: QueuedWriter = databaseService,
 ): Promise<void> {
   if (!isPhaseProgressionEnabled()) return;
-  for (const { rule } of await readStoredRules(db, source)) {
+  for (const rule of distinctRules(await readStoredRules(db, source))) {
     await insertRule(db, destination, { ...rule, id: generateId() });
   }
 }
@@ -121,10 +136,26 @@ const ownerColumns = (owner: PhaseRuleOwner): [column: string, id: string] =>
     ? ['kvt_target_id', owner.targetId]
     : ['kvt_plandefinitiongoal_id', owner.planDefinitionGoalId];
 
-async function readStoredRules(
-  db: SqlRunner,
-  owner: PhaseRuleOwner,
-): Promise<{ row: PhaseCriteriaRow; rule: PhaseRule }[]> {
+interface StoredRule {
+  readonly row: PhaseCriteriaRow;
+  readonly rule: PhaseRule;
+}
+
+/**
+ * Two devices may have stored one rule twice. Of those that only differ in their id every device takes the same; the others
+ * go with the next save.
+ */
+function distinctRules(stored: readonly StoredRule[]): PhaseRule[] {
+  const contentOf = ({ id: _id, ...content }: PhaseRule) => JSON.stringify(content);
+  const rules = stored.map(({ rule }) => rule);
+  return rules.filter((rule) =>
+    rules.every(
+      (other) => contentOf(other) !== contentOf(rule) || other.id.toLowerCase() >= rule.id.toLowerCase(),
+    ),
+  );
+}
+
+async function readStoredRules(db: SqlRunner, owner: PhaseRuleOwner): Promise<StoredRule[]> {
   const [column, ownerId] = ownerColumns(owner);
   const condition = `${column} ${IN_ID_LIST} AND ${isActiveRecordSql(PHASE_CRITERIA_TABLE)}`;
   const rows = await readCriteriaRows(db, condition, [idInAnyCase(ownerId)]);

@@ -12,6 +12,7 @@ import {
   describePhaseRule,
   findMasteryRule,
   findOverlappingRules,
+  masteryRuleCriteria,
   type PhaseRule,
   phaseProgressionConfigFromRules,
   removeProgressionPhase,
@@ -62,6 +63,12 @@ describe('configurations', () => {
 
   it('start without overlapping rules', () => {
     expect(findOverlappingRules(defaultPhaseProgressionConfig().rules)).toEqual([]);
+  });
+
+  it.each([85, 70])('start with the mastery criteria that the target has: %i%% in 2 sessions', (score) => {
+    const { rules, ...config } = defaultPhaseProgressionConfig('target', { score, count: 2 });
+    expect(masteryRuleCriteria({ ...config, rules })).toEqual({ score, count: 2 });
+    expect(findOverlappingRules(rules)).toEqual([]);
   });
 
   it('take the mastery rule of the latest phase', () => {

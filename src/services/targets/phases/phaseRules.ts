@@ -1,7 +1,7 @@
 // The phases that a target passes through, and the rules that move it on or back by its scores: what they are, which
 // ones hold together, and how they read. Pure functions; storage and evaluation have modules of their own.
 
-import { generateId } from '../../../ground/ids/ids';
+import { combineGuidsStrict, generateIdFromValue } from '../../../ground/ids/ids';
 import { GOAL_STATUS_OPTIONS } from '../../../shared/targets/goalStatus';
 
 export type ProgressionPhase = 'baseline' | 'in-progress' | 'generalization' | 'maintenance' | 'mastered';
@@ -30,6 +30,11 @@ export interface PhaseProgressionConfig {
   /** In their order. */
   readonly phases: readonly ProgressionPhase[];
   readonly rules: readonly PhaseRule[];
+}
+
+/** The rules can't be stored as they are. The message is meant for the user. */
+export class RulesRefusedError extends Error {
+  override readonly name = 'RulesRefusedError';
 }
 
 export const PHASE_ORDER: readonly ProgressionPhase[] = [
@@ -70,32 +75,52 @@ export function phaseProgressionConfigFromRules(rules: readonly PhaseRule[]): Ph
   return { enabled: true, phases: PHASE_ORDER.filter((phase) => named.has(phase)), rules };
 }
 
-export function defaultPhaseProgressionConfig(): PhaseProgressionConfig {
-  const rule = (
-    phase: ProgressionPhase,
-    changeTo: ProgressionPhase,
-    comparison: PhaseRule['comparison'],
-    count: number,
-  ): PhaseRule => ({
-    id: generateId(),
-    phase,
-    changeTo,
-    comparison,
-    score: 80,
-    count,
-    basis: 'sessions',
-    minimumProviders: null,
-  });
+/** The rules with which a progression starts. */
+const DEFAULT_RULES: readonly Omit<PhaseRule, 'id'>[] = [
+  defaultRule('baseline', 'maintenance', 'atOrAbove', 3),
+  defaultRule('baseline', 'in-progress', 'below', 1),
+  defaultRule('in-progress', 'maintenance', 'atOrAbove', 3),
+  defaultRule('maintenance', 'mastered', 'atOrAbove', 3),
+  defaultRule('maintenance', 'in-progress', 'below', 2),
+];
+
+function defaultRule(
+  phase: ProgressionPhase,
+  changeTo: ProgressionPhase,
+  comparison: PhaseRule['comparison'],
+  count: number,
+): Omit<PhaseRule, 'id'> {
+  return { phase, changeTo, comparison, score: 80, count, basis: 'sessions', minimumProviders: null };
+}
+
+/** What a new rule between the phases started with; nothing for a rule that a person made up. */
+export const defaultContentOf = ({ phase, changeTo }: PhaseRule): Omit<PhaseRule, 'id'> | undefined =>
+  DEFAULT_RULES.find((rule) => rule.phase === phase && rule.changeTo === changeTo);
+
+/**
+ * Two devices that switch the progression on for one owner make the same rules, with the same ids. The criteria by which
+ * the owner is mastered already stay.
+ */
+export function defaultPhaseProgressionConfig(
+  ownerId?: string,
+  mastery: { readonly score?: number | null; readonly count?: number | null } = {},
+): PhaseProgressionConfig {
+  const { score, count } = mastery;
+  const withCriteria = (rule: Omit<PhaseRule, 'id'>): Omit<PhaseRule, 'id'> => {
+    if (rule.changeTo === 'mastered') {
+      return { ...rule, score: score ?? rule.score, count: count || rule.count };
+    }
+    // Otherwise one score could lead on and back.
+    const isBack = rule.phase === 'maintenance' && rule.comparison === 'below';
+    return isBack ? { ...rule, score: Math.min(score ?? rule.score, rule.score) } : rule;
+  };
   return {
     enabled: true,
     phases: DEFAULT_PHASES,
-    rules: [
-      rule('baseline', 'maintenance', 'atOrAbove', 3),
-      rule('baseline', 'in-progress', 'below', 1),
-      rule('in-progress', 'maintenance', 'atOrAbove', 3),
-      rule('maintenance', 'mastered', 'atOrAbove', 3),
-      rule('maintenance', 'in-progress', 'below', 2),
-    ],
+    rules: DEFAULT_RULES.map((rule) => ({
+      id: combineGuidsStrict(ownerId, generateIdFromValue(`${rule.phase} to ${rule.changeTo}`)),
+      ...withCriteria(rule),
+    })),
   };
 }
 

@@ -1,10 +1,18 @@
 // Keeps the two step rules of a task-analysis target.
 import { TA_STEP_ADD_CONCEPT_ID, TA_STEP_MOVE_BACK_CONCEPT_ID } from '../../../config/taskAnalysis';
 import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
+import type { SqlRunner } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { isActiveRecordSql } from '../../../queries/clinicalSql';
 import { registerQueryCallbacks } from '../../../queries/queryCallbacks';
-import { changeAndSend, insertRow, type RowFields, updateRow } from '../../../queries/queuedWrites';
+import {
+  changeAndSend,
+  insertRow,
+  type QueuedWriter,
+  type RowFields,
+  updateRow,
+} from '../../../queries/queuedWrites';
+import { requireTarget } from '../../../queries/targets/requireTarget';
 import { idsEqual } from '../../../shared/targets/measures';
 import {
   changesRow,
@@ -17,10 +25,11 @@ import {
   pairCode,
   readCriteriaRows,
 } from '../phases/phaseCriteriaRows';
-import { validatePhaseRule } from '../phases/phaseRules';
+import { RulesRefusedError, validatePhaseRule } from '../phases/phaseRules';
 import {
   comparisonOf,
   describeStepRuleShort,
+  mergeStepRules,
   type StepRuleKind,
   type StepRules,
   type TaStepRule,
@@ -33,8 +42,7 @@ const KIND_CONCEPT_IDS: Readonly<Record<StepRuleKind, string>> = {
 const KINDS: readonly StepRuleKind[] = ['addStep', 'moveBack'];
 
 export async function loadStepRules(targetId: string): Promise<StepRules> {
-  const { addStep, moveBack } = await readStoredRules(targetId);
-  return { addStep: addStep?.rule ?? null, moveBack: moveBack?.rule ?? null };
+  return rulesOf(await readStoredRules(databaseService, targetId));
 }
 
 export async function loadStepRule(ruleId: string): Promise<TaStepRule | null> {
@@ -42,41 +50,59 @@ export async function loadStepRule(ruleId: string): Promise<TaStepRule | null> {
   return row ? toStepRule(row) : null;
 }
 
-/** The message of a refusal is meant for the user. */
-export async function saveStepRules(targetId: string, rules: StepRules): Promise<void> {
+/** Rejects with `RulesRefusedError`. With `shown`, from which `rules` was made, only what was edited changes. */
+export function saveStepRules(targetId: string, rules: StepRules, shown?: StepRules): Promise<void> {
+  return changeAndSend((tx) => writeStepRules(tx, targetId, rules, shown));
+}
+
+/** As `saveStepRules`, as part of the caller's transaction. */
+export async function writeStepRules(
+  tx: QueuedWriter,
+  targetId: string,
+  edited: StepRules,
+  shown?: StepRules,
+): Promise<void> {
+  await requireTarget(tx, targetId);
+  const stored = await readStoredRules(tx, targetId);
+  const rules = shown ? mergeStepRules(shown, edited, rulesOf(stored)) : edited;
   const problem = KINDS.map((kind) => rules[kind] && validatePhaseRule(rules[kind])).find(Boolean);
-  if (problem) throw new Error(`Step rule is invalid: ${problem}`);
-  const stored = await readStoredRules(targetId);
-  await changeAndSend(async (tx) => {
-    for (const kind of KINDS) {
-      const rule = rules[kind];
-      const row = stored[kind]?.row;
-      const isSameRule = Boolean(row && idsEqual(row.id, rule?.id));
-      if (row && !isSameRule) await deleteCriteriaRow(tx, row.id);
-      if (!rule) continue;
-      const fields = ruleFields(rule, kind);
-      if (!row || !isSameRule) {
-        const owner = { kvt_target_id: targetId, kvt_phase_id: null };
-        await insertRow(tx, PHASE_CRITERIA_TABLE, rule.id, { ...owner, ...fields });
-      } else if (changesRow(row, fields)) {
-        await updateRow(tx, PHASE_CRITERIA_TABLE, row.id, fields);
-      }
+  if (problem) throw new RulesRefusedError(`Step rule is invalid: ${problem}`);
+  for (const kind of KINDS) {
+    const rule = rules[kind];
+    const rows = stored.filter((candidate) => candidate.rule.kind === kind).map(({ row }) => row);
+    // Two devices may have stored one each.
+    for (const { id } of rows) if (!idsEqual(id, rule?.id)) await deleteCriteriaRow(tx, id);
+    if (!rule) continue;
+    const row = rows.find(({ id }) => idsEqual(id, rule.id));
+    const fields = ruleFields(rule, kind);
+    if (!row) {
+      const owner = { kvt_target_id: targetId, kvt_phase_id: null };
+      await insertRow(tx, PHASE_CRITERIA_TABLE, rule.id, { ...owner, ...fields });
+    } else if (changesRow(row, fields)) {
+      await updateRow(tx, PHASE_CRITERIA_TABLE, row.id, fields);
     }
+  }
+}
+
+interface StoredRule {
+  readonly row: PhaseCriteriaRow;
+  readonly rule: TaStepRule;
+}
+
+async function readStoredRules(db: SqlRunner, targetId: string): Promise<StoredRule[]> {
+  const condition = `kvt_target_id ${IN_ID_LIST} AND kvt_phase_id IS NULL
+    AND ${isActiveRecordSql(PHASE_CRITERIA_TABLE)}`;
+  const rows = await readCriteriaRows(db, condition, [idInAnyCase(targetId)]);
+  return rows.flatMap((row) => {
+    const rule = toStepRule(row);
+    return rule ? { row, rule } : [];
   });
 }
 
-type StoredRule = { readonly row: PhaseCriteriaRow; readonly rule: TaStepRule };
-
 /** The first rule of each kind counts. */
-async function readStoredRules(targetId: string): Promise<Partial<Record<StepRuleKind, StoredRule>>> {
-  const condition = `kvt_target_id ${IN_ID_LIST} AND kvt_phase_id IS NULL
-    AND ${isActiveRecordSql(PHASE_CRITERIA_TABLE)}`;
-  const stored: Partial<Record<StepRuleKind, StoredRule>> = {};
-  for (const row of await readCriteriaRows(databaseService, condition, [idInAnyCase(targetId)])) {
-    const rule = toStepRule(row);
-    if (rule) stored[rule.kind] ??= { row, rule };
-  }
-  return stored;
+function rulesOf(stored: readonly StoredRule[]): StepRules {
+  const first = (kind: StepRuleKind) => stored.find(({ rule }) => rule.kind === kind)?.rule ?? null;
+  return { addStep: first('addStep'), moveBack: first('moveBack') };
 }
 
 function toStepRule(row: PhaseCriteriaRow): TaStepRule | null {

@@ -1,7 +1,8 @@
 // Rules that teach a chained task analysis step by step: one adds the next step when the scores are good, the other takes
 // the newest step back when they are not.
 import { TA_CHAINING_BACKWARD } from '../../../config/taskAnalysis';
-import { generateId } from '../../../ground/ids/ids';
+import { combineGuidsStrict, generateIdFromValue } from '../../../ground/ids/ids';
+import { mergeRule } from '../phases/mergeRules';
 import type { RuleCriteria } from '../phases/phaseRules';
 
 export type StepRuleKind = 'addStep' | 'moveBack';
@@ -20,9 +21,10 @@ export type StepRules = Readonly<Record<StepRuleKind, TaStepRule | null>>;
 export const comparisonOf = (kind: StepRuleKind): RuleCriteria['comparison'] =>
   kind === 'addStep' ? 'atOrAbove' : 'below';
 
-export function defaultStepRule(kind: StepRuleKind): TaStepRule {
+/** Two devices that add the rule to one target make the same one, with the same id. */
+export function defaultStepRule(kind: StepRuleKind, targetId?: string): TaStepRule {
   return {
-    id: generateId(),
+    id: combineGuidsStrict(targetId, generateIdFromValue(kind)),
     kind,
     comparison: comparisonOf(kind),
     score: kind === 'addStep' ? 80 : 50,
@@ -32,6 +34,16 @@ export function defaultStepRule(kind: StepRuleKind): TaStepRule {
     scoreUsed: 'newest',
     promptReset: 'stay',
   };
+}
+
+/** Brings an edit of the rules into what is stored by now: a colleague may have changed the other rule, or this one, too. */
+export function mergeStepRules(shown: StepRules, edited: StepRules, stored: StepRules): StepRules {
+  const merge = (kind: StepRuleKind): TaStepRule | null => {
+    const [before, after, now] = [shown[kind], edited[kind], stored[kind]];
+    const isTakenOut = before !== null && (after === null || now === null);
+    return isTakenOut ? null : mergeRule(before, after, now, () => defaultStepRule(kind));
+  };
+  return { addStep: merge('addStep'), moveBack: merge('moveBack') };
 }
 
 /** For the rule editor. */

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import type { ProviderOption } from '../../../../queries/targets/targetProviders';
+import { mergeEditedIds } from '../../../../shared/edits/mergeEdit';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { AssignProvidersPicker } from '../pickers/AssignProvidersPicker';
 import { resolveAssignedProviders } from '../pickers/resolveAssignedProviders';
@@ -20,10 +21,11 @@ export interface ProvidersFieldProps {
 export function ProvidersField(props: ProvidersFieldProps) {
   const { assignedIds, stored, providers, isEditable, onChange, onOpenEmpty } = props;
   const palette = usePalette();
-  const [isOpen, setIsOpen] = useState(false);
+  /** Whom the picker began with; null while it is closed. */
+  const [openedWith, setOpenedWith] = useState<readonly string[] | null>(null);
   const names = resolveAssignedProviders(assignedIds, stored, providers).map(({ name }) => name);
   const open = () => {
-    setIsOpen(true);
+    setOpenedWith(assignedIds);
     if (providers.length === 0) onOpenEmpty();
   };
   return (
@@ -40,14 +42,15 @@ export function ProvidersField(props: ProvidersFieldProps) {
         accessibilityHint="Double tap to assign providers"
       />
       <AssignProvidersPicker
-        visible={isOpen}
+        visible={openedWith !== null}
         providers={providers}
-        initialSelectedIds={assignedIds}
+        initialSelectedIds={openedWith ?? assignedIds}
         onConfirm={(providerIds) => {
-          onChange(providerIds);
-          setIsOpen(false);
+          // A colleague may have assigned somebody while it was open.
+          onChange(mergeEditedIds(openedWith ?? assignedIds, providerIds, assignedIds));
+          setOpenedWith(null);
         }}
-        onClose={() => setIsOpen(false)}
+        onClose={() => setOpenedWith(null)}
       />
     </>
   );

@@ -1,8 +1,10 @@
 // Reads and writes the default configuration of a library target.
 
 import { generateId } from '../../../../ground/ids/ids';
-import { saveTargetSettings } from '../../../../queries/targets/saveTargetSettings';
-import { saveLibrarySteps } from '../../../../queries/targets/saveTaskAnalysisSteps';
+import type { ReplaceableTexts } from '../../../../ground/platform/saveOverShown';
+import { changeAndSend } from '../../../../queries/queuedWrites';
+import { writeTargetSettings } from '../../../../queries/targets/saveTargetSettings';
+import { stepsText, writeLibrarySteps } from '../../../../queries/targets/saveTaskAnalysisSteps';
 import { loadLibraryTargetConfig } from '../../../../queries/targets/targetConfig';
 import {
   configuredSettings,
@@ -11,10 +13,9 @@ import {
 import { loadLibraryTargetName } from '../../../../queries/targets/targetDefinitions';
 import {
   loadPhaseProgressionConfig,
-  savePhaseProgressionConfig,
+  writePhaseProgressionConfig,
 } from '../../../../services/targets/phases/phaseRuleStorage';
 import type { PhaseProgressionConfig } from '../../../../services/targets/phases/phaseRules';
-import { withReason } from '../target/saveTargetConfigurationForm';
 import type { SharedSettings } from '../target/targetEdits';
 
 export interface LibraryValues extends SharedSettings {
@@ -84,15 +85,24 @@ async function readPrefilled(targetId: string): Promise<LibraryTarget['prefilled
   };
 }
 
-export async function saveLibraryTarget(
+/** Over what was shown, or over the texts that may be replaced instead. All of it is stored, or nothing. */
+export function saveLibraryTarget(
   definitionId: string,
   { changes, progression, stepNames }: LibraryTargetChanges,
+  shown: LibraryTarget,
+  replaceable: ReplaceableTexts,
 ): Promise<void> {
   const owner = { kind: 'libraryTarget', id: definitionId } as const;
-  await saveTargetSettings(owner, changes, new Date().toISOString());
-  if (stepNames) await saveLibrarySteps(definitionId, stepNames);
-  if (progression) {
-    const ruleOwner = { kind: 'libraryTarget', planDefinitionGoalId: definitionId } as const;
-    await withReason(savePhaseProgressionConfig(ruleOwner, progression));
-  }
+  return changeAndSend(async (tx) => {
+    const now = new Date().toISOString();
+    await writeTargetSettings(tx, owner, changes, now, { ...shown.values, ...replaceable });
+    if (stepNames) {
+      const shownSteps = replaceable.steps ?? stepsText(shown.stepNames);
+      await writeLibrarySteps(tx, definitionId, stepNames, shownSteps);
+    }
+    if (progression) {
+      const ruleOwner = { kind: 'libraryTarget', planDefinitionGoalId: definitionId } as const;
+      await writePhaseProgressionConfig(tx, ruleOwner, progression, shown.progression);
+    }
+  });
 }

@@ -28,12 +28,17 @@ import { PhaseRuleSheet } from './PhaseRuleSheet';
 import { RuleRow } from './RuleRow';
 
 export interface PhaseProgressionSectionProps {
+  /** A learner's target, or a library target. */
+  readonly ownerId: string;
+  /** The criteria that the owner has without rules: the first ones take them over. */
+  readonly mastery: { readonly score: number | null; readonly count: number | null };
   readonly config: PhaseProgressionConfig;
   readonly isEditable: boolean;
   readonly onChange: (config: PhaseProgressionConfig) => void;
 }
 
-export function PhaseProgressionSection({ config, isEditable, onChange }: PhaseProgressionSectionProps) {
+export function PhaseProgressionSection(props: PhaseProgressionSectionProps) {
+  const { ownerId, mastery, config, isEditable, onChange } = props;
   const palette = usePalette();
   const [editedId, setEditedId] = useState<string | null>(null);
   const { enabled, phases, rules } = config;
@@ -41,7 +46,11 @@ export function PhaseProgressionSection({ config, isEditable, onChange }: PhaseP
   const problem = phaseProgressionProblem(config);
   const setRules = (next: readonly PhaseRule[]) => onChange({ ...config, rules: next });
   const switchOn = (isOn: boolean) =>
-    onChange(isOn && rules.length === 0 ? defaultPhaseProgressionConfig() : { ...config, enabled: isOn });
+    onChange(
+      isOn && rules.length === 0
+        ? defaultPhaseProgressionConfig(ownerId, mastery)
+        : { ...config, enabled: isOn },
+    );
   const addRule = (phase: ProgressionPhase) => {
     const rule = newRule(phase, phases);
     setRules([...rules, rule]);

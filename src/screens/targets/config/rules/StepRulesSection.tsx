@@ -18,6 +18,7 @@ import { RuleCriteriaFields } from './RuleCriteriaFields';
 import { RuleRow } from './RuleRow';
 
 interface StepRulesSectionProps {
+  readonly targetId: string;
   readonly rules: StepRules;
   readonly isEditable: boolean;
   readonly onChange: (rules: StepRules) => void;
@@ -36,12 +37,12 @@ const RESET_OPTIONS = [
   { label: 'Start again', value: 'restart' },
 ] as const;
 
-export function StepRulesSection({ rules, isEditable, onChange }: StepRulesSectionProps) {
+export function StepRulesSection({ targetId, rules, isEditable, onChange }: StepRulesSectionProps) {
   const palette = usePalette();
   const [edited, setEdited] = useState<StepRuleKind | null>(null);
   const editedRule = edited && rules[edited];
   const open = (kind: StepRuleKind) => {
-    if (!rules[kind]) onChange({ ...rules, [kind]: defaultStepRule(kind) });
+    if (!rules[kind]) onChange({ ...rules, [kind]: defaultStepRule(kind, targetId) });
     setEdited(kind);
   };
   return (

@@ -64,13 +64,20 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
         <MasterySection {...section} progression={progression} />
         {progression ? (
           <PhaseProgressionSection
+            ownerId={saved.form.id}
+            mastery={{ score: values.masteryThreshold, count: values.consecutiveSessions }}
             config={progression}
             isEditable={isEditable}
-            onChange={form.changeProgression}
+            onChange={(config) => change({ progression: config })}
           />
         ) : null}
         {progression && isTaPromptingStepRulesEnabled() && isTaChained(saved.form.chaining) ? (
-          <StepRulesSection rules={form.stepRules} isEditable={isEditable} onChange={form.changeStepRules} />
+          <StepRulesSection
+            targetId={saved.form.id}
+            rules={form.stepRules}
+            isEditable={isEditable}
+            onChange={(stepRules) => change({ stepRules })}
+          />
         ) : null}
         <InstructionsSection {...section} />
         {offersDefaultConfiguration(form) ? <DefaultConfigurationRow form={form} /> : null}
@@ -113,7 +120,7 @@ function GeneralSection({ form }: ConfigurationTabProps) {
         hasData={form.hasData}
         hasActiveData={form.hasActiveData}
         isEditable={form.canChangePhase}
-        onChange={change}
+        onChange={(phase) => change({ phase })}
       />
       <ProvidersField
         assignedIds={values.providerIds}

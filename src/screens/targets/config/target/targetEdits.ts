@@ -3,8 +3,11 @@
 import { isPhaseProgressionEnabled } from '../../../../ground/flags/combinedFlags';
 import type { TargetSettings } from '../../../../queries/targets/saveTargetSettings';
 import type { TargetConfigurationForm } from '../../../../queries/targets/targetConfigurationForm';
+import { mergePhaseProgression } from '../../../../services/targets/phases/mergeRules';
 import type { PhaseProgressionConfig } from '../../../../services/targets/phases/phaseRules';
-import type { StepRules } from '../../../../services/targets/steps/stepRules';
+import { mergeStepRules, type StepRules } from '../../../../services/targets/steps/stepRules';
+import { editsOver, type FieldMerges, type FormEdits, withEdits } from '../../../../shared/edits/formEdits';
+import { mergeEditedIds } from '../../../../shared/edits/mergeEdit';
 import {
   type MissingConfigField,
   missingTargetConfigFields,
@@ -18,6 +21,7 @@ import {
   supportsPhaseProgression,
 } from '../../../observations/rules/phaseProgressionRules';
 import type { TargetPhase } from '../form/PhaseField';
+import { TEXT_LABELS } from '../formTexts';
 
 /** Settings that both a learner's target and a library target have. */
 export type SharedSettings = Omit<
@@ -29,6 +33,14 @@ export interface TargetValues extends Omit<TargetSettings, 'promptingProcedure'>
   readonly providerIds: readonly string[];
 }
 
+/** The form's fields, each edited as one. */
+export interface TargetFields extends Omit<TargetValues, keyof TargetPhase> {
+  readonly phase: TargetPhase;
+  readonly progression: PhaseProgressionConfig;
+  readonly stepRules: StepRules;
+}
+
+/** What of them differs from what is stored. */
 export interface TargetEdits {
   readonly values: Partial<TargetValues>;
   /** Null while unchanged. */
@@ -43,10 +55,41 @@ export interface SavedTarget {
   readonly stepRules: StepRules;
 }
 
-export const NO_EDITS: TargetEdits = { values: {}, progression: null, stepRules: null };
+const MERGES: FieldMerges<TargetFields> = {
+  providerIds: mergeEditedIds,
+  interventionTechniqueIds: mergeEditedIds,
+  progression: mergePhaseProgression,
+  stepRules: mergeStepRules,
+};
 
 const TRIALS_PROBLEM = 'The number of minimum trials cannot exceed the number of expected trials.';
 const CLOSED_STATUSES: readonly string[] = ['mastered', 'deactivated'];
+
+const fieldsOf = ({ form, progression, stepRules }: SavedTarget): TargetFields => {
+  const { lifecycleStatus, achievementStatusId } = form;
+  return { ...form, phase: { lifecycleStatus, achievementStatusId }, progression, stepRules };
+};
+
+export const withTargetEdit = (
+  edits: FormEdits<TargetFields>,
+  part: Partial<TargetFields>,
+  saved: SavedTarget,
+): FormEdits<TargetFields> => withEdits(edits, part, fieldsOf(saved), MERGES);
+
+/** The edits as they stand over what is stored by now: colleagues may have changed the target since they were made. */
+export function targetEditsOver(edits: FormEdits<TargetFields>, saved: SavedTarget): TargetEdits {
+  const {
+    phase,
+    progression = null,
+    stepRules = null,
+    ...values
+  } = editsOver(edits, fieldsOf(saved), MERGES);
+  return { values: { ...values, ...phase }, progression, stepRules };
+}
+
+/** What the edited texts were made from. */
+export const shownTexts = ({ shown }: FormEdits<TargetFields>): Partial<TargetValues> =>
+  Object.fromEntries(Object.entries(shown).filter(([name]) => name in TEXT_LABELS));
 
 /** Only what differs from what is stored. */
 export function changedValues<Values extends object>(

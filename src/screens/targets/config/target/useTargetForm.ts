@@ -7,25 +7,28 @@ import { useLeaveGuard } from '../../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../../components/page/confirmLeavePage';
 import { logger } from '../../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../../ground/platform/commandGate';
+import { saveFormOverShown } from '../../../../ground/platform/saveOverShown';
 import { summarizeHistoryItems } from '../../../../queries/targets/targetHistory';
 import { deleteUntaughtTarget } from '../../../../queries/targets/targets';
-import type { PhaseProgressionConfig } from '../../../../services/targets/phases/phaseRules';
-import type { StepRules } from '../../../../services/targets/steps/stepRules';
+import { editsSince, type FormEdits, NO_FORM_EDITS } from '../../../../shared/edits/formEdits';
 import type { CarePlanNavigation } from '../../../carePlan/CarePlanNavigation';
-import { DISCARD_QUESTION, SAVE_FAILED } from '../formTexts';
-import { RulesRefusedError, saveTargetConfigurationForm } from './saveTargetConfigurationForm';
+import { DISCARD_QUESTION, reasonOfFailure, TEXT_LABELS } from '../formTexts';
+import { saveTargetConfigurationForm } from './saveTargetConfigurationForm';
 import {
   changesOf,
   hasChanges,
   isClosedTarget,
   missingFields,
-  NO_EDITS,
   progressionInUse,
   savingProblem,
   shownStatus,
+  shownTexts,
   shownValues,
+  type TargetFields,
   type TargetValues,
+  targetEditsOver,
   withoutLockedEdits,
+  withTargetEdit,
 } from './targetEdits';
 import type { LoadedTarget } from './useTarget';
 
@@ -35,12 +38,12 @@ export type TargetForm = ReturnType<typeof useTargetForm>;
 
 export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: () => Promise<void>) {
   const navigation = useNavigation<CarePlanNavigation>();
-  const [entered, setEdits] = useState(NO_EDITS);
+  const [entered, setEntered] = useState<FormEdits<TargetFields>>(NO_FORM_EDITS);
   const [isSaving, setIsSaving] = useState(false);
   const [isRemoved, setIsRemoved] = useState(false);
   const { form, historyItems } = saved;
   const { hasData, hasActiveData } = summarizeHistoryItems(historyItems);
-  const edits = withoutLockedEdits(entered, saved, hasData);
+  const edits = withoutLockedEdits(targetEditsOver(entered, saved), saved, hasData);
   const changes = changesOf(edits, saved);
   const isDirty = hasChanges(changes);
   const askToDiscard = (discard: () => void) => confirmDiscardChanges(DISCARD_QUESTION, discard);
@@ -56,19 +59,23 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
   const problem = isDirty ? savingProblem(values, changes.progression) : null;
   const isEditable = isEditor && !isClosedTarget(form);
 
+  const change = (part: Partial<TargetFields>) =>
+    setEntered((current) => withTargetEdit(current, part, saved));
   const save = async () => {
     if (isSaving) return;
     setIsSaving(true);
     try {
-      await runCarePlanCommand(() => saveTargetConfigurationForm(saved, edits));
+      const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) =>
+        runCarePlanCommand(() =>
+          saveTargetConfigurationForm(saved, edits, { ...shownTexts(entered), ...replaceable }),
+        ),
+      );
       await reload();
       // What was typed meanwhile stays.
-      setEdits((current) => (current === entered ? NO_EDITS : current));
+      if (isSaved) setEntered((current) => editsSince(current, entered));
     } catch (error) {
       log.error('Failed to save the target configuration', error);
-      const reason = error instanceof RulesRefusedError ? error.message : null;
-      Alert.alert('Error', reason ?? SAVE_FAILED);
-      // What was written before the failure must not be written again.
+      Alert.alert('Error', reasonOfFailure(error));
       await reload();
     } finally {
       setIsSaving(false);
@@ -103,13 +110,9 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
     isSaving,
     canSave: isDirty && !isSaving && problem === null,
     canRemove: isEditable && !hasActiveData,
-    change: (part: Partial<TargetValues>) =>
-      setEdits((current) => ({ ...current, values: { ...current.values, ...part } })),
-    changeProgression: (config: PhaseProgressionConfig) =>
-      setEdits((current) => ({ ...current, progression: config })),
-    changeStepRules: (stepRules: StepRules) => setEdits((current) => ({ ...current, stepRules })),
+    change,
     save: () => void save(),
-    cancel: () => askToDiscard(() => setEdits(NO_EDITS)),
+    cancel: () => askToDiscard(() => setEntered(NO_FORM_EDITS)),
     remove: () => void remove(),
   };
 }
