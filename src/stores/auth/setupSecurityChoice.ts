@@ -63,13 +63,12 @@ async function chooseBeforeAccount(
   }
   await recordMethod(method);
   const flags = await readDeviceGateFlags();
-  const isGuarded = method === 'pin' || (method === 'biometric' && !isGone);
   store.setState({
     needsSecuritySetup: false,
     isAuthenticated: false,
     isPinEnabled: method === 'pin' || flags.isPinEnabled,
     isBiometricEnabled: method === 'biometric' || flags.isBiometricEnabled,
-    ...(isGuarded && { requiresForgotPinReset: false }),
+    requiresForgotPinReset: false,
     ...recoveryPatch(store),
   });
   log.info(`setupSecurityChoice: device security method '${method}' recorded before env selection`);
