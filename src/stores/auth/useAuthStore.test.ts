@@ -251,9 +251,11 @@ it('opens the database after a lockout although the server has another key by th
   expect(await window.storedKeys()).toEqual([]);
 
   await state().loginWithAuth0();
-  await state().setupSecurityChoice('pin', '8642');
+  await state().setupSecurityChoice('password');
   await window.openFirstAccount();
   expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, error: null });
+  // The choice was made.
+  expect(state().needsSecuritySetup).toBe(false);
 });
 
 it('refuses to sign out offline while a change is queued, and changes nothing', async () => {
@@ -314,14 +316,17 @@ it('keeps work that an account recorded after it was left and opened again', asy
   expect(fs.readdirSync(host.workerDb?.dbDir ?? '')).toEqual([expect.stringContaining('north')]);
 });
 
-it('leaves nothing of the person behind after a sign-out', async () => {
-  await window.signInFirst('pin', PIN);
-  expect(await state().logout()).toBe(true);
-  expect(state()).toMatchObject({ isAuthenticated: false, userEmail: null, error: null });
-  expect(fs.readdirSync(host.workerDb?.dbDir ?? '')).toEqual([]);
-  await restart();
-  expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: false });
-});
+it.each([{}, { keepUnprovenData: true }])(
+  'leaves nothing of the person behind after a sign-out (%j)',
+  async (options) => {
+    await window.signInFirst('pin', PIN);
+    expect(await state().logout(options)).toBe(true);
+    expect(state()).toMatchObject({ isAuthenticated: false, userEmail: null, error: null });
+    expect(fs.readdirSync(host.workerDb?.dbDir ?? '')).toEqual([]);
+    await restart();
+    expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: false });
+  },
+);
 
 it.each(['pin', 'biometric'] as const)(
   'has the next person choose a lock of their own after a sign-out (%s)',

@@ -1,6 +1,7 @@
 // Deletes the databases at a sign-out of the whole device. What isn't proved free of unsynced work stays, with its key.
 
 import { isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
+import { classifyUnsyncedWork } from '../../../database/custody/unsyncedWork';
 import { databaseService } from '../../../database/databaseService';
 import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
@@ -33,7 +34,7 @@ const log = logger.child('AuthStore');
 /** Rejects when a delete fails that nothing may keep. */
 export async function tearDownFiles(request: FilesTeardownRequest): Promise<FilesTeardown> {
   const { envKeys, keepUnproven } = request;
-  const options = keepUnproven ? {} : SIGN_OUT_CONFIRMED;
+  const options = keepUnproven && !(await closeProvenClean()) ? {} : SIGN_OUT_CONFIRMED;
   const teardown: FilesTeardown = { activeKept: false, keptKeys: [], filesKept: [], stoppedPartWay: false };
 
   await markLegacyCopiesSignedOut(envKeys);
@@ -57,6 +58,23 @@ export async function tearDownFiles(request: FilesTeardownRequest): Promise<File
   teardown.filesKept = [...teardown.keptKeys];
   if (teardown.activeKept) teardown.keptKeys = [...new Set([...teardown.keptKeys, ...activeKeys])];
   return teardown;
+}
+
+/** Closes the database, and tells whether nothing unsynced was in it: once it is closed nobody can count it any more. */
+async function closeProvenClean(): Promise<boolean> {
+  if (!databaseService.isReady()) return false;
+  let isClean = false;
+  try {
+    await databaseService.close({
+      whileOpen: async () => {
+        isClean = (await classifyUnsyncedWork(getAccountKey(), { removesParkedCopies: true })) === 'clean';
+      },
+    });
+    return isClean;
+  } catch (error) {
+    log.warn('logout: closing the database before its deletion failed', error);
+    return false;
+  }
 }
 
 function noteKeptDatabase(teardown: FilesTeardown, step: string, error: unknown): void {
