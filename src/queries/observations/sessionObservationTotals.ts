@@ -31,6 +31,9 @@ export const EMPTY_OBSERVATION_AGGREGATE = {
   /** What was counted, also for a rate over the session, whose quantity is the rate once that has ended. */
   countSum: 0,
   durationSum: 0,
+  /** Timings that are observations of their own, and their seconds. */
+  parentOnlyDurations: 0,
+  parentOnlyDurationSum: 0,
   numeratorSum: 0,
   denominatorSum: 0,
   quantitySum: 0,
@@ -57,6 +60,9 @@ const IS_TASK_ANALYSIS = `lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.TaskA
 /** Older devices kept an observation for each trial, which didn't always say that it is one. */
 const DENOMINATOR = `COALESCE(o.msemr_valueratiodenominatorvalue, CASE WHEN o.msemr_valuerationumeratorvalue IN (0, 1)
   AND ${sqlLowerIn('o.msemr_code_id', [OBSERVATION_CODE_IDS.DTTGoal, OBSERVATION_CODE_IDS.Prompt])} THEN 1 END)`;
+
+const IS_TIMING_ALONE =
+  'components = 0 AND COALESCE(whole, quantity) IS NOT NULL AND COALESCE(quantity, 1) <> 0';
 
 const withoutCodeSql = (code: string | undefined) =>
   code ? "AND COALESCE(lower(o.msemr_code_id), '') <> ?" : '';
@@ -93,7 +99,9 @@ export async function loadSessionObservationAggregates(
        ${sum('num', 'den >= 1 AND components = 0')} AS parentOnlyRatioNum,
        ${sum('den', 'den >= 1 AND components = 0')} AS parentOnlyRatioDen,
        ${sum('COALESCE(ratedCount, quantity, den)', 'COALESCE(quantity, 1) <> 0 AND components = 0')} AS countSum,
-       ${sum('COALESCE(quantity, whole)')} AS durationSum, ${sum('num')} AS numeratorSum,
+       ${sum('COALESCE(quantity, whole)')} AS durationSum,
+       ${sum('1', IS_TIMING_ALONE)} AS parentOnlyDurations,
+       ${sum('COALESCE(whole, quantity)', IS_TIMING_ALONE)} AS parentOnlyDurationSum, ${sum('num')} AS numeratorSum,
        ${sum('den')} AS denominatorSum, ${sum('quantity')} AS quantitySum, ${sum('whole')} AS integerSum,
        ${sum('1', 'quantity = 0 AND components = 0')} AS confirmedZeroCnt
      FROM valued GROUP BY targetId`,

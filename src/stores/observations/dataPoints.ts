@@ -229,11 +229,11 @@ export async function showStoredData(
     setListRowSummary(store, targetId, summary);
     const open = findOpenTarget(store, targetId);
     if (!open) return;
-    const { hasObservations, confirmedZero } = summary;
+    const { hasObservations, confirmedZero, lastResponse } = summary;
     const totals = confirmedZero ? summary : totalsFromComponents(open, components);
     store.setState({
       currentComponents: components,
-      currentTarget: { ...open, ...totals, hasObservations, confirmedZero },
+      currentTarget: { ...open, ...totals, hasObservations, confirmedZero, lastResponse },
     });
   } catch (error) {
     const { formOfMeasureDetail } = target;

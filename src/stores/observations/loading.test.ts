@@ -129,6 +129,38 @@ describe('the list of a session', () => {
     expect([row('mia-session-rate').totalTrials, store().currentTarget?.totalTrials]).toEqual([7, 7]);
   });
 
+  it('keeps the last answer of a sum when its target is opened', async () => {
+    await clinical.put('msemr_observation', {
+      id: session.summaryId('mia-trials'),
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id('mia-trials'),
+      msemr_valuerationumeratorvalue: 3,
+      msemr_valueratiodenominatorvalue: 4,
+    });
+    await store().loadTargetsForSession(session.sessionId());
+    expect(row('mia-trials').lastResponse).toBe('No');
+    await open('mia-trials');
+    expect([row('mia-trials').lastResponse, store().currentTarget?.lastResponse]).toEqual(['No', 'No']);
+  });
+
+  it('counts a timing that an older device stored by itself with the new ones', async () => {
+    await clinical.put('msemr_observation', {
+      id: 'older timing',
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id('mia-total-duration'),
+      msemr_code_id: OBSERVATION_CODE_IDS.TotalDuration,
+      msemr_valuetypequantityvalue: 20,
+      kvtemr_valueinteger: 20,
+    });
+    store().addInlineDurationObservation(clinical.id('mia-total-duration'), 30_000);
+    await session.settle();
+    const shown = () => [row('mia-total-duration').totalTrials, row('mia-total-duration').score];
+    await store().loadTargetsForSession(session.sessionId());
+    expect(shown()).toEqual([2, 50_000]);
+    await open('mia-total-duration');
+    expect(shown()).toEqual([2, 50_000]);
+  });
+
   it('shows the same of trials that older devices kept one by one, once their target was opened', async () => {
     const put = (target: string, codeId: string, trial: number, values: Record<string, string | number>) =>
       clinical.put('msemr_observation', {

@@ -126,9 +126,9 @@ async function readCollectedData(sessionId: string, target: TargetListItem): Pro
     return { components: stepComponents, trials, summary, rowSummary: summary };
   }
   const { components, summary: rowSummary } = await loadRecordedTarget(sessionId, target);
-  const { hasObservations, confirmedZero } = rowSummary;
+  const { hasObservations, confirmedZero, lastResponse } = rowSummary;
   const summary = confirmedZero
     ? rowSummary
-    : { ...totalsFromComponents(target, components), hasObservations, confirmedZero };
+    : { ...totalsFromComponents(target, components), hasObservations, confirmedZero, lastResponse };
   return { components, trials: [], summary, rowSummary };
 }

@@ -14,10 +14,13 @@ describe.each(PUSH_PATHS)('one more trial of a data point, sent through the %s',
   });
   afterEach(() => window.close());
 
-  it.each<[string, Record<string, string>]>([
-    ['changed the comment', { kvtemr_valuetext: 'Two, much longer' }],
-    ['excluded the data', { kvtemr_valuetext: `One\n${EXCLUDED}`, msemr_status: 'entered-in-error' }],
-  ])('takes nothing back from the supervisor who %s', async (_, theirs) => {
+  const comment = { kvtemr_valuetext: 'Two, much longer' };
+  const exclusion = { kvtemr_valuetext: `One\n${EXCLUDED}`, msemr_status: 'entered-in-error' };
+  it.each<[string, Record<string, string>, 'push' | 'pull']>([
+    ['changed the comment', comment, 'push'],
+    ['excluded the data', exclusion, 'push'],
+    ['excluded the data, and shows it before it is sent', exclusion, 'pull'],
+  ])('takes nothing back from the supervisor who %s', async (_, theirs, first) => {
     const [sessionId, targetId] = [window.id('session-ready'), window.id('mia-count')];
     const id = combineGuids(targetId, sessionId);
     window.changeElsewhere('msemr_observation', id, { kvtemr_valuetext: 'One' });
@@ -39,6 +42,8 @@ describe.each(PUSH_PATHS)('one more trial of a data point, sent through the %s',
         values: { kvtemr_valueinteger: 99 },
       }),
     );
+    await window[first]();
+    expect(await window.local('msemr_observation', id)).toMatchObject(theirs);
     await window.push();
     await window.pull();
     expect(await window.queued()).toEqual([]);

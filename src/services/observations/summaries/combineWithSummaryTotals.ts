@@ -17,6 +17,9 @@ export function combineWithSummaryTotals(
     case 'count':
     case 'rate_session_duration':
       return { total: total + aggregate.countSum, correct };
+    case 'duration_total':
+    case 'duration_average':
+      return { total: total + aggregate.parentOnlyDurations, correct };
     default:
       return { total: Math.max(total, aggregate.total), correct };
   }

@@ -120,16 +120,18 @@ function componentScore(
   entries: TargetEntries | undefined,
   { total, correct }: TrialTotals,
 ): number | null {
-  switch (target.formOfMeasureDetail) {
+  const detail = target.formOfMeasureDetail;
+  switch (detail) {
     case 'count':
     case 'rate_session_duration':
       return null;
     case 'rate_observation_period':
       return entries ? averageRate(target, entries) : null;
     case 'duration_average':
-      return averageDurationSeconds(components.quantitySum, components.total, false) * 1_000;
-    case 'duration_total':
-      return averageDurationSeconds(components.quantitySum, components.total, true) * 1_000;
+    case 'duration_total': {
+      const seconds = components.quantitySum + (entries?.parentOnlyDurationSum ?? 0);
+      return averageDurationSeconds(seconds, total, detail === 'duration_total') * 1_000;
+    }
     case 'task_analysis':
       return percentScore(components.scoreCorrect, total);
     default:

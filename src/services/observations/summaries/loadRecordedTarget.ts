@@ -14,7 +14,14 @@ export interface RecordedTarget {
 }
 
 /** Their totals are sums over entries and observations without entries. */
-const ADDED_UP: readonly MeasureDetail[] = ['dtt', 'dtt_prompting', 'count', 'rate_session_duration'];
+const ADDED_UP: readonly MeasureDetail[] = [
+  'dtt',
+  'dtt_prompting',
+  'count',
+  'rate_session_duration',
+  'duration_total',
+  'duration_average',
+];
 
 export async function loadRecordedTarget(sessionId: string, target: TargetListItem): Promise<RecordedTarget> {
   const [components, aggregates] = await Promise.all([
@@ -40,6 +47,8 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
   if (isConfirmedZero) return { components, summary: confirmedZeroSummary(target) };
   const isRatio = ['dtt', 'dtt_prompting'].includes(target.formOfMeasureDetail);
   const isPeriodRate = target.formOfMeasureDetail === 'rate_observation_period';
+  // Of trials on a paper sheet only the score is stored.
+  const hasObservations = total > 0 || (aggregate?.quantitySum ?? 0) > 0;
   return {
     components,
     summary: {
@@ -48,8 +57,9 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
       correctTrials: correct,
       ...(isRatio && { score: percentScore(correct, total) }),
       ...(ofComponents.score === null && isPeriodRate && aggregate && { score: summaryRate(aggregate) }),
-      // Of trials on a paper sheet only the score is stored.
-      hasObservations: total > 0 || (aggregate?.quantitySum ?? 0) > 0,
+      // Data without entries tell no other answer than the list has found.
+      lastResponse: ofComponents.lastResponse ?? (hasObservations ? target.lastResponse : undefined),
+      hasObservations,
       confirmedZero: false,
     },
   };
