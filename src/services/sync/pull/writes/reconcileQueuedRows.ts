@@ -7,7 +7,7 @@ import type { SqlRow, SqlTransaction } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { buildServerRowUpsert } from '../../../../database/tables/serverRowWriter';
 import { mergeValueTextConflict } from '../../../../queries/observations/observationText';
-import { serverRowToLocal } from '../../conflict/localForm';
+import { changedColumns, serverRowToLocal } from '../../conflict/localForm';
 import { mergePulledRow } from '../../conflict/mergePulledRow';
 import { recordOf } from '../pullTypes';
 import { guardInProgressStatus, isInProgress } from './inProgressPullGuard';
@@ -49,7 +49,9 @@ async function readQueuedRows(
     const values = rows.get(id);
     if (!values) return [];
     const pulled = recordOf(columns, values);
-    return [{ id, local, pulled, dirtyFields: dirtyFields.get(id) ?? null, base: bases.get(id) ?? null }];
+    const base = bases.get(id) ?? null;
+    const changed = dirtyFields.get(id) ?? (base && 'id' in base ? changedColumns(base, local) : null);
+    return [{ id, local, pulled, dirtyFields: changed, base }];
   });
 }
 
