@@ -5,22 +5,22 @@ import type { SafeStorage } from './framework/types';
 import { installSecureStorageBridge } from './secureStorage';
 
 const reversed = (text: string) => [...text].reverse().join('');
-const keystore = (isEncryptionAvailable: () => boolean): SafeStorage => ({
+const keystore = (isEncryptionAvailable: () => Promise<boolean>): SafeStorage => ({
   isEncryptionAvailable,
-  encryptString: (plaintext) => Buffer.from(`sealed${reversed(plaintext)}`),
-  decryptString(ciphertext) {
+  encryptString: async (plaintext) => Buffer.from(`sealed${reversed(plaintext)}`),
+  async decryptString(ciphertext) {
     if (!String(ciphertext).startsWith('sealed')) throw new Error('not a ciphertext');
     return reversed(String(ciphertext).slice('sealed'.length));
   },
 });
-function install(isEncryptionAvailable: () => boolean) {
+function install(isEncryptionAvailable: () => Promise<boolean>) {
   const ipcMain = fakeIpcMain();
   installSecureStorageBridge({ ipcMain, safeStorage: keystore(isEncryptionAvailable) });
   return ipcMain;
 }
 
 it('gives back what it sealed, and condemns only what a readable keystore cannot open', async () => {
-  const ipcMain = install(() => true);
+  const ipcMain = install(async () => true);
   const sealed = await ipcMain.invoke(CALLS.secureEncrypt, 'refresh token');
   expect(await ipcMain.invoke(CALLS.secureDecrypt, sealed)).toEqual({ ok: true, value: 'refresh token' });
   expect(await ipcMain.invoke(CALLS.secureDecrypt, await ipcMain.invoke(CALLS.secureEncrypt, 42))).toEqual({
@@ -31,8 +31,8 @@ it('gives back what it sealed, and condemns only what a readable keystore cannot
 });
 
 it.each([
-  () => false,
-  () => {
+  async () => false,
+  async () => {
     throw new Error('keychain locked');
   },
 ])('never calls a value lost while the keystore is out of reach', async (available) => {

@@ -16,30 +16,30 @@ export function installSecureStorageBridge(options: {
   ipcMain.handle(CALLS.secureDecrypt, (_event, b64: unknown) => decryptToResult(safeStorage, b64));
 }
 
-export function isEncryptionAvailable(safeStorage: SafeStorage): boolean {
+export async function isEncryptionAvailable(safeStorage: SafeStorage): Promise<boolean> {
   try {
-    return safeStorage.isEncryptionAvailable() === true;
+    return (await safeStorage.isEncryptionAvailable()) === true;
   } catch {
     return false;
   }
 }
 
 /** Null means that the value was not protected. */
-export function encryptToB64(safeStorage: SafeStorage, plaintext: unknown): string | null {
-  if (!isEncryptionAvailable(safeStorage)) return null;
+export async function encryptToB64(safeStorage: SafeStorage, plaintext: unknown): Promise<string | null> {
+  if (!(await isEncryptionAvailable(safeStorage))) return null;
   try {
-    return safeStorage.encryptString(String(plaintext)).toString('base64');
+    return (await safeStorage.encryptString(String(plaintext))).toString('base64');
   } catch {
     return null;
   }
 }
 
-export function decryptToResult(safeStorage: SafeStorage, b64: unknown): SecureDecryptResult {
+export async function decryptToResult(safeStorage: SafeStorage, b64: unknown): Promise<SecureDecryptResult> {
   if (!b64) return { ok: false, reason: 'undecryptable' };
   // Asked first: only a keystore that can be read may condemn a value.
-  if (!isEncryptionAvailable(safeStorage)) return { ok: false, reason: 'unavailable' };
+  if (!(await isEncryptionAvailable(safeStorage))) return { ok: false, reason: 'unavailable' };
   try {
-    return { ok: true, value: safeStorage.decryptString(Buffer.from(String(b64), 'base64')) };
+    return { ok: true, value: await safeStorage.decryptString(Buffer.from(String(b64), 'base64')) };
   } catch {
     return { ok: false, reason: 'undecryptable' };
   }

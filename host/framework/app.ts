@@ -5,18 +5,16 @@ import { EventEmitter } from 'node:events';
 import { CancelableEvent } from './CancelableEvent';
 import { engine } from './desktop';
 import { InstanceLock } from './machine/InstanceLock';
+import { isPackaged } from './machine/isPackaged';
 import { userDataDir } from './machine/userDataDir';
 import { utilityProcess } from './machine/utilityProcess';
 import type { App, AppEvents, ChildProcessGoneDetails } from './types';
 import { BrowserWindow, windowEvents } from './window/BrowserWindow';
 
-/** Set by the build that the installer's package is made from. */
-declare const __PACKAGED__: boolean | undefined;
-
 const ENGINE_NAME = { serviceName: 'browser-engine', name: 'browser-engine' };
 
 class Application extends EventEmitter<AppEvents> implements App {
-  readonly isPackaged = typeof __PACKAGED__ !== 'undefined' && __PACKAGED__;
+  readonly isPackaged = isPackaged;
   private readonly dataDir = userDataDir();
   private readonly lock = new InstanceLock(this.dataDir, ({ argv, workingDirectory }) =>
     this.emit('second-instance', new CancelableEvent(), argv, workingDirectory),

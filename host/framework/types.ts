@@ -494,10 +494,11 @@ export interface Net {
 
 // --- The operating system ----------------------------------------------------------------------
 
+/** The keystore may have to ask its user first, so every answer can take a while. */
 export interface SafeStorage {
-  isEncryptionAvailable(): boolean;
-  encryptString(plaintext: string): Buffer;
-  decryptString(ciphertext: Buffer): string;
+  isEncryptionAvailable(): Promise<boolean>;
+  encryptString(plaintext: string): Promise<Buffer>;
+  decryptString(ciphertext: Buffer): Promise<string>;
 }
 
 export interface PowerMonitorEvents {

@@ -2,9 +2,10 @@
 // so the browser engine is started with a debugging port of its own.
 
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { HostBridges } from '../../host/contract';
 import { findBrowser } from '../../host/framework/engine/findBrowser.mjs';
 import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
 
@@ -44,4 +45,12 @@ test('no page keeps developer tools open, since they would reach the keys of the
     const isOpen = async () => (await pages()).some(({ targetId }) => targetId === tools.targetId);
     await expect.poll(isOpen, { timeout: 20_000 }).toBe(false);
   }
+});
+
+test('without a keyring, no secret is stored: the disk alone would open it', async () => {
+  const sealed = await app.page.evaluate(() =>
+    (globalThis as unknown as HostBridges).__electronSecure.encrypt('token'),
+  );
+  expect(sealed).toBeNull();
+  expect(existsSync(join(app.userDataDir, 'sealing-key.json'))).toBe(false);
 });

@@ -54,7 +54,11 @@ class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
     const monitor = spawn('gdbus', ['monitor', '--system', '--dest', 'org.freedesktop.login1'], {
       stdio: ['ignore', 'pipe', 'ignore'],
     });
-    monitor.on('error', () => {});
+    monitor.on('error', () =>
+      console.log(
+        '[power] gdbus is missing (Debian and Ubuntu: "apt-get install libglib2.0-bin"): the application does not lock with the machine',
+      ),
+    );
     monitor.unref();
     process.on('exit', () => monitor.kill());
     createInterface({ input: monitor.stdout }).on('line', (line) => {

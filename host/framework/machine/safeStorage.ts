@@ -3,7 +3,9 @@
 
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import type { SafeStorage } from '../types';
-import { SealingKey, secretService } from './SealingKey';
+import { isPackaged } from './isPackaged';
+import { systemKeystore } from './keystores';
+import { SealingKey } from './SealingKey';
 import { userDataDir } from './userDataDir';
 
 const VERSION = Buffer.from('v1');
@@ -12,24 +14,22 @@ const TAG_BYTES = 16;
 
 export function createSafeStorage(sealingKey: Pick<SealingKey, 'get'>): SafeStorage {
   return {
-    isEncryptionAvailable() {
-      try {
-        return sealingKey.get().length > 0;
-      } catch {
-        return false;
-      }
-    },
-    encryptString(plaintext) {
+    isEncryptionAvailable: () =>
+      sealingKey.get().then(
+        () => true,
+        () => false,
+      ),
+    async encryptString(plaintext) {
       const nonce = randomBytes(NONCE_BYTES);
-      const cipher = createCipheriv('aes-256-gcm', sealingKey.get(), nonce);
+      const cipher = createCipheriv('aes-256-gcm', await sealingKey.get(), nonce);
       const sealed = Buffer.concat([cipher.update(plaintext, 'utf8'), cipher.final()]);
       return Buffer.concat([VERSION, nonce, cipher.getAuthTag(), sealed]);
     },
-    decryptString(ciphertext) {
+    async decryptString(ciphertext) {
       if (!ciphertext.subarray(0, VERSION.length).equals(VERSION)) throw new Error('Not a sealed value');
       const [nonceEnd, tagEnd] = [VERSION.length + NONCE_BYTES, VERSION.length + NONCE_BYTES + TAG_BYTES];
       const nonce = ciphertext.subarray(VERSION.length, nonceEnd);
-      const decipher = createDecipheriv('aes-256-gcm', sealingKey.get(), nonce);
+      const decipher = createDecipheriv('aes-256-gcm', await sealingKey.get(), nonce);
       decipher.setAuthTag(ciphertext.subarray(nonceEnd, tagEnd));
       return Buffer.concat([decipher.update(ciphertext.subarray(tagEnd)), decipher.final()]).toString('utf8');
     },
@@ -37,5 +37,5 @@ export function createSafeStorage(sealingKey: Pick<SealingKey, 'get'>): SafeStor
 }
 
 export const safeStorage = createSafeStorage(
-  new SealingKey(userDataDir(), process.platform === 'linux' ? secretService : null),
+  new SealingKey({ dataDir: userDataDir(), keystore: systemKeystore(), mayUseFile: !isPackaged }),
 );

@@ -90,6 +90,8 @@ export async function startHost(options: DesktopAppOptions = {}): Promise<Runnin
         ...display.env,
         VIMA_PREVIEW: '1',
         VIMA_DEBUG_PORT: '0',
+        // Each journey would leave a key in the keyring of whoever runs them.
+        DBUS_SESSION_BUS_ADDRESS: 'disabled:',
         ...(options.practiceServer && { VIMA_PRACTICE_PORT: new URL(options.practiceServer.url).port }),
         ...options.env,
       },
