@@ -2,7 +2,7 @@
 // first, and a closing window waits until the page has saved.
 
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
@@ -145,15 +145,35 @@ test('a window that closes takes its popup along, and nothing typed into it stay
   session.send('Page.close').catch(() => {});
   await once(app.process, 'exit');
 
-  const files = readdirSync(userDataDir, { recursive: true, encoding: 'utf8' })
-    .map((name) => join(userDataDir, name))
-    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile());
-  const written = ['latin1', 'utf16le'] as const;
-  expect(
-    files.filter((file) =>
-      written.some((encoding) => readFileSync(file).includes('Quincy-hit-the-table', 0, encoding)),
-    ),
-  ).toEqual([]);
+  expect(filesWith('Quincy-hit-the-table', userDataDir)).toEqual([]);
+});
+
+test('the engine remembers neither the name of a saved report nor who signed in', async () => {
+  const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
+  const home = mkdtempSync(join(tmpdir(), 'vima-home-'));
+  onTestFinished(() => {
+    for (const dir of [userDataDir, home]) rmSync(dir, { recursive: true, force: true, maxRetries: 5 });
+  });
+  const launch = async () => {
+    running = await startHost({ userDataDir, env: { HOME: home } });
+    return running;
+  };
+  const first = await launch();
+  await evaluateInWindow(
+    first.debugPort,
+    `document.cookie = 'signedIn=Ada; max-age=9999';
+     const link = document.createElement('a');
+     link.href = URL.createObjectURL(new Blob(['%PDF']));
+     link.download = 'Report - Quincy Moss.pdf';
+     link.click();`,
+  );
+  await first.waitFor('report', () => existsSync(join(home, 'Downloads', 'Report - Quincy Moss.pdf')));
+  expect(await evaluateInWindow(first.debugPort, 'document.cookie')).toBe('signedIn=Ada');
+  await first.close();
+  expect(filesWith('Quincy Moss', userDataDir)).toEqual([]);
+
+  const second = await launch();
+  expect(await evaluateInWindow(second.debugPort, 'document.cookie')).toBe('');
 });
 
 test('the window follows the light and the dark appearance of the system', async () => {
@@ -171,3 +191,11 @@ test('the window follows the light and the dark appearance of the system', async
   const [light, dark] = pictures;
   expect(light?.equals(dark ?? Buffer.alloc(0))).toBe(false);
 });
+
+function filesWith(text: string, dir: string): string[] {
+  const files = readdirSync(dir, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(dir, name))
+    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile());
+  const written = ['latin1', 'utf16le'] as const;
+  return files.filter((file) => written.some((encoding) => readFileSync(file).includes(text, 0, encoding)));
+}

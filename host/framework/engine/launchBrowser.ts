@@ -37,6 +37,10 @@ const QUIET = [
   '--disable-quic',
   // Otherwise a power cut takes all that local storage took in the last minute: drafts of notes, renewed tokens.
   '--enable-aggressive-domstorage-flushing',
+  // It would ask for a key of its own, and show nothing while the user's keyring is locked.
+  '--password-store=basic',
+  // It complains of the records that it may not keep.
+  '--noerrdialogs',
   // They would read along what the page shows.
   '--disable-extensions',
   '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
@@ -111,13 +115,31 @@ function writeFirstPreferences(profileDir: string): void {
 }
 
 /**
- * The engine would write down, in clear, all that is typed into a page, to restore it after a crash, and the
- * memory of a page that has crashed. A file in the place of each of its folders keeps it from doing so.
+ * What the engine would write down, in clear: all that is typed into a page, to restore it after a crash; the memory of a
+ * page that has crashed; and the name of every saved report, which tells of whom it is.
  */
+const TRACES = {
+  folders: ['Default/Sessions', 'Default/Sessions_Encrypted', `${CRASH_DIR}/new`],
+  files: [
+    'Default/History',
+    // Sealed by the system elsewhere. With the identity provider's, anybody could go on as the last person.
+    ...(process.platform === 'linux' ? ['Default/Cookies'] : []),
+  ],
+  /** Of earlier versions. */
+  remains: ['Default/History-journal', 'Default/Cookies-journal', 'Default/shared_proto_db'],
+};
+
+/** A file in the place of a folder, or a folder in that of a file, keeps the engine from writing there. */
 function keepNoTraces(profileDir: string): void {
-  for (const folder of ['Default/Sessions', 'Default/Sessions_Encrypted', `${CRASH_DIR}/new`]) {
-    const place = path.join(profileDir, folder);
+  const clear = (name: string) => {
+    const place = path.join(profileDir, name);
     fs.rmSync(place, { recursive: true, force: true });
+    return place;
+  };
+  for (const name of TRACES.remains) clear(name);
+  for (const name of TRACES.files) fs.mkdirSync(clear(name), { recursive: true });
+  for (const name of TRACES.folders) {
+    const place = clear(name);
     fs.mkdirSync(path.dirname(place), { recursive: true });
     fs.writeFileSync(place, '');
   }
