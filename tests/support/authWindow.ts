@@ -77,10 +77,12 @@ export async function openAuthWindow() {
       await auth.getState().selectDiscoveredEnv(account.env, account.authEmail);
     },
 
+    /** Where the open account's database keys lie. */
+    keySlots: () => [STORAGE_KEYS.DATABASE_KEY, dbKeyStorageKey(getAccountKey())],
+
     /** The open account's database keys as they lie on the device. */
     async storedKeys(): Promise<string[]> {
-      const { DATABASE_KEY } = STORAGE_KEYS;
-      const keys = [DATABASE_KEY, dbKeyStorageKey(getAccountKey())].map((key) => secureStorage.get(key));
+      const keys = this.keySlots().map((key) => secureStorage.get(key));
       return (await Promise.all(keys)).filter((key) => key !== null);
     },
 

@@ -1,7 +1,7 @@
 // Completes a sign-in for the open account without asking anybody: proves whose session the credential slot holds,
 // fetches the account's key and practitioner, opens the database and finishes signed in.
 
-import { STORAGE_KEYS } from '../../config/storageKeys';
+import { dbKeyStorageKey, STORAGE_KEYS } from '../../config/storageKeys';
 import { getDbOpenTimeoutStreak } from '../../database/base/dbOpenTimeoutStreak';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../database/custody/custodyMessages';
 import { analyticsService } from '../../ground/analytics/analyticsService';
@@ -98,6 +98,7 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, options: Log
   if (databaseKey && userId) await applyServerDatabaseKey(databaseKey, userId);
   if (userEmail) await secureStorage.set(USER_EMAIL, userEmail);
   if (completed && !dbReady) {
+    await replaceLostKey(accountKey, databaseKey);
     dbReady =
       (await tryOpenDb('login', { invalidateSync: true })) ||
       (await openWithKeyPutAside(accountKey, databaseKey, 'login'));
@@ -147,6 +148,21 @@ async function fetchServerIdentity(store: AuthStore, verified: VerifiedBearer): 
       'login: account has no database key on the server yet (404) — routing to security setup to mint one',
     );
     return { userId: await restoreUserId(store, verified.accountKey), databaseKey: '' };
+  }
+}
+
+/** A keystore may have lost the account's key. One that is there, or was put aside, is never replaced. Never rejects. */
+async function replaceLostKey(accountKey: string, serverKey: string): Promise<void> {
+  if (!isFullLengthKey(serverKey)) return;
+  try {
+    if ((await databaseKeyService.getOpenKeyOrCause()).cause !== 'noKeyStored') return;
+    const ownKey = await secureStorage.getStrict(dbKeyStorageKey(accountKey));
+    const keyAside = await databaseKeyService.recallDisplacedKey(accountKey);
+    if (ownKey || (keyAside && keyAside !== serverKey)) return;
+    await databaseKeyService.storeWhole(serverKey);
+    log.note("login: the device held no key for the account — the server's takes its place");
+  } catch (error) {
+    log.warn('login: the lost key could not be replaced', error);
   }
 }
 

@@ -48,6 +48,19 @@ it('restores the session from the device while the server keeps silent', async (
   server.control.removeRule(silence);
 });
 
+it("opens the account with the server's key when the keystore has lost the device's", async () => {
+  await window.signInFirst('pin', PIN);
+  await window.settle();
+  for (const key of window.keySlots()) await window.secureStorage.remove(key);
+  await restart();
+  expect(state()).toMatchObject({
+    isAuthenticated: true,
+    isLocked: true,
+    needsInitialSync: false,
+    needsSecuritySetup: false,
+  });
+});
+
 it('offers the accounts after the PIN when the app ended before one was chosen', async () => {
   await state().loginWithAuth0();
   await state().setupSecurityChoice('pin', PIN);
