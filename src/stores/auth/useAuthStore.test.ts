@@ -367,22 +367,25 @@ it('restores nobody the account of somebody else who uses the same device', asyn
 });
 
 it('puts accounts away when another person takes the device, and gives them back', async () => {
+  // Of two accounts one was opened here.
+  signIn.as = TRAVELER;
   await window.signInFirst('pin', PIN);
   state().requireReauthentication();
   signIn.as = SUPERVISOR;
   window.answers.push('Continue');
   expect(await state().loginWithAuth0()).toBe(true);
   expect(window.alerts.map(({ title }) => title)).toEqual(['Switch this device to your account?']);
+  expect(window.alerts[0]?.message).toMatch(/choose how to lock this device next\.$/);
   expect(window.pickerOwners()).toEqual([SUPERVISOR]);
   expect(state().needsSecuritySetup).toBe(true);
 
-  signIn.as = CLINICIAN;
+  signIn.as = TRAVELER;
   window.answers.push('Continue');
   expect(await state().loginWithAuth0()).toBe(true);
-  expect(window.pickerOwners()).toEqual([CLINICIAN]);
+  expect(window.pickerOwners()).toEqual([TRAVELER]);
   await state().setupSecurityChoice('password');
   await window.openFirstAccount();
-  expect(state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN, needsInitialSync: false });
+  expect(state()).toMatchObject({ isAuthenticated: true, userEmail: TRAVELER, needsInitialSync: false });
 });
 
 it('leaves whoever comes back to the device no lock of the person who has signed out since', async () => {

@@ -5,9 +5,11 @@ import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import {
+  PARKED_COUNT_UNKNOWN,
   type ParkedCount,
   readParkedPendingCount,
 } from '../../../services/accounts/records/parkedPendingCounts';
+import { hasLocalDataToLose } from '../../../services/accounts/signOut/hasLocalDataToLose';
 import { syncService } from '../../../services/sync/syncService';
 
 export type OutgoingWork = 'some' | 'unknown' | 'none';
@@ -29,9 +31,13 @@ export async function summarizeOutgoingPending(
   };
   let isCertain = true;
   for (const entry of outgoing) {
-    const count = await countOf(accountKeyOfEntry(entry)).catch(() => null);
-    if (typeof count !== 'number') isCertain = false;
-    else if (count > 0) return 'some';
+    const count = await countOf(accountKeyOfEntry(entry)).catch(() => PARKED_COUNT_UNKNOWN);
+    if (typeof count === 'number' && count > 0) return 'some';
+    // An account that was never opened here has no count, and nothing to lose.
+    const isUnknown = count === PARKED_COUNT_UNKNOWN || (count === null && (await hasDataOf(entry)));
+    if (isUnknown) isCertain = false;
   }
   return isCertain ? 'none' : 'unknown';
 }
+
+const hasDataOf = (entry: DiscoveredAccount) => hasLocalDataToLose(accountKeyOfEntry(entry), entry.env);
