@@ -89,6 +89,29 @@ describe.each(PUSH_PATHS)('a row that waits to be pushed through the %s', (path)
     expect(await window.local(table, id)).toMatchObject(expected);
     expect(await window.queued()).toEqual([]);
   });
+  it.each(['after a pull', 'without a pull', 'once the server has refused it'])(
+    'puts together what two devices have created, %s',
+    async (when) => {
+      const table = 'kvtemr_goaltarget';
+      const [{ id: model = '' } = {}] = await window.rows<{ id: string }>(`SELECT id FROM ${table} LIMIT 1`);
+      const id = await window.clone(table, model, { kvtemr_detailinteger: 5, kvtemr_detailtext: null });
+      window.changeElsewhere(table, id, { kvtemr_detailtext: 'Theirs' });
+      if (when === 'after a pull') await window.pull();
+      if (when === 'once the server has refused it') {
+        const row = window.remote(table, id);
+        const refusal =
+          path === 'platform' ? { result: { conflict: true, row } } : { status: 412, body: row };
+        server.control.addRule({ match: { table, op: 'upsert' }, times: 1, do: refusal });
+      }
+      await window.push();
+      await window.pull();
+      const whole = { kvtemr_detailinteger: 5, kvtemr_detailtext: 'Theirs' };
+      expect(window.remote(table, id)).toMatchObject(whole);
+      expect(await window.local(table, id)).toMatchObject(whole);
+      expect(await window.queued()).toEqual([]);
+    },
+  );
+
   it('shows the new time and the new clinician of a session before its own change is through', async () => {
     const { table, row } = SESSION;
     const id = window.id(row);

@@ -59,12 +59,14 @@ export async function mergeByPropertyGroups(
   if (!isGrouped && local.version === serverItem.version) return null;
 
   const localValues = givenValues ? { ...givenValues, ...mergedValues } : local;
-  const dirty = dirtyColumnsOf(dirtyFields) ?? (await databaseService.getDirtyFields(table, recordId));
+  let dirty = dirtyColumnsOf(dirtyFields) ?? (await databaseService.getDirtyFields(table, recordId));
   const columnMap = await getColumnMap(table);
   const equals = localFormEquals(table, getColumnTypes(table));
   const base = await readBaseRow(attempt, serverItem, equals, mergedOnto);
   if (!base) {
     conflictOutcomeTelemetry.noteNoBaseConflict(table, operation);
+    // Another device has created the same row: what this one knows nothing of is the other's.
+    if (!isGrouped && operation === 'insert') dirty ??= filledColumns(localValues);
     if (!isGrouped && !dirty) return null;
   }
   const only = new Set(columnMap.keys());
@@ -249,6 +251,9 @@ async function stampVersion(
     onFailure(error);
   }
 }
+
+const filledColumns = (row: SqlRow): ReadonlySet<string> =>
+  new Set(Object.keys(row).flatMap((column) => ((row[column] ?? null) === null ? [] : column.toLowerCase())));
 
 const versionOf = ({ version }: ServerRecord): string | null =>
   typeof version === 'string' ? version : null;
