@@ -5,7 +5,11 @@ import type Database from 'better-sqlite3-multiple-ciphers';
 import type { DbRow, DbValue } from '../contract';
 
 /** Statements that steer the connection itself; preparing and caching them gains nothing. */
-const RUN_DIRECTLY = /^\s*(?:BEGIN|COMMIT|ROLLBACK|END|VACUUM|ATTACH|DETACH)\b/i;
+const RUN_DIRECTLY = /^\s*(?:BEGIN|COMMIT|ROLLBACK|END|VACUUM|DETACH)\b/i;
+
+/** What can hold any word without meaning it: comments, texts and quoted names. */
+const UNREAD_PARTS = /--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g;
+const REACHES_FILES = /(?:^|;)\s*(?:EXPLAIN\s+)?(?:ATTACH\b|VACUUM\b[^;]*\bINTO\b)/i;
 
 export type StatementCache = Map<string, Database.Statement<unknown[]>>;
 
@@ -23,6 +27,7 @@ export function runOne(
 ): StatementResult {
   let statement = statements.get(sql);
   if (!statement) {
+    refuseOtherFiles(sql);
     if (RUN_DIRECTLY.test(sql)) return runDirectly(connection, sql);
     try {
       statement = prepareCached(connection, statements, sql);
@@ -49,6 +54,13 @@ export function prepareCached(
     statements.set(sql, statement);
   }
   return statement;
+}
+
+/** A script that got into the page could otherwise write any file of the user's, a key for a remote login included. */
+function refuseOtherFiles(sql: string): void {
+  if (REACHES_FILES.test(sql.replace(UNREAD_PARTS, ' '))) {
+    throw new Error('DB_WORKER_FILE_REFUSED: a statement reaches no file but its own database');
+  }
 }
 
 /**

@@ -139,6 +139,35 @@ describe('statements', () => {
     expect(() => exec(handle, 'SELECT 1; SELECT 2', [1])).toThrow('more than one statement');
   });
 
+  it.each([
+    (file: string) => `ATTACH DATABASE '${file}' AS other KEY ''`,
+    (file: string) => `\uFEFF -- only a comment\n/* ; */ attach '${file}' AS other`,
+    (file: string) =>
+      `SELECT 'it''s; -- '; ATTACH '${file}' AS other; CREATE TABLE other.t AS SELECT * FROM t`,
+    (file: string) => `VACUUM "main" INTO '${file}'`,
+    (file: string) => `CREATE TABLE [u'] (a);/**/VACUUM/**/INTO '${file}'`,
+  ])('writes no file of another place: %s', (statement) => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (a)');
+    const file = path.join(path.dirname(dbDir), 'elsewhere.db');
+    const sql = statement(file);
+    for (const given of [answer('exec', { handle, sql }), answer('batch', { handle, commands: [sql] })]) {
+      expect(given).toMatchObject({
+        ok: false,
+        error: { message: expect.stringMatching(/^DB_WORKER_FILE/) },
+      });
+    }
+    expect(fs.existsSync(file)).toBe(false);
+  });
+
+  it('takes words for what they are in texts, names and comments', () => {
+    const handle = open();
+    exec(handle, `CREATE TABLE "attach" (attached, "vacuum; into"); -- ; ATTACH 'x' AS y`);
+    exec(handle, `INSERT INTO "attach" VALUES ('; ATTACH it', 'VACUUM; vacuum into')`);
+    exec(handle, 'VACUUM');
+    expect(rows(handle, 'SELECT attached AS said FROM "attach"')).toEqual([{ said: '; ATTACH it' }]);
+  });
+
   it('sees a column that a migration added to a table whose query is cached', () => {
     const handle = open();
     exec(handle, 'CREATE TABLE t (a); INSERT INTO t VALUES (1)');
