@@ -38,6 +38,13 @@ test('a killed process frees the lock, and a launch that comes second leaves a n
   expect(second.request()).toBe(true);
 });
 
+test('a folder that other users of the machine could enter is closed to them', () => {
+  const open = path.join(dir, 'open');
+  fs.mkdirSync(open, { mode: 0o755 });
+  new InstanceLock(open, () => {}).request();
+  expect(fs.statSync(open).mode & 0o077).toBe(0);
+});
+
 test('the application starts where the system watches no more folders', () => {
   const watch = vi.spyOn(fs, 'watch').mockImplementation(() => {
     throw new Error('ENOSPC: System limit for number of file watchers reached');

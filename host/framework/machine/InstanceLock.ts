@@ -27,7 +27,7 @@ export class InstanceLock {
   /** True when this process holds the lock now. */
   request(): boolean {
     if (this.held) return true;
-    fs.mkdirSync(this.userDataDir, { recursive: true });
+    createPrivateDir(this.userDataDir);
     const database = new Database(path.join(this.userDataDir, LOCK_FILE), { timeout: 0 });
     try {
       database.exec('BEGIN EXCLUSIVE');
@@ -71,6 +71,16 @@ export class InstanceLock {
       // The system allows a user only so many watched folders.
       fs.watchFile(dir, { persistent: false, interval: LOOK_INTERVAL_MS }, takeNotes);
     }
+  }
+}
+
+/** The databases in it carry people's names, and whoever copies one can wait for its key. */
+function createPrivateDir(dir: string): void {
+  fs.mkdirSync(dir, { recursive: true, mode: 0o700 });
+  try {
+    fs.chmodSync(dir, 0o700);
+  } catch {
+    // Some disks know no permissions.
   }
 }
 
