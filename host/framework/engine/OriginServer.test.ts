@@ -44,6 +44,11 @@ test('a byte block can be taken once', async () => {
   await expect(ask(path, { host: 'bundle.localhost' })).rejects.toThrow();
 });
 
+test("a window starts also when somebody else's program has asked for its address before", async () => {
+  const path = server.startPath('1', Promise.resolve('http://bundle.localhost/index.html'));
+  expect([await ask(path, {}), await ask(path, {})]).toEqual(['302 ', '302 ']);
+});
+
 test.each([
   ['ENOSPC', /^200 .*Your device is full/s],
   ['EROFS', /^200 .*refuses to save.*EROFS/s],

@@ -93,8 +93,8 @@ export class OriginServer {
   }
 
   private async leadOn(id: string, response: http.ServerResponse): Promise<void> {
+    // Answered as often as somebody asks: a program of another user could otherwise take the window's answer.
     const target = this.startTargets.get(id);
-    this.startTargets.delete(id);
     const obstacle = this.handlers.obstacle();
     if (target && obstacle) {
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(describeObstacle(obstacle));
