@@ -7,16 +7,23 @@ import {
   loadPromptingWorkflow,
   savePromptingWorkflow,
 } from './promptingWorkflow';
+import { findPromptLevelInForce } from './targetPrompts';
 
 const clinical = setUpClinicalDb();
 beforeEach(() => clinical.reset());
 
+const NO_WORKFLOW = {
+  fadingId: null,
+  strategyId: null,
+  delaySeconds: null,
+  minimumScore: null,
+  consecutiveSessions: null,
+  autoFade: false,
+};
 const target = () => clinical.id('mia-count');
 const content = (name: string) => ({ name, description: null, scoreAsCorrect: false });
 const ownLevels = async () =>
   (await listPromptLevelsForTarget(target())).filter(({ isShared, isDeleted }) => !isShared && !isDeleted);
-const save = async (kept: Awaited<ReturnType<typeof ownLevels>>, removedIds: string[]) =>
-  savePromptingWorkflow(target(), await loadPromptingWorkflow(target()), kept, removedIds);
 
 it('gives a prompt level the id that another device derives from its target and name', async () => {
   await addPromptLevels(target(), [content('Mirror')]);
@@ -31,7 +38,11 @@ it('gives a prompt level the id that another device derives from its target and 
 it('brings a removed prompt level back behind the others', async () => {
   await addPromptLevels(target(), [content('Mirror'), content('Tap')]);
   const [mirror, tap] = await ownLevels();
-  await save([tap as NonNullable<typeof tap>], [mirror?.id ?? '']);
+  await savePromptingWorkflow(target(), {
+    changes: {},
+    orderedLevels: tap && [tap],
+    removedIds: [mirror?.id ?? ''],
+  });
   expect(await ownLevels()).toMatchObject([{ name: 'Tap' }]);
 
   await addPromptLevels(target(), [content('Mirror')]);
@@ -41,17 +52,46 @@ it('brings a removed prompt level back behind the others', async () => {
 it('leaves alone what a colleague changed meanwhile', async () => {
   await addPromptLevels(target(), [content('Mirror'), content('Tap')]);
   const shown = await ownLevels();
-  await savePromptingWorkflow(target(), { delaySeconds: 3 }, [], [shown[0]?.id ?? '']);
-  await savePromptingWorkflow(target(), { minimumScore: 80 }, [...shown].reverse(), []);
+  await savePromptingWorkflow(target(), {
+    changes: { delaySeconds: 3 },
+    removedIds: [shown[0]?.id ?? ''],
+  });
+  await savePromptingWorkflow(target(), {
+    changes: { minimumScore: 80 },
+    orderedLevels: [...shown].reverse(),
+  });
   expect(await loadPromptingWorkflow(target())).toMatchObject({ delaySeconds: 3, minimumScore: 80 });
   expect(await ownLevels()).toMatchObject([{ name: 'Tap' }]);
 });
 
 it('stores nothing of a workflow whose level cannot come into force', async () => {
+  clinical.signIn(null);
+  const activeLevel = { id: 'a level', isChosen: true, shownId: null };
+  const saving = savePromptingWorkflow(target(), { changes: { delaySeconds: 3 }, activeLevel });
+  await expect(saving).rejects.toThrow('no logged-in user');
+  expect((await loadPromptingWorkflow(target())).delaySeconds).toBeNull();
+});
+
+it('takes the first workflow of a colleague for what it is: only what was edited changes', async () => {
   clinical.signIn('supervisor');
-  const saving = savePromptingWorkflow('removed', { delaySeconds: 3 }, [], [], 'a level');
-  await expect(saving).rejects.toThrow('no msemr_goal');
-  expect((await loadPromptingWorkflow('removed')).delaySeconds).toBeNull();
+  const [mirror, tap] = [content('Mirror'), content('Tap')];
+  await addPromptLevels(target(), [mirror, tap]);
+  const [first, second] = (await ownLevels()).map(({ id }) => id);
+  const theirs = { ...NO_WORKFLOW, fadingId: 'within', strategyId: 'least', delaySeconds: 4 };
+  const active = (id = '', isChosen = false) => ({ id, isChosen, shownId: null });
+  await savePromptingWorkflow(target(), {
+    changes: {},
+    firstWorkflow: theirs,
+    activeLevel: active(second, true),
+  });
+  // Another form was open since before, and offers its own start.
+  await savePromptingWorkflow(target(), {
+    changes: { minimumScore: 90 },
+    firstWorkflow: { ...NO_WORKFLOW, fadingId: 'across', strategyId: 'most', minimumScore: 90 },
+    activeLevel: active(first),
+  });
+  expect(await loadPromptingWorkflow(target())).toEqual({ ...theirs, minimumScore: 90 });
+  expect(await findPromptLevelInForce(target())).toMatchObject({ levelId: second });
 });
 
 it('never overwrites a level that another device has renamed', async () => {

@@ -23,8 +23,9 @@ import { sqlLowerIn } from '../../shared/text/sqlText';
 import { isActiveRecordSql } from '../clinicalSql';
 import { changeAndSend, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
 import { requireLoggedInUserId } from '../signedInUser';
+import { requireTarget } from './requireTarget';
 import { writeDetailRow } from './targetDetails';
-import { writeActivePromptLevel } from './targetPrompts';
+import { findPromptLevelInForce, writeActivePromptLevel } from './targetPrompts';
 
 export interface PromptingWorkflow {
   /** Null until prompting is configured. */
@@ -74,8 +75,11 @@ const MEASURES = [
   GOALTARGET_MEASURE_PROMPT_AUTOFADE,
 ];
 
-export async function loadPromptingWorkflow(targetId: string): Promise<PromptingWorkflow> {
-  const rows = await databaseService.executeSql<DetailRow>(
+export async function loadPromptingWorkflow(
+  targetId: string,
+  db: SqlRunner = databaseService,
+): Promise<PromptingWorkflow> {
+  const rows = await db.executeSql<DetailRow>(
     `SELECT lower(kvtemr_measure_id) AS measureId, lower(kvtemr_detailcode_id) AS codeId,
        kvtemr_detailinteger AS integer, kvtemr_detailboolean AS yesNo
      FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ? AND ${sqlLowerIn('kvtemr_measure_id', MEASURES)}`,
@@ -115,18 +119,29 @@ export async function listPromptLevelsForTarget(
   }));
 }
 
-/**
- * Only what is given of the workflow changes. `levels` are the target's own in their new order, without those that are
- * removed; none when the order stays. `newActiveLevelId` comes into force with them.
- */
-export function savePromptingWorkflow(
-  targetId: string,
-  workflow: Partial<PromptingWorkflow>,
-  levels: readonly (PromptLevelContent & { readonly id: string })[],
-  removedIds: readonly string[],
-  newActiveLevelId: string | null = null,
-): Promise<void> {
+/** What was edited of a workflow. Colleagues may have set it up, or changed it, since it was shown. */
+export interface PromptingWorkflowEdit {
+  readonly changes: Partial<PromptingWorkflow>;
+  /** The whole workflow, for a target that still has none. */
+  readonly firstWorkflow?: PromptingWorkflow;
+  /** The target's own, when they are in a new order. */
+  readonly orderedLevels?: readonly (PromptLevelContent & { readonly id: string })[];
+  readonly removedIds?: readonly string[];
+  /** Comes into force. */
+  readonly activeLevel?: {
+    readonly id: string;
+    /** Otherwise it only comes into force while `shownId` still is the one. */
+    readonly isChosen: boolean;
+    readonly shownId: string | null;
+  } | null;
+}
+
+export function savePromptingWorkflow(targetId: string, edit: PromptingWorkflowEdit): Promise<void> {
+  const { changes, firstWorkflow = changes, orderedLevels = [], removedIds = [], activeLevel } = edit;
   return changeAndSend(async (tx) => {
+    await requireTarget(tx, targetId);
+    const isSetUp = (await loadPromptingWorkflow(targetId, tx)).fadingId !== null;
+    const workflow: Partial<PromptingWorkflow> = isSetUp ? changes : firstWorkflow;
     const nowIso = new Date().toISOString();
     const write = async (measureId: string, column: string, value: SqlValue | undefined, type: string) => {
       if (value === undefined) return;
@@ -159,9 +174,12 @@ export function savePromptingWorkflow(
     for (const id of removedIds) {
       await updateRow(tx, 'kvt_promptlevel', id, { kvt_sequence: DELETED_PROMPT_LEVEL_SEQUENCE });
     }
-    await writeLevels(tx, targetId, levels);
-    if (newActiveLevelId) {
-      await writeActivePromptLevel(tx, targetId, newActiveLevelId, requireLoggedInUserId());
+    await writeLevels(tx, targetId, orderedLevels);
+    if (!activeLevel) return;
+    const inForceId = (await findPromptLevelInForce(targetId, tx))?.levelId ?? null;
+    const isWanted = activeLevel.isChosen || inForceId?.toLowerCase() === activeLevel.shownId?.toLowerCase();
+    if (isWanted && !idsEqual(inForceId, activeLevel.id)) {
+      await writeActivePromptLevel(tx, targetId, activeLevel.id, requireLoggedInUserId());
     }
   });
 }
@@ -250,6 +268,7 @@ export function insertPromptDefinition(content: PromptLevelContent, authorId: st
 /** Copies them behind the target's own levels; a name that the target has already is left out. */
 export function addPromptLevels(targetId: string, contents: readonly PromptLevelContent[]): Promise<void> {
   return changeAndSend(async (tx) => {
+    await requireTarget(tx, targetId);
     const stored = await listPromptLevelsForTarget(targetId, tx);
     const live = stored.filter(({ isDeleted }) => !isDeleted);
     const names = new Set(live.map(({ name }) => name.toLowerCase()));

@@ -5,6 +5,7 @@ import {
   SYSTEM_CONTACT_ID,
 } from '../../config/clinicalIds';
 import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
+import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
 import { idsEqual } from '../../shared/targets/measures';
@@ -41,8 +42,9 @@ export async function getNextPromptLevel(
 /** The newest change to a level that was not removed since: its level is the one in force. */
 export async function findPromptLevelInForce(
   targetId: string,
+  db: SqlRunner = databaseService,
 ): Promise<{ levelId: string; changedOn: string } | undefined> {
-  const [change] = await databaseService.executeSql<{ levelId: string; changedOn: string }>(
+  const [change] = await db.executeSql<{ levelId: string; changedOn: string }>(
     `SELECT change.kvt_promptlevel_id AS levelId, change.kvt_changedon AS changedOn FROM ${ACTIVITY} change
      LEFT JOIN kvt_promptlevel level ON level.id = change.kvt_promptlevel_id
      WHERE change.kvt_target_id ${IN_ID_LIST} AND change.kvt_changedon IS NOT NULL

@@ -111,7 +111,7 @@ it('takes a trial from before prompting began for what it was corrected to', asy
     fadingId: PROMPT_FADING_WITHIN_TRIALS_ID,
     strategyId: PROMPT_STRATEGY_MOST_TO_LEAST_ID,
   };
-  await savePromptingWorkflow(id, workflow, [], []);
+  await savePromptingWorkflow(id, { changes: workflow });
   await store().loadTargetsForSession(session.sessionId());
   await open('mia-trials');
   const levels = store().currentTarget?.promptLevels ?? [];

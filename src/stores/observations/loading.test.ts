@@ -38,7 +38,7 @@ it('counts the trials from before prompting began in the middle of a session', a
     fadingId: PROMPT_FADING_WITHIN_TRIALS_ID,
     strategyId: PROMPT_STRATEGY_MOST_TO_LEAST_ID,
   };
-  await savePromptingWorkflow(id, workflow, [], []);
+  await savePromptingWorkflow(id, { changes: workflow });
   const totals = async () => {
     await store().loadTargetsForSession(session.sessionId(), 'in-progress');
     const { totalTrials, correctTrials } = row('mia-trials');

@@ -3,9 +3,9 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
-import { useFocusReturn } from '../../../components/page/useFocusReturn';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { listPromptLevelsForTarget, loadPromptingWorkflow } from '../../../queries/targets/promptingWorkflow';
 import { findPromptLevelInForce } from '../../../queries/targets/targetPrompts';
@@ -31,8 +31,8 @@ export function PromptingWorkflowConfigScreen() {
     return { workflow, levels, activeLevelId: inForce?.levelId ?? null };
   }, [targetId]);
   const { value, isLoading, reload } = useLoaded(NAME, load);
-  // The library adds levels to the target.
-  useFocusReturn(() => void reload());
+  // The library adds levels to the target, and colleagues may change its prompting.
+  useFollowStoredData(() => void reload());
   if (!value) {
     return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Could not load this workflow." />;
   }

@@ -179,6 +179,19 @@ describe('a colleague changes the target while its form is open', () => {
     expect(counts.sort()).toEqual([1, 3, 3, 4, 9]);
   });
 
+  it('and a score is not taken for a count', async () => {
+    const owner = { kind: 'target', id: clinical.id('mia-future') } as const;
+    await saveTargetSettings(owner, { formOfMeasure: 'DTT', masteryThreshold: 80 }, '2026-01-01');
+    const sync = await open(owner.id);
+    await pick('Minimum Score', '90%');
+    const count = { formOfMeasure: 'SkillAcquisitionCount', masteryThreshold: 7 };
+    await saveTargetSettings(owner, count, '2026-01-01');
+    sync();
+    await isSaved();
+    expect(await screen.findByRole('button', { name: /^Minimum Count/ })).toBeTruthy();
+    expect((await loadTargetConfig(owner.id))?.minimumCount).toBe(7);
+  });
+
   it('and the person decides between two texts', async () => {
     const targetId = clinical.id('mia-trials');
     const sync = await open(targetId);

@@ -5,10 +5,11 @@ import {
   savePromptingWorkflow,
   type TargetPromptLevel,
 } from '../../../../queries/targets/promptingWorkflow';
+import { editsOver, type FormEdits, NO_FORM_EDITS, withEdits } from '../../../../shared/edits/formEdits';
+import { changedFields } from '../../../../shared/edits/mergeEdit';
 import { missingPromptFadingFields } from '../../../../shared/targets/configurationCompleteness';
 import { idsEqual } from '../../../../shared/targets/measures';
 import { inFadingOrder } from '../../../../shared/targets/promptLevels';
-import { changedValues } from '../target/targetEdits';
 import { isAcrossSessions, isLive, moveOwnLevel, shownLevels, withDefaults } from './workflowEdits';
 
 export interface SavedWorkflow {
@@ -23,19 +24,18 @@ export type WorkflowForm = ReturnType<typeof useWorkflowForm>;
 const NO_LEVELS: readonly string[] = [];
 
 export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
-  const [edits, setEdits] = useState<Partial<PromptingWorkflow>>({});
+  const [entered, setEntered] = useState<FormEdits<PromptingWorkflow>>(NO_FORM_EDITS);
   const [removedIds, setRemovedIds] = useState(NO_LEVELS);
   /** Of levels that were moved. */
   const [order, setOrder] = useState(NO_LEVELS);
   const [chosenLevelId, setChosenLevelId] = useState<string | null>(null);
 
   const initial = withDefaults(saved.workflow);
-  const workflow = { ...initial, ...edits };
+  const workflow = { ...initial, ...editsOver(entered, initial, {}) };
+  const changes = changedFields(initial, workflow);
   const savedOwn = saved.levels.filter((level) => isLive(level) && !level.isShared);
-  const own = inOrder(
-    savedOwn.filter(({ id }) => !removedIds.includes(id)),
-    order,
-  );
+  const kept = savedOwn.filter(({ id }) => !removedIds.includes(id));
+  const own = inOrder(kept, order);
   const shared = saved.levels.filter((level) => isLive(level) && level.isShared);
   const missing = missingPromptFadingFields({
     ...workflow,
@@ -48,9 +48,12 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
   const activeLevelId = isOffered(chosenLevelId) ? chosenLevelId : savedActiveId;
   const fadingLevels = isAcrossSessions(workflow) ? inFadingOrder([...shared, ...own], activeLevelId) : [];
   const idsOf = (levels: readonly TargetPromptLevel[]) => levels.map(({ id }) => id).join();
-  const hasNewOrder = idsOf(own) !== idsOf(savedOwn);
+  const hasNewOrder = idsOf(own) !== idsOf(inOrder(kept, NO_LEVELS));
   const isDirty =
-    JSON.stringify(workflow) !== JSON.stringify(initial) || hasNewOrder || activeLevelId !== savedActiveId;
+    Object.keys(changes).length > 0 ||
+    kept.length < savedOwn.length ||
+    hasNewOrder ||
+    activeLevelId !== savedActiveId;
   return {
     workflow,
     levels: shownLevels([...shared, ...own], workflow),
@@ -61,24 +64,27 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     isDirty,
     // A target without a workflow can take it as it is offered.
     canSave: (isDirty || saved.workflow.fadingId === null) && missing.length === 0,
-    change: (part: Partial<PromptingWorkflow>) => setEdits((current) => ({ ...current, ...part })),
+    change: (part: Partial<PromptingWorkflow>) =>
+      setEntered((current) => withEdits(current, part, initial, {})),
     removeLevel: (id: string) => setRemovedIds((ids) => [...ids, id]),
     /** Positions among the target's own levels, as shown. */
     moveLevel: (from: number, to: number) =>
       setOrder(moveOwnLevel(own, from, to, workflow).map(({ id }) => id)),
     chooseActiveLevel: setChosenLevelId,
     async save() {
-      const removed = savedOwn.filter(({ id }) => removedIds.includes(id));
       // Prompts can only fade from a level that is in force.
       const first = workflow.autoFade || own.length > 0 ? fadingLevels[0]?.id : null;
       const levelId = activeLevelId ?? first ?? null;
-      await savePromptingWorkflow(
-        targetId,
-        saved.workflow.fadingId === null ? workflow : changedValues(workflow, saved.workflow),
-        hasNewOrder ? own : [],
-        removed.map(({ id }) => id),
-        levelId === savedActiveId ? null : levelId,
-      );
+      await savePromptingWorkflow(targetId, {
+        changes,
+        firstWorkflow: workflow,
+        orderedLevels: hasNewOrder ? own : [],
+        removedIds: savedOwn.filter((level) => !kept.includes(level)).map(({ id }) => id),
+        activeLevel:
+          levelId === null || levelId === savedActiveId
+            ? null
+            : { id: levelId, isChosen: levelId === chosenLevelId, shownId: saved.activeLevelId },
+      });
     },
   };
 }

@@ -70,11 +70,16 @@ const fieldsOf = ({ form, progression, stepRules }: SavedTarget): TargetFields =
   return { ...form, phase: { lifecycleStatus, achievementStatusId }, progression, stepRules };
 };
 
-export const withTargetEdit = (
+export function withTargetEdit(
   edits: FormEdits<TargetFields>,
   part: Partial<TargetFields>,
   saved: SavedTarget,
-): FormEdits<TargetFields> => withEdits(edits, part, fieldsOf(saved), MERGES);
+): FormEdits<TargetFields> {
+  // What a threshold counts is told by the form of measure.
+  const { formOfMeasure } = { ...saved.form, ...edits.edited };
+  const edited = 'masteryThreshold' in part ? { formOfMeasure, ...part } : part;
+  return withEdits(edits, edited, fieldsOf(saved), MERGES);
+}
 
 /** The edits as they stand over what is stored by now: colleagues may have changed the target since they were made. */
 export function targetEditsOver(edits: FormEdits<TargetFields>, saved: SavedTarget): TargetEdits {
@@ -84,7 +89,9 @@ export function targetEditsOver(edits: FormEdits<TargetFields>, saved: SavedTarg
     stepRules = null,
     ...values
   } = editsOver(edits, fieldsOf(saved), MERGES);
-  return { values: { ...values, ...phase }, progression, stepRules };
+  const { masteryThreshold, ...others } = values;
+  const countsAsBefore = values.formOfMeasure === edits.edited.formOfMeasure;
+  return { values: { ...(countsAsBefore ? values : others), ...phase }, progression, stepRules };
 }
 
 /** What the edited texts were made from. */
