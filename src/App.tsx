@@ -1,5 +1,4 @@
 // The root component: what every screen depends on, around the root navigator and the floating feedback button.
-import { useEffect } from 'react';
 import { StatusBar } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { useIsDesktop } from './components/page/layoutHooks';
@@ -12,7 +11,6 @@ import { FeedbackHost } from './screens/shell/feedback/FeedbackHost';
 import { RootErrorBoundary } from './screens/shell/RootErrorBoundary';
 import { type LaunchProperties, readLaunchProperties } from './startup/launchProperties';
 import { useSeedScenario } from './startup/useSeedScenario';
-import { refreshAppearance } from './stores/AppearanceSync';
 import { useAuthStore } from './stores/auth/useAuthStore';
 import { useAppColorScheme } from './stores/useAppearanceStore';
 
@@ -41,7 +39,6 @@ function Window() {
     (state) => state.isAuthenticated && !state.isLoading && !state.needsInitialSync,
   );
   useSeedScenario();
-  useAppearanceOfUser();
   return (
     <>
       <StatusBar barStyle={scheme === 'dark' ? 'light-content' : 'dark-content'} />
@@ -49,12 +46,4 @@ function Window() {
       <FeedbackFab visible={isInUse} bottomChrome={isDesktop ? 0 : TAB_BAR_HEIGHT} />
     </>
   );
-}
-
-/** Each user has their own flags, and with them perhaps the dark mode. */
-function useAppearanceOfUser(): void {
-  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  const userEmail = useAuthStore((state) => state.userEmail);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of user is what it runs for
-  useEffect(refreshAppearance, [isAuthenticated, userEmail]);
 }

@@ -25,7 +25,7 @@ export function startAppearanceSync(): void {
   });
 }
 
-export function refreshAppearance(): void {
+function refreshAppearance(): void {
   const darkModeEnabled = isDarkModeEnabled();
   if (useAppearanceStore.getState().darkModeEnabled !== darkModeEnabled) {
     useAppearanceStore.setState({ darkModeEnabled });
