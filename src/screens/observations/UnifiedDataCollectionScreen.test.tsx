@@ -9,12 +9,19 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { setWindowWidth, stubResizeObserver } from '../../../tests/support/window/pageLayout';
 import { ToastProvider } from '../../components/toasts/ToastProvider';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import {
+  GOALTARGET_MEASURE_PROMPT_AUTOFADE,
+  GOALTARGET_MEASURE_PROMPT_FADING,
+  GOALTARGET_MEASURE_PROMPT_SCORE,
+  GOALTARGET_MEASURE_PROMPT_SESSIONS,
+} from '../../config/measures';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { generateId } from '../../ground/ids/ids';
 import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
 import { listUnreadBcbaNotes } from '../../queries/targets/targetComments';
 import type { DataCollectionParams } from '../../routes/routes';
+import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
 import { DataCollectionRoute } from './DataCollectionRoute';
 
 const session = setUpCollectionSession();
@@ -203,6 +210,49 @@ describe('after the session', () => {
     fireEvent.click(button('Save edits'));
     await waitFor(() => expect(store().isEditMode).toBe(false));
     expect(await entries('mia-rate')).toHaveLength(1);
+  });
+
+  it('fades prompts only when the target is set to do so by itself', async () => {
+    const id = clinical.id('mia-prompted');
+    const target = { kvt_target_id: id, statecode: 'Active' };
+    await clinical.put('kvt_promptlevel', { id: 'full', kvt_name: 'Full', kvt_sequence: 1, ...target });
+    await clinical.put('kvt_promptlevel', { id: 'partial', kvt_name: 'Partial', kvt_sequence: 2, ...target });
+    const change = { kvt_promptlevel_id: 'full', kvt_changedon: '2020-01-01 10:00:00', ...target };
+    await clinical.rows('DELETE FROM kvt_promptlifecycleactivity');
+    await clinical.put('kvt_promptlifecycleactivity', { id: 'change', ...change });
+    await clinical.rows('UPDATE msemr_goal SET kvt_minimumtrials = 1 WHERE id = ?', id);
+    const configure = async (measure: string, detail: object) => {
+      await clinical.rows(
+        'DELETE FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ? AND lower(kvtemr_measure_id) = ?',
+        id,
+        measure,
+      );
+      const row = { id: measure, kvtemr_goalid_id: id, kvtemr_measure_id: measure, ...detail };
+      await clinical.put('kvtemr_goaltarget', row);
+    };
+    await configure(GOALTARGET_MEASURE_PROMPT_FADING, {
+      kvtemr_detailcode_id: PROMPT_FADING_ACROSS_SESSIONS_ID,
+    });
+    await configure(GOALTARGET_MEASURE_PROMPT_SCORE, { kvtemr_detailinteger: 90 });
+    await configure(GOALTARGET_MEASURE_PROMPT_SESSIONS, { kvtemr_detailinteger: 1 });
+    await store().loadTargetsForSession(sessionId());
+    await open('mia-prompted', AFTER_SESSION);
+    for (const isAutomatic of [0, 1]) {
+      await configure(GOALTARGET_MEASURE_PROMPT_AUTOFADE, { kvtemr_detailboolean: isAutomatic });
+      fireEvent.click(button('Edit observations'));
+      act(() => {
+        store().addEditPromptComponent();
+        store().updateEditPromptLevel(store().editComponents.at(-1)?.id ?? '', 'full', 'Full', true);
+      });
+      // The save before this one may still look at the scores.
+      await waitFor(() => expect(button('Save edits').textContent).toBe('OK'));
+      fireEvent.click(button('Save edits'));
+      await screen.findByRole('button', { name: 'Edit observations' });
+    }
+    await waitFor(() => expect(alert).toHaveBeenCalled());
+    expect(alert.mock.calls).toEqual([
+      ['Prompt Level Advanced', expect.stringContaining('from "Full" to "Partial"')],
+    ]);
   });
 
   it('leaves a comment alone that is typed on another screen', async () => {

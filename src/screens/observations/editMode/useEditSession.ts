@@ -7,8 +7,7 @@ import { logger } from '../../../ground/logger/logger';
 import { MissingPerformerError } from '../../../queries/observations/observations';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { UnstorableTaskAnalysisAnswersError } from '../../../services/observations/UnstorableTaskAnalysisAnswersError';
-import { listFadingLevels } from '../../../services/sessions/ending/fadePromptsAfterSession';
-import { PromptingWorkflowService } from '../../../services/sessions/ending/PromptingWorkflowService';
+import { fadePromptsAfterSession } from '../../../services/sessions/ending/fadePromptsAfterSession';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { hasAllValues } from './editCompleteness';
 
@@ -76,36 +75,15 @@ async function saveEdits(): Promise<boolean> {
   return false;
 }
 
-/** The corrected scores may be good enough for the next prompt level. */
+/** The corrected scores may be good enough for the next prompt level; the target's own settings tell. */
 async function fadePrompts(target: TargetListItem, sessionId: string): Promise<void> {
-  const { promptLevels = [], activePromptLevelId, activePromptLevelName: activeName } = target;
-  const activeId = activePromptLevelId ?? promptLevels.find(({ name }) => name === activeName)?.id;
-  const fades = target.formOfMeasureDetail === 'dtt_prompting' && target.isPromptAcrossSessions;
-  if (!fades || promptLevels.length === 0 || !activeId) return;
-  try {
-    // While a level is in force, the target lists no other of its own.
-    const ownLevels = await listFadingLevels(target.id);
-    const faded = await PromptingWorkflowService.checkAndApplyAutoFade(
-      {
-        targetId: target.id,
-        activePromptLevelId: activeId,
-        minimumScore: target.minimumScore ?? 0,
-        consecutiveSessions: target.consecutiveSessions ?? 0,
-        minTrials: target.minTrials ?? 0,
-        canAutoFade: true,
-        promptLevels: ownLevels.length > 0 ? ownLevels : promptLevels,
-      },
-      sessionId,
-    );
-    if (!faded) return;
-    Alert.alert(
-      'Prompt Level Advanced',
-      `Mastery criteria met! Active prompt level advanced from "${faded.previousLevelName}" to "${faded.newLevelName}".`,
-    );
-  } catch (error) {
-    // The edits are saved; the level is looked at again with the next ones.
-    log.warn('advancing the prompt level failed', error);
-  }
+  if (target.formOfMeasureDetail !== 'dtt_prompting') return;
+  const [faded] = await fadePromptsAfterSession(sessionId, [target.id]);
+  if (!faded) return;
+  Alert.alert(
+    'Prompt Level Advanced',
+    `Mastery criteria met! Active prompt level advanced from "${faded.previousLevelName}" to "${faded.newLevelName}".`,
+  );
 }
 
 function cancelEdits(): void {

@@ -1,5 +1,5 @@
-// After a session: fades the prompts of the targets that fade across sessions by themselves. A failure never reaches the
-// caller: the session has ended.
+// After a session, and after its data were corrected: fades the prompts of the targets that fade across sessions by
+// themselves. A failure never reaches the caller: the session has ended, and the corrections are saved.
 import { INDEPENDENT_PROMPT_LEVEL_ID } from '../../../config/clinicalIds';
 import {
   GOALTARGET_MEASURE_PROMPT_AUTOFADE,
@@ -16,7 +16,11 @@ import { findPromptLevelInForce } from '../../../queries/targets/targetPrompts';
 import { idsEqual } from '../../../shared/targets/measures';
 import { inFadingOrder, PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../shared/targets/promptLevels';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
-import { type FadingPromptLevel, PromptingWorkflowService } from './PromptingWorkflowService';
+import {
+  type AutoFadeResult,
+  type FadingPromptLevel,
+  PromptingWorkflowService,
+} from './PromptingWorkflowService';
 
 interface FadingTarget {
   readonly targetId: string;
@@ -29,11 +33,13 @@ interface FadingTarget {
 
 const log = logger.child('fadePromptsAfterSession');
 
+/** Gives the levels that came into force. */
 export async function fadePromptsAfterSession(
   sessionId: string,
   targetIds: readonly string[],
-): Promise<void> {
-  if (targetIds.length === 0) return;
+): Promise<AutoFadeResult[]> {
+  const faded: AutoFadeResult[] = [];
+  if (targetIds.length === 0) return faded;
   try {
     for (const target of await readFadingTargets(targetIds)) {
       const config = {
@@ -44,11 +50,13 @@ export async function fadePromptsAfterSession(
         canAutoFade: true,
         promptLevels: await listFadingLevels(target.targetId),
       };
-      await PromptingWorkflowService.checkAndApplyAutoFade(config, sessionId);
+      const result = await PromptingWorkflowService.checkAndApplyAutoFade(config, sessionId);
+      if (result) faded.push(result);
     }
   } catch (error) {
     log.warn('the prompts of an ended session could not fade', { sessionId }, error);
   }
+  return faded;
 }
 
 async function readFadingTargets(targetIds: readonly string[]): Promise<FadingTarget[]> {
