@@ -1,10 +1,12 @@
 // Records that the conditions of a target changed: a line in its history, from which phase rules count anew.
 import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '../../config/clinicalIds';
 import { generateId } from '../../ground/ids/ids';
+import { changedFields, mergeEditedText } from '../../shared/edits/mergeEdit';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { changeObservation } from '../changeObservation';
 import { changeAndSend, insertRow, type QueuedWriter, sqlNow } from '../queuedWrites';
 import { requireLoggedInUserId } from '../signedInUser';
+import { requireTarget } from './requireTarget';
 
 export interface ConditionChange {
   targetId: string;
@@ -17,13 +19,18 @@ export function insertConditionChange(change: ConditionChange): Promise<string> 
   return changeAndSend((tx) => writeConditionChange(tx, change));
 }
 
+/** Only how `edited` differs from `shown`. Rejects with `ChangedMeanwhileError` when another label is stored by now. */
 export async function updateConditionChange(
   id: string,
-  { label, dateIso }: Pick<ConditionChange, 'label' | 'dateIso'>,
+  edited: Pick<ConditionChange, 'label' | 'dateIso'>,
+  shown: Pick<ConditionChange, 'label' | 'dateIso'>,
 ): Promise<void> {
-  const isKnown = await changeObservation(id, () => ({
-    kvtemr_valuetext: label,
-    msemr_effectivetypedatetime: isoToSqlDateTime(dateIso),
+  const { label, dateIso } = changedFields(shown, edited);
+  const isKnown = await changeObservation(id, ({ kvtemr_valuetext: stored }) => ({
+    ...(label !== undefined && {
+      kvtemr_valuetext: mergeEditedText(shown.label, label, stored as string | null, 'condition'),
+    }),
+    ...(dateIso !== undefined && { msemr_effectivetypedatetime: isoToSqlDateTime(dateIso) }),
     UpdatedAt: sqlNow(),
   }));
   if (!isKnown) throw new Error(`updateConditionChange: no observation ${id}`);
@@ -34,6 +41,7 @@ export async function writeConditionChange(
   tx: QueuedWriter,
   { targetId, patientId, label, dateIso }: ConditionChange,
 ): Promise<string> {
+  await requireTarget(tx, targetId);
   const id = generateId();
   await insertRow(tx, 'msemr_observation', id, {
     msemr_code_id: CONDITION_CHANGE_CODE_ID,

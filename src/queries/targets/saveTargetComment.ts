@@ -1,14 +1,21 @@
 // Writes what a BCBA wants the technicians to know about a target. Such a comment belongs to no session.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { generateId } from '../../ground/ids/ids';
-import { replaceObservationNoteText, VALUE_TEXT_COLUMN } from '../../shared/observations/observationNotes';
+import { mergeEditedText } from '../../shared/edits/mergeEdit';
+import {
+  observationNoteText,
+  replaceObservationNoteText,
+  VALUE_TEXT_COLUMN,
+} from '../../shared/observations/observationNotes';
 import { changeObservation } from '../changeObservation';
 import { changeAndSend, insertRow, sqlNow } from '../queuedWrites';
 import { requireLoggedInUserId } from '../signedInUser';
 import { findTargetLearnerId } from './findTargetLearnerId';
+import { requireTarget } from './requireTarget';
 
 export function insertTargetComment(targetId: string, text: string): Promise<string> {
   return changeAndSend(async (tx) => {
+    await requireTarget(tx, targetId);
     const id = generateId();
     await insertRow(tx, 'msemr_observation', id, {
       msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative,
@@ -23,11 +30,18 @@ export function insertTargetComment(targetId: string, text: string): Promise<str
   });
 }
 
-/** Who has read the comment before reads it again. */
-export async function updateTargetComment(commentId: string, text: string): Promise<void> {
-  const isKnown = await changeObservation(commentId, (stored) => ({
-    [VALUE_TEXT_COLUMN]: replaceObservationNoteText(stored[VALUE_TEXT_COLUMN], text),
-    UpdatedAt: sqlNow(),
-  }));
+/**
+ * Who has read the comment before reads it again. Rejects with `ChangedMeanwhileError` when it no longer is the one that
+ * `shownText` tells.
+ */
+export async function updateTargetComment(commentId: string, text: string, shownText: string): Promise<void> {
+  const isKnown = await changeObservation(commentId, (stored) => {
+    const storedText = stored[VALUE_TEXT_COLUMN];
+    const merged = mergeEditedText(shownText, text, observationNoteText(storedText), 'comment');
+    return {
+      [VALUE_TEXT_COLUMN]: replaceObservationNoteText(storedText, merged),
+      UpdatedAt: sqlNow(),
+    };
+  });
   if (!isKnown) throw new Error(`updateTargetComment: no comment ${commentId}`);
 }

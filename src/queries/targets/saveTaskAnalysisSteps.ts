@@ -3,12 +3,13 @@
 import { GOALTARGET_MEASURE_TA_CHAINING } from '../../config/measures';
 import { isTaChained, TA_CHAINING_LABELS } from '../../config/taskAnalysis';
 import { combineGuidsStrict, generateId } from '../../ground/ids/ids';
-import { mergeEditedText } from '../../shared/edits/mergeEdit';
+import { changedFields, mergeEditedText } from '../../shared/edits/mergeEdit';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { STEP_MEASURE_CODE } from '../clinicalSql';
 import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
 import { findTargetLearnerId } from './findTargetLearnerId';
 import { writeConditionChange } from './insertConditionChange';
+import { requireTarget } from './requireTarget';
 import { measureConceptId } from './saveTargetSettings';
 
 export interface EditedStep {
@@ -24,24 +25,29 @@ export interface ChainingSettings {
   readonly stepsTaught: number | null;
 }
 
+export interface TaskAnalysisEdit {
+  readonly steps: readonly EditedStep[];
+  readonly chaining: ChainingSettings;
+}
+
 /**
- * Writes only how `steps` differ from those that the user was shown, and `chaining` unless it is null: colleagues may have
- * changed others meanwhile, and a step rule what is taught. A new chaining also becomes an entry of the target's history,
- * from which its scores count anew.
+ * Writes only how `edited` differs from what the user was shown: colleagues may have changed other steps meanwhile, and a
+ * step rule what is taught. Rejects with `ChangedMeanwhileError`, with the step's id as its field, where somebody else has
+ * renamed the same step. A new chaining also becomes an entry of the target's history, from which its scores count anew.
  */
 export function saveTaskAnalysisSteps(
   targetId: string,
-  steps: readonly EditedStep[],
-  shownSteps: readonly EditedStep[],
-  chaining: ChainingSettings | null,
+  { steps, chaining }: TaskAnalysisEdit,
+  { steps: shownSteps, chaining: shownChaining }: TaskAnalysisEdit,
 ): Promise<void> {
   return changeAndSend(async (tx) => {
+    await requireTarget(tx, targetId);
     const now = sqlNow();
     for (const { id } of shownSteps) {
       if (id !== null && !steps.some((step) => step.id === id)) await removeStep(tx, id);
     }
     await writeSteps(tx, targetId, steps, shownSteps, now);
-    if (chaining) await writeChaining(tx, targetId, chaining, now);
+    await writeChaining(tx, targetId, changedFields(shownChaining, chaining), now);
   });
 }
 
@@ -122,29 +128,33 @@ async function writeSteps(
       continue;
     }
     const known = stored.find((step) => step.id === id);
-    const isRenamed = text !== shownSteps.find((step) => step.id === id)?.text;
+    if (!known) continue;
+    const shownText = shownSteps.find((step) => step.id === id)?.text;
+    const newText = mergeEditedText(shownText, text, known.text, id);
     const fields = {
-      ...(isRenamed && known?.text !== text && { kvtemr_detailtext: text }),
-      ...(!isSameOrder && known?.sequence !== sequence && { kvt_sequence: sequence }),
+      ...(newText !== (known.text ?? '') && { kvtemr_detailtext: newText }),
+      ...(!isSameOrder && known.sequence !== sequence && { kvt_sequence: sequence }),
     };
-    if (known && Object.keys(fields).length > 0) await updateRow(tx, 'kvtemr_goaltarget', id, fields, now);
+    if (Object.keys(fields).length > 0) await updateRow(tx, 'kvtemr_goaltarget', id, fields, now);
   }
 }
 
 async function writeChaining(
   tx: QueuedWriter,
   targetId: string,
-  { chaining, stepsTaught }: ChainingSettings,
+  changes: Partial<ChainingSettings>,
   now: string,
 ): Promise<void> {
+  if (Object.keys(changes).length === 0) return;
   const [stored] = await tx.executeSql<{ id: string; chaining: number | null; taught: number | null }>(
     `SELECT id, kvtemr_detailinteger AS chaining, kvtemr_detailquantity AS taught FROM kvtemr_goaltarget
      WHERE kvtemr_goalid_id = ? AND lower(kvtemr_measure_id) = ? ORDER BY id LIMIT 1`,
     [targetId, GOALTARGET_MEASURE_TA_CHAINING],
   );
-  const before = stored?.chaining ?? 0;
+  const before = { chaining: stored?.chaining ?? 0, stepsTaught: stored?.taught ?? null };
+  const { chaining, stepsTaught } = { ...before, ...changes };
   const taught = isTaChained(chaining) ? stepsTaught : null;
-  if (chaining === before && taught === (stored?.taught ?? null)) return;
+  if (chaining === before.chaining && taught === before.stepsTaught) return;
   const fields = { kvtemr_detailinteger: chaining, kvtemr_detailquantity: taught };
   if (stored) {
     await updateRow(tx, 'kvtemr_goaltarget', stored.id, fields, now);
@@ -159,7 +169,7 @@ async function writeChaining(
       now,
     );
   }
-  if (chaining === before) return;
+  if (chaining === before.chaining) return;
   await writeConditionChange(tx, {
     targetId,
     patientId: await findTargetLearnerId(targetId, tx),

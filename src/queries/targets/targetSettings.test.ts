@@ -7,7 +7,7 @@ import {
   GOALTARGET_MEASURE_MAXIMUM_COUNT,
   GOALTARGET_MEASURE_SESSION_DURATION,
 } from '../../config/measures';
-import { TA_CHAINING_FORWARD } from '../../config/taskAnalysis';
+import { TA_CHAINING_BACKWARD, TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
 import { combineGuidsStrict } from '../../ground/ids/ids';
 import { isBehaviorTargetConfigured } from '../carePlan/isBehaviorTargetConfigured';
@@ -87,6 +87,7 @@ it('takes the techniques out with their row, so that they go on other devices to
 });
 
 describe('the steps of a task analysis', () => {
+  const TOTAL_TASK = { chaining: TA_CHAINING_TOTAL_TASK, stepsTaught: null };
   const taskId = () => clinical.id('mia-steps');
   const listed = async () =>
     (await loadStepsForTargets([taskId()])).map(({ stepId, detailText }) => ({
@@ -98,21 +99,42 @@ describe('the steps of a task analysis', () => {
     const shown = await listed();
     const renamed = (place: number, text: string) =>
       shown.map((step, index) => (index === place ? { ...step, text } : step));
-    await saveTaskAnalysisSteps(taskId(), [...renamed(0, 'Wet'), { id: null, text: 'Fold' }], shown, {
-      chaining: TA_CHAINING_FORWARD,
-      stepsTaught: 2,
-    });
-    await saveTaskAnalysisSteps(taskId(), renamed(2, 'Rub dry'), shown, null);
+    const chaining = { chaining: TA_CHAINING_FORWARD, stepsTaught: 1 };
+    await saveTaskAnalysisSteps(taskId(), { steps: shown, chaining }, { steps: shown, chaining: TOTAL_TASK });
+    await saveTaskAnalysisSteps(
+      taskId(),
+      {
+        steps: [...renamed(0, 'Wet'), { id: null, text: 'Fold' }],
+        chaining: { ...chaining, stepsTaught: 2 },
+      },
+      { steps: shown, chaining },
+    );
+    const save = (steps: typeof shown) =>
+      saveTaskAnalysisSteps(
+        taskId(),
+        { steps, chaining: { ...chaining, chaining: TA_CHAINING_BACKWARD } },
+        { steps: shown, chaining },
+      );
+    await expect(save(renamed(0, 'Soak'))).rejects.toThrow(expect.objectContaining({ stored: 'Wet' }));
+    await save(renamed(2, 'Rub dry'));
     const texts = (await listed()).map(({ text }) => text);
     expect(texts).toEqual(['Wet', shown[1]?.text, 'Rub dry', 'Fold']);
-    expect((await loadTaskAnalysisSettings([taskId()])).get(taskId())).toMatchObject({ taStepsTaught: 2 });
+    expect((await loadTaskAnalysisSettings([taskId()])).get(taskId())).toMatchObject({
+      taChaining: TA_CHAINING_BACKWARD,
+      taStepsTaught: 2,
+    });
   });
 
   it('stay once they have recorded answers', async () => {
     const [first, ...others] = await listed();
     await clinical.put('kvt_goaltargetobservation', { id: 'answer', kvt_goaltarget_id: first?.id ?? '' });
     const shown = await listed();
-    await expect(saveTaskAnalysisSteps(taskId(), others, shown, null)).rejects.toThrow('recorded answers');
+    const saving = saveTaskAnalysisSteps(
+      taskId(),
+      { steps: others, chaining: TOTAL_TASK },
+      { steps: shown, chaining: TOTAL_TASK },
+    );
+    await expect(saving).rejects.toThrow('recorded answers');
     expect(await listed()).toEqual(shown);
   });
 });

@@ -7,6 +7,7 @@ import { CaretFollowingScrollView } from '../../../components/fields/CaretFollow
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { TA_CHAINING_TOTAL_TASK } from '../../../config/taskAnalysis';
 import { generateId } from '../../../ground/ids/ids';
+import type { ReplaceableTexts } from '../../../ground/platform/saveOverShown';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { type ChainingSettings, saveTaskAnalysisSteps } from '../../../queries/targets/saveTaskAnalysisSteps';
 import { loadLibraryTargetConfig } from '../../../queries/targets/targetConfig';
@@ -59,17 +60,16 @@ function StepsForm({ savedSteps }: { readonly savedSteps: readonly ListedStep[] 
     steps.some(({ key, text }, index) => key !== savedSteps[index]?.key || text !== savedSteps[index].text) ||
     chaining.chaining !== savedChaining.chaining ||
     chaining.stepsTaught !== savedChaining.stepsTaught;
-  const save = async () => {
+  const save = async (replaceable: ReplaceableTexts) => {
     const named = steps.map(({ id, text }) => ({ id, text: text.trim() }));
     if (!targetId) {
       const names = named.map(({ text }) => text);
       handOverStepNames(navigation, sourceRouteKey, names);
       return;
     }
-    const taught = withinSteps(chaining, steps.length);
-    const isTaughtAsBefore =
-      taught.chaining === savedChaining.chaining && taught.stepsTaught === savedChaining.stepsTaught;
-    await saveTaskAnalysisSteps(targetId, named, savedSteps, isTaughtAsBefore ? null : taught);
+    const edited = { steps: named, chaining: withinSteps(chaining, steps.length) };
+    const shown = savedSteps.map(({ id, text }) => ({ id, text: replaceable[id ?? ''] ?? text }));
+    await saveTaskAnalysisSteps(targetId, edited, { steps: shown, chaining: savedChaining });
   };
   return (
     <EditScreen

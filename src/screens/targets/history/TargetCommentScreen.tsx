@@ -52,7 +52,11 @@ function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
       isDirty={isDirty}
       canSave={isDirty && text.trim() !== ''}
       isEditable={isAuthor}
-      onSave={() => (comment ? updateTargetComment(comment.id, text) : insertTargetComment(targetId, text))}
+      onSave={(replaceable) =>
+        comment
+          ? updateTargetComment(comment.id, text, replaceable.comment ?? savedText)
+          : insertTargetComment(targetId, text)
+      }
     >
       {(run) => (
         <HistoryItemColumn targetName={targetName}>

@@ -5,6 +5,7 @@ import { useState } from 'react';
 import { GroupedList } from '../../../../components/lists/GroupedList';
 import { DATE_FORMAT } from '../../../../config/constants';
 import { databaseService } from '../../../../database/databaseService';
+import type { ReplaceableTexts } from '../../../../ground/platform/saveOverShown';
 import { spacing } from '../../../../ground/theme/themeTokens';
 import { findTargetLearnerId } from '../../../../queries/targets/findTargetLearnerId';
 import {
@@ -30,9 +31,12 @@ export function ConditionChangeScreen() {
   const [label, setLabel] = useState(savedLabel);
   const [date, setDate] = useState(savedDate);
   const isDirty = label !== savedLabel || date !== savedDate;
-  const save = async () => {
+  const save = async (replaceable: ReplaceableTexts) => {
     const change = { label: label.trim(), dateIso: date.toISOString() };
-    if (observationId) return updateConditionChange(observationId, change);
+    if (observationId) {
+      const shown = { label: replaceable.condition ?? savedLabel, dateIso: savedDate.toISOString() };
+      return updateConditionChange(observationId, change, shown);
+    }
     const patientId = await findTargetLearnerId(targetId);
     return insertConditionChange({ ...change, targetId, patientId });
   };

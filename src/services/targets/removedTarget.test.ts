@@ -1,0 +1,60 @@
+import { beforeAll, expect, it } from 'vitest';
+import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { TA_CHAINING_FORWARD } from '../../config/taskAnalysis';
+import { insertConditionChange } from '../../queries/targets/insertConditionChange';
+import { addPromptLevels, savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
+import { insertTargetComment } from '../../queries/targets/saveTargetComment';
+import { saveTargetSettings } from '../../queries/targets/saveTargetSettings';
+import { saveTaskAnalysisSteps } from '../../queries/targets/saveTaskAnalysisSteps';
+import { changeTargetPhase, moveTargetToPhase } from '../../queries/targets/targetPhases';
+import { updateTargetAssignedProviders } from '../../queries/targets/targetProviders';
+import { savePhaseProgressionConfig } from './phases/phaseRuleStorage';
+import { defaultPhaseProgressionConfig } from './phases/phaseRules';
+import { saveStepRules } from './steps/stepRuleStorage';
+import { defaultStepRule } from './steps/stepRules';
+
+const clinical = setUpClinicalDb();
+beforeAll(() => clinical.signIn('supervisor'));
+
+const targetId = 'removed meanwhile';
+const noSteps = { steps: [], chaining: { chaining: 0, stepsTaught: null } };
+
+it.each([
+  [
+    'a mastery criterion',
+    () => saveTargetSettings({ kind: 'target', id: targetId }, { masteryThreshold: 90 }, ''),
+  ],
+  ['a phase', () => changeTargetPhase(targetId, 'Active')],
+  [
+    'a chosen phase',
+    () => moveTargetToPhase(targetId, { lifecycleStatus: 'Active', achievementStatusId: null }),
+  ],
+  ['people', () => updateTargetAssignedProviders(targetId, [])],
+  ['prompts', () => addPromptLevels(targetId, [{ name: 'Tap', description: null, scoreAsCorrect: false }])],
+  ['a prompting workflow', () => savePromptingWorkflow(targetId, { changes: { delaySeconds: 3 } })],
+  [
+    'steps',
+    () =>
+      saveTaskAnalysisSteps(
+        targetId,
+        { ...noSteps, chaining: { chaining: TA_CHAINING_FORWARD, stepsTaught: 1 } },
+        noSteps,
+      ),
+  ],
+  [
+    'phase rules',
+    () => savePhaseProgressionConfig({ kind: 'target', targetId }, defaultPhaseProgressionConfig()),
+  ],
+  ['step rules', () => saveStepRules(targetId, { addStep: defaultStepRule('addStep'), moveBack: null })],
+  [
+    'a condition',
+    () => insertConditionChange({ targetId, patientId: null, label: 'New room', dateIso: '2030-01-01' }),
+  ],
+  ['a comment', () => insertTargetComment(targetId, 'Never use the red cards.')],
+])(
+  '%s of a target that a colleague has removed counts as refused, and nothing is stored',
+  async (_what, save) => {
+    await expect(save()).rejects.toThrow('This target was removed in the meantime.');
+    expect(await clinical.queued()).toEqual([]);
+  },
+);
