@@ -14,6 +14,7 @@ import { loadTargetConfigurationForm } from '../../../queries/targets/targetConf
 import { cloneTarget } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
+import { useIsLastScreen } from '../../carePlan/useIsLastScreen';
 import { NameField } from './form/NameField';
 import { LoadingScreen } from './LoadingScreen';
 import { useLoaded } from './useLoaded';
@@ -39,6 +40,7 @@ function CloneForm({ sourceName }: { readonly sourceName: string }) {
   const [name, setName] = useState(sourceName);
   const [isSaving, setIsSaving] = useState(false);
   const once = useSingleFlight();
+  const isLastScreen = useIsLastScreen();
   const newName = name.trim();
 
   const save = async () => {
@@ -58,7 +60,7 @@ function CloneForm({ sourceName }: { readonly sourceName: string }) {
         );
         return id;
       });
-      navigation.replace('TargetConfiguration', { targetId: newGoalId, canEditCarePlan });
+      if (isLastScreen()) navigation.replace('TargetConfiguration', { targetId: newGoalId, canEditCarePlan });
     } catch (error) {
       logger.child(NAME).error('Failed to clone the target', error);
       Alert.alert('Error', 'Failed to clone target. Please try again.');
@@ -70,7 +72,7 @@ function CloneForm({ sourceName }: { readonly sourceName: string }) {
       <ScreenHeader
         flat
         title={TITLE}
-        leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: navigation.goBack }}
+        leadingAction={{ text: 'Cancel', label: 'Cancel', disabled: isSaving, onPress: navigation.goBack }}
         trailingActions={[
           {
             text: isSaving ? 'Saving…' : 'OK',

@@ -64,7 +64,7 @@ export function EditScreen(props: EditScreenProps) {
     setIsSaving(false);
     isRunning.current = false;
   };
-  const cancel = { text: 'Cancel', label: 'Cancel', onPress: navigation.goBack };
+  const cancel = { text: 'Cancel', label: 'Cancel', disabled: isSaving, onPress: navigation.goBack };
   const confirm = {
     text: isSaving ? 'Saving…' : 'OK',
     label: 'Save',

@@ -4,6 +4,7 @@ import { useCallback, useState } from 'react';
 import { Alert, ScrollView, StyleSheet, View } from 'react-native';
 import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
@@ -11,7 +12,7 @@ import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
 import { loadTargetStatus } from '../../../queries/targets/loadTargetStatus';
 import { loadTargetDataState } from '../../../queries/targets/targetHistory';
-import { changeTargetPhase } from '../../../queries/targets/targetPhases';
+import { moveTargetToPhase } from '../../../queries/targets/targetPhases';
 import type { StudentsParams } from '../../../routes/routes';
 import {
   GOAL_STATUS_MENU_ORDER,
@@ -19,6 +20,7 @@ import {
   GOAL_STATUS_VALUES,
 } from '../../../shared/targets/goalStatus';
 import { goalStatusMenuOptions } from '../../../shared/targets/goalStatusBadge';
+import { useIsLastScreen } from '../../carePlan/useIsLastScreen';
 import { type HistoryNavigation, markHistoryChanged } from '../history/dataPointRoutes';
 import { LoadingScreen } from './LoadingScreen';
 import { PickerRow } from './pickers/PickerRow';
@@ -34,22 +36,23 @@ export function QuickChangePhaseScreen() {
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const [isSaving, setIsSaving] = useState(false);
-  const { value, isLoading } = useLoaded(
+  const isLastScreen = useIsLastScreen();
+  const { value, isLoading, reload } = useLoaded(
     NAME,
     useCallback(() => readPhase(params), [params]),
   );
+  useFollowStoredData(() => void reload());
   if (!value) return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Target not found." />;
 
   const change = async (chosen: string) => {
     const option = GOAL_STATUS_OPTIONS.find((candidate) => candidate.value === chosen);
     if (!option || isSaving) return;
-    if (chosen === value.status) {
-      navigation.goBack();
-      return;
-    }
     setIsSaving(true);
     try {
-      await runCarePlanCommand(() => changeTargetPhase(targetId, option.dbValue, option.achievementStatusId));
+      const { dbValue: lifecycleStatus, achievementStatusId } = option;
+      // Also for the phase that is shown: a rule or a colleague may have changed it since.
+      await runCarePlanCommand(() => moveTargetToPhase(targetId, { lifecycleStatus, achievementStatusId }));
+      if (!isLastScreen()) return;
       markHistoryChanged(navigation);
       navigation.goBack();
     } catch (error) {

@@ -6,6 +6,7 @@ import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { saveTargetSettings } from '../../../queries/targets/saveTargetSettings';
 import { loadTargetConfig } from '../../../queries/targets/targetConfig';
+import { changeTargetPhase } from '../../../queries/targets/targetPhases';
 import {
   listTargetProviderIds,
   updateTargetAssignedProviders,
@@ -264,6 +265,18 @@ it('changes the phase only to one that is in reach', async () => {
   expect((await targetRow(targetId))?.kvtemr_lifecyclestatus).toBe('Active');
 });
 
+it('moves a target into the phase that is shown when a colleague has changed it since', async () => {
+  const targetId = clinical.id('mia-trials');
+  renderRoute('QuickChangePhase', { targetId }, QuickChangePhaseScreen, [
+    { name: 'TargetConfiguration', params: { targetId } },
+  ]);
+  await screen.findByRole('button', { name: 'Active' });
+  await changeTargetPhase(targetId, 'OnHold');
+  await press('Active');
+  await isStored();
+  expect((await targetRow(targetId))?.kvtemr_lifecyclestatus).toBe('Active');
+});
+
 it('clones a target once, however often the button is pressed', async () => {
   const targetId = clinical.id('mia-trials');
   renderRoute('CloneTarget', { targetId, canEditCarePlan: true }, CloneTargetScreen);
@@ -272,6 +285,8 @@ it('clones a target once, however often the button is pressed', async () => {
   const save = screen.getByRole('button', { name: 'Save' });
   fireEvent.click(save);
   fireEvent.click(save);
+  // From here the new target would open over whatever lies below.
+  expect(screen.getByRole('button', { name: 'Cancel' }).ariaDisabled).toBe('true');
   await screen.findByText(/^TargetConfiguration /);
   const clones = await clinical.rows("SELECT id FROM msemr_goal WHERE msemr_name = 'Names more colors'");
   expect(clones).toHaveLength(1);
