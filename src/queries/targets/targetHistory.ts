@@ -181,9 +181,10 @@ function observationItem(row: ObservationRow): HistoryItem {
   const isCondition = codeId === CONDITION_CHANGE_CODE_ID;
   const type = isCondition ? 'conditionChange' : (dataPointTypeOf(codeId) ?? 'note');
   const isDataPoint = dataPointTypeOf(codeId) !== undefined;
+  const isDayEntry = (isDataPoint || isCondition) && !row.sessionId;
   return {
     ...historyItem(row, type),
-    date: isDataPoint && !row.sessionId ? dateOfDayEntry(row.date) : row.date,
+    date: isDayEntry ? dateOfDayEntry(row.date) : row.date,
     scoreDisplay: scoreDisplayOf(codeId, row),
     isComplete: row.status?.toLowerCase() === RESTORED_OBSERVATION_STATUS,
     isExcludedFromAnalysis: isExcludedStatus(row.status),

@@ -3,7 +3,7 @@ import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
-import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { CONDITION_CHANGE_CODE_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { excludeObservation } from '../../../queries/observations/excludeObservation';
 import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
@@ -229,6 +229,22 @@ it('keeps a moved change between its neighbours, and out of the future', () => {
   expect(moved(day(5)).getTime()).toBe(day(5, 18).getTime() + 1000);
   expect(moved(day(20))).toEqual(now);
   expect(moved(day(14), day(12, 9)).getTime()).toBe(day(12, 9).getTime() - 1000);
+});
+
+it('shows a condition change on the day for which it was entered, also further west', async () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles');
+  await clinical.put('msemr_observation', {
+    id: 'condition',
+    kvt_target_id: targetId(),
+    msemr_code_id: CONDITION_CHANGE_CODE_ID,
+    kvtemr_valuetext: 'New room',
+    // Midnight in New York.
+    msemr_effectivetypedatetime: '2026-03-05 05:00:00',
+    statecode: 'Active',
+  });
+  const items = await loadTargetHistoryItems(targetId());
+  vi.unstubAllEnvs();
+  expect(items.find(({ id }) => id === 'condition')?.date).toBe('2026-03-05');
 });
 
 it('records a condition change, and a comment for the technicians', async () => {
