@@ -7,6 +7,7 @@ import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { getColumnMap, getColumnTypes } from '../pull/writes/columnMaps';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { rebaseFor } from '../push/rows/rebaseFor';
@@ -19,6 +20,7 @@ import { isKeptWithoutBase } from './isKeptWithoutBase';
 import { serverRowToLocal } from './localForm';
 import { localFormEquals } from './localFormEquals';
 import { type Merge, type MergeResult, removeQueueRow } from './Merge';
+import { mergeObservationState } from './mergeObservationState';
 import { earlierSentValues, ownValuesIn } from './ownValues';
 import type { PropertyConflict } from './PropertyConflict';
 import { hasPropertyGroups } from './propertyGroups';
@@ -35,8 +37,6 @@ export interface MergeOptions {
   mergedValues: SqlRow;
   /** The server's row that the last merge of this change took in, when the server had moved on before it arrived. */
   mergedOnto?: ServerRecord;
-  /** Columns that the device keeps. */
-  forcedLocalColumns?: readonly string[];
 }
 
 const log = logger.child('Sync');
@@ -44,7 +44,7 @@ const log = logger.child('Sync');
 export async function mergeByPropertyGroups(
   attempt: RowAttempt,
   serverItem: ServerRecord,
-  { localValues: givenValues, mergedValues, mergedOnto, forcedLocalColumns = [] }: MergeOptions,
+  { localValues: givenValues, mergedValues, mergedOnto }: MergeOptions,
 ): Promise<MergeResult> {
   const { tableName: table, recordId, operation, dirtyFields } = attempt.change;
   const local = await databaseService.getRecordById(table, recordId);
@@ -77,8 +77,12 @@ export async function mergeByPropertyGroups(
     return null;
   }
   const conflicts = findConflicts(localValues, serverItem, { table, only, dirty, equals, base });
-  for (const conflict of conflicts) {
-    if (forcedLocalColumns.includes(conflict.propertyName.toLowerCase())) conflict.takeLocal();
+  if (base || dirty?.has(VALUE_TEXT_COLUMN)) {
+    const state = mergeObservationState(table, { local: localValues, server: serverItem, base });
+    for (const conflict of conflicts) {
+      const value = state[conflict.propertyName.toLowerCase()];
+      if (value !== undefined) conflict.updateValue(value);
+    }
   }
   const flagsSource = base ? 'base' : dirty ? 'dirtyFields' : 'none';
   const merge: Merge = { attempt, serverItem, localValues, base, conflicts, equals, flagsSource };

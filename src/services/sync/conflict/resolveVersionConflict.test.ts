@@ -103,7 +103,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     await window.push();
     expect(await window.queued()).toEqual([]);
     const { kvtemr_valuetext: text, msemr_status: status } = window.remote('msemr_observation', id) ?? {};
-    expect([text, status]).toEqual([`${marker}\n${line}`, 935000006]);
+    expect([text, status]).toEqual([`${line}\n${marker}`, 935000006]);
   });
 
   it('takes no words of a comment for a refusal', async () => {

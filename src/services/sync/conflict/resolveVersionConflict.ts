@@ -28,7 +28,6 @@ import { acceptServerRow } from './acceptServerRow';
 import { localFormEquals } from './localFormEquals';
 import { mergeByPropertyGroups } from './mergeByPropertyGroups';
 import { mergeReadMarkers } from './mergeReadMarkers';
-import { redoExclusionOnServerText } from './redoExclusionOnServerText';
 import type { ConflictResolution } from './sendAgain';
 import { sendRowAgain } from './sendRowAgain';
 
@@ -76,16 +75,14 @@ async function mergeWithServerRow(
 ): Promise<ConflictResolution | OpenConflict> {
   const { content } = attempt;
   let { serverItem, rawResult } = conflict;
-  const redone = await redoExclusionOnServerText(attempt, serverItem);
   const mergedValues: SqlRow = {};
   let hasMergedRetryFailed = false;
   let mergedOnto: ServerRecord | undefined;
   for (let round = 1; typeof serverItem?.version === 'string'; round++) {
     const merged = await mergeByPropertyGroups(attempt, serverItem, {
-      localValues: content ? { ...content, ...(redone ?? {}) } : undefined,
+      localValues: content ?? undefined,
       mergedValues,
       mergedOnto,
-      forcedLocalColumns: redone ? ['msemr_status', 'kvtemr_valuetext'] : [],
     });
     if (merged !== null && !(merged instanceof VersionConflictError)) return merged;
     if (!merged) break;

@@ -6,9 +6,11 @@ import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
 import type { SqlRow, SqlTransaction } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { buildServerRowUpsert } from '../../../../database/tables/serverRowWriter';
-import { mergeValueTextConflict } from '../../../../queries/observations/observationText';
+import { VALUE_TEXT_COLUMN } from '../../../../shared/observations/observationNotes';
 import { changedColumns, serverRowToLocal } from '../../conflict/localForm';
+import { mergeObservationState } from '../../conflict/mergeObservationState';
 import { mergePulledRow } from '../../conflict/mergePulledRow';
+import { keyOf } from '../../conflict/rowFields';
 import { recordOf } from '../pullTypes';
 import { guardInProgressStatus, isInProgress } from './inProgressPullGuard';
 import { notePullStampClashes, type QueuedRow } from './notePullStampClashes';
@@ -64,6 +66,8 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
     mergePulledRow(table, local, pulled, dirtyFields, base),
     inProgressGuard,
   );
+  const state = base ? mergeObservationState(table, { local, server: pulled, base }) : {};
+  for (const [column, value] of Object.entries(state)) merged[keyOf(merged, column) ?? column] = value;
   const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes, undefined, keptOverNull);
   if (upsert) await tx.executeSql(upsert.sql, upsert.values);
   if (!base) return;
@@ -73,14 +77,8 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
     'id' in base
       ? takenValues(server, await serverRowToLocal(table, merged), { dirtyFields, keptOverNull })
       : {};
-  const text = mergeValueTextConflict({ tableName: table, dirtyFields, base }, local, pulled);
-  if (text) {
-    await tx.executeSql(`UPDATE ${quoteIdentifier(table)} SET "kvtemr_valuetext" = ? WHERE id = ?`, [
-      text.text,
-      id,
-    ]);
-    taken.kvtemr_valuetext = server.kvtemr_valuetext ?? null;
-  }
+  // It holds the server's text by now: what differs from that was added here.
+  if (VALUE_TEXT_COLUMN in state) taken[VALUE_TEXT_COLUMN] = server[VALUE_TEXT_COLUMN] ?? null;
   await tx.executeSql('UPDATE __pending_changes SET baseValues = ? WHERE tableName = ? AND recordId = ?', [
     JSON.stringify({ ...base, ...taken }),
     table,

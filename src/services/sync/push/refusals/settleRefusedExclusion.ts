@@ -3,13 +3,13 @@
 import type { SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
+import { missingExclusionEvents } from '../../../../shared/observations/mergeNoteTexts';
 import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
 import { fieldValue } from '../../conflict/rowFields';
 import { markDroppedClinicalData } from '../../status/droppedClinicalData';
 import type { RowPushResult } from '../pushTypes';
 import type { RowAttempt } from '../rows/RowAttempt';
 import { compareWithServerCopy, undoneExclusion } from './compareWithServerCopy';
-import { missingExclusionEvents } from './missingExclusionEvents';
 import { rowOf } from './serverCopies';
 import { takeServerCopy } from './takeServerCopy';
 

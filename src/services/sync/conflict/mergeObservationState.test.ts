@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
+import { serveTests } from '../../../../tests/support/serveTests';
+
+const LINE = '[Excluded from analysis] Ill — Ana Reyes on 2030-01-01T10:00:00.000Z';
+const EXCLUSION = { kvtemr_valuetext: LINE, msemr_status: 'entered-in-error' };
+const COMMENT = { kvtemr_valuetext: 'Needed breaks' };
+
+const server = await serveTests();
+let window: PushWindow;
+
+describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) => {
+  beforeEach(async () => {
+    window = await openPushWindow(server, path);
+  });
+  afterEach(() => window.close());
+
+  it.each([
+    ['a comment here and an exclusion elsewhere', COMMENT, EXCLUSION, 'push'],
+    ['a comment here and an exclusion that a pull brings', COMMENT, EXCLUSION, 'pull'],
+    ['an exclusion here and a comment elsewhere', EXCLUSION, COMMENT, 'push'],
+    ['an exclusion here and a comment that a pull brings', EXCLUSION, COMMENT, 'pull'],
+  ] as const)('keeps %s', async (_, here, elsewhere, first) => {
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      `SELECT id FROM msemr_observation
+       WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL AND kvtemr_valuetext IS NULL LIMIT 1`,
+      window.id('session-ready'),
+    );
+    await window.databaseService.updateRecord('msemr_observation', id, here);
+    window.changeElsewhere('msemr_observation', id, elsewhere);
+    await window[first]();
+    const merged = { kvtemr_valuetext: `Needed breaks\n${LINE}`, msemr_status: 'entered-in-error' };
+    expect(await window.local('msemr_observation', id)).toMatchObject(merged);
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote('msemr_observation', id)).toMatchObject({ ...merged, msemr_status: 935000006 });
+  });
+});

@@ -1,0 +1,35 @@
+// An observation's text and its status belong together: an exclusion from analysis is a line in the one and a value of the
+// other. Both are put together from what the device and the server hold.
+
+import type { SqlRow } from '../../../database/base/types';
+import { isExcludedStatus } from '../../../queries/observations/exclusionStatus';
+import { mergeNoteTexts } from '../../../shared/observations/mergeNoteTexts';
+import { parseExclusionEvents, VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
+import { fieldValue, keyOf } from './rowFields';
+
+type Row = Readonly<Record<string, unknown>>;
+
+const STATUS_COLUMN = 'msemr_status';
+
+interface ObservationSides {
+  local: Row;
+  server: Row;
+  /** The row that the local change was made from. */
+  base: Row | null;
+}
+
+/** The columns that are decided here: none in another table, and the status only where the text tells whose counts. */
+export function mergeObservationState(table: string, { local, server, base }: ObservationSides): SqlRow {
+  if (table !== 'msemr_observation' || keyOf(server, VALUE_TEXT_COLUMN) === undefined) return {};
+  const textOf = (row: Row) => (fieldValue(row, VALUE_TEXT_COLUMN) ?? null) as string | null;
+  const [ours, theirs] = [textOf(local), textOf(server)];
+  const before = base && keyOf(base, VALUE_TEXT_COLUMN) !== undefined ? textOf(base) : undefined;
+  const text = ours === before ? theirs : theirs === before ? ours : mergeNoteTexts(theirs, ours, before);
+
+  const newest = parseExclusionEvents(text).events.at(-1);
+  const statuses = [server, local].map((row) => fieldValue(row, STATUS_COLUMN) as SqlRow[string]);
+  const fitting = statuses.filter((status) => isExcludedStatus(status) === (newest?.kind === 'excluded'));
+  const state: SqlRow = { [VALUE_TEXT_COLUMN]: text };
+  if (newest && fitting.length === 1) state[STATUS_COLUMN] = fitting[0] ?? null;
+  return state;
+}
