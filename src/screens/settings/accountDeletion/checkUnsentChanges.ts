@@ -27,20 +27,26 @@ export type UnsentChangesVerdict =
 export async function checkUnsentChanges(identity: string): Promise<UnsentChangesVerdict> {
   const rows = await envRowsForEmail(identity);
   const openCount = await syncService.getPendingChangeCount();
-  const parked = await Promise.all(
-    rows
-      .filter((row) => accountKeyOfEntry(row) !== getAccountKey())
-      .map(async (row) => ({
-        name: row.env.name,
-        count: await readParkedPendingCount(accountKeyOfEntry(row)),
-      })),
-  );
+  const parked = await parkedCounts(rows);
   const namesWhere = (holds: (count: ParkedCount) => boolean) =>
     parked.filter(({ count }) => holds(count)).map(({ name }) => name);
 
   const message = refusalText(openCount, namesWhere(parkedCountHoldsWork));
   if (message) return { refusal: { title: 'Sync First', message } };
   return { refusal: null, rows, unverified: namesWhere((count) => count === null) };
+}
+
+/** What waits in the accounts that aren't open. */
+export function parkedCounts(
+  rows: readonly DiscoveredAccount[],
+): Promise<{ name: string; count: ParkedCount }[]> {
+  const closed = rows.filter((row) => accountKeyOfEntry(row) !== getAccountKey());
+  return Promise.all(
+    closed.map(async (row) => ({
+      name: row.env.name,
+      count: await readParkedPendingCount(accountKeyOfEntry(row)),
+    })),
+  );
 }
 
 /** The stored accounts that are the person's, or may be. */

@@ -120,3 +120,28 @@ it('loses nothing that was recorded while the server deleted the account', async
   await expect(deletion).rejects.toThrow(/couldn't be confirmed at Brevan support first, so it stayed/);
   expect(databaseFiles(host)).not.toEqual([]);
 });
+
+it.each([
+  ['the other account of the person', async () => window.state().switchDiscoveredEnv(closed)],
+  [
+    'somebody else’s',
+    async () => {
+      signIn.as = 'clinician@practice.example';
+      const [others] = await window.addAccountsOf(signIn.as);
+      await window.state().switchDiscoveredEnv(others);
+    },
+  ],
+])('loses nothing that was recorded in an account that was left for %s meanwhile', async (_whose, leave) => {
+  const rule = server.control.addRule({ match: { path: DELETION }, do: { hold: true } });
+  const deletion = run();
+  deletion.catch(() => undefined);
+  await vi.waitFor(() => expect(deletions()).toBe(1));
+  server.control.addRule({ match: { path: '/record/*', method: 'DELETE' }, do: { status: 503 } });
+  await window.databaseService.enqueueChange('msemr_goal', crypto.randomUUID(), 'delete');
+  await leave();
+  expect(window.getAccountKey()).not.toBe(open);
+  server.control.removeRule(rule);
+  await expect(deletion).rejects.toThrow('Your account was deleted, but');
+  expect(databaseFiles(host)).toContainEqual(expect.stringContaining('example~traveler'));
+  expect(await window.listedAccounts()).toContain(open);
+});

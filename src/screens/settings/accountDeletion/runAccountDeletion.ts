@@ -9,10 +9,11 @@ import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { ask } from '../../../ground/platform/ask';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
+import { parkedCountHoldsWork } from '../../../services/accounts/records/parkedPendingCounts';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import type { AccountsActions } from '../../../stores/auth/AuthState';
-import { checkUnsentChanges } from './checkUnsentChanges';
+import { checkUnsentChanges, parkedCounts } from './checkUnsentChanges';
 import { deleteAccount } from './deleteAccount';
 import { locateUnlistedAccount } from './locateUnlistedAccount';
 import { readDeleteAuthorization } from './readDeleteAuthorization';
@@ -74,9 +75,10 @@ async function removeFromDevice(
   signOutAccount: AccountsActions['signOutAccount'],
 ): Promise<void> {
   const openRow = rows.find((row) => accountKeyOfEntry(row) === getAccountKey());
+  // The person could go on working while the server deleted the account, and it may take no changes any more.
+  const hasParkedWork = (await parkedCounts(rows)).some(({ count }) => parkedCountHoldsWork(count));
   if (openRow) {
-    // The person could go on working while the server deleted the account, and it may take no changes any more.
-    const sendFirst = (await syncService.getPendingChangeCount()) !== 0;
+    const sendFirst = hasParkedWork || (await syncService.getPendingChangeCount()) !== 0;
     await signOutAccount(openRow, { serverAccountDeleted: true, sendFirst });
     return;
   }
@@ -93,7 +95,8 @@ async function removeFromDevice(
     throw accountDataKeptError(DELETED_OWNERSHIP_UNPROVEN_MESSAGE);
   }
   // A row without an address would count as that of the person whose account is open.
-  await signOutAccount({ ...anyRow, authEmail: identity }, { serverAccountDeleted: true });
+  const account = { ...anyRow, authEmail: identity };
+  await signOutAccount(account, { serverAccountDeleted: true, sendFirst: hasParkedWork });
 }
 
 function confirmDeletion(identity: string, unverified: readonly string[]): Promise<boolean> {

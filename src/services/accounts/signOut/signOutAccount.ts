@@ -111,6 +111,9 @@ async function prepareBackgroundSignOut(
   parkedRead: Map<string, ParkedCount>,
 ): Promise<ClosedAccount | null> {
   const { options, background } = plan;
+  if (options.sendFirst) {
+    for (const { key } of background) parkedRead.set(key, await readParkedPendingCount(key));
+  }
   if (!options.serverAccountDeleted && !(await confirmParkedWork(plan, parkedRead))) return null;
   if (!(options.serverAccountDeleted && options.thisAccountOnly)) {
     await showDroppedDataNoticesBeforeTeardown(false, background, 'signOut');
