@@ -131,8 +131,8 @@ export interface SessionForm {
 }
 
 export interface SessionChangeActions {
-  /** Never rejects. */
-  startSession(id: string, callbacks?: StartLocationCallbacks): Promise<StartSessionResult>;
+  /** Never rejects. `pressedAt` is for a start that waited for the end of another session. */
+  startSession(id: string, callbacks?: StartLocationCallbacks, pressedAt?: Date): Promise<StartSessionResult>;
   /** Never rejects. Calls for a session that is ending share that end. */
   endSession(id: string, options?: EndSessionOptions): Promise<void>;
   cancelSession(id: string, reason: string): void;

@@ -65,6 +65,7 @@ async function end(
   try {
     const result = await EndObservationsService.endObservations({
       encounterServiceId: id,
+      endedAt,
       keepScheduledEnd,
       earlyEndAtIso,
       onEndGpsCaptureFailed,

@@ -4,6 +4,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { isAppBusy } from '../../database/base/busyHolds';
 import { connectionGenerations } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
+import { runEncounterServicesCommand } from '../../ground/platform/commandGate';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
@@ -253,6 +254,27 @@ describe('the end of a session', () => {
     await store().endSession(sessionId());
     expect((await stored())?.statuscode).toBe('InProgress');
   });
+});
+
+it('a session starts and ends when the clinician presses, also while a submit holds the writes up', async () => {
+  const holdCommands = () => {
+    let release = () => {};
+    const released = new Promise<void>((resolve) => (release = resolve));
+    void runEncounterServicesCommand(() => released);
+    return release;
+  };
+  const releaseStart = holdCommands();
+  const started = store().startSession(sessionId());
+  setClock(9);
+  releaseStart();
+  await started;
+  setClock(30);
+  const releaseEnd = holdCommands();
+  const ended = store().endSession(sessionId());
+  setClock(33);
+  releaseEnd();
+  await ended;
+  expect(await stored()).toMatchObject({ actualPeriodStart: fromNoon(5), actualPeriodEnd: fromNoon(30) });
 });
 
 it('a list that is loaded while a start or an end is written shows what the user did', async () => {

@@ -28,8 +28,8 @@ export async function startSession(
   store: SessionsStore,
   id: string,
   callbacks: StartLocationCallbacks = {},
+  pressedAt = new Date(),
 ): Promise<StartSessionResult> {
-  const askedAt = Date.now();
   if (isRefused(findSession(store, id))) return NOT_STARTED;
   if (!databaseService.isReady()) {
     log.note(`startSession: database not ready, start refused for ${id}`);
@@ -45,8 +45,8 @@ export async function startSession(
     return NOT_STARTED;
   }
 
-  const takeBack = showStarted(store, id);
-  const outcome = await write(id, beforeWrite);
+  const takeBack = showStarted(store, id, pressedAt);
+  const outcome = await write(id, pressedAt, beforeWrite);
   if (typeof outcome === 'string' || !outcome) {
     takeBack();
     // Refused for what is stored: the screen doesn't show that yet.
@@ -64,7 +64,7 @@ export async function startSession(
     });
   }
   void startClinicalFlow(id);
-  analyticsService.logEvent('session_started', { data: { durationMs: Date.now() - askedAt } });
+  analyticsService.logEvent('session_started', { data: { durationMs: Date.now() - pressedAt.getTime() } });
   return { started: true, capturesStartLocation: isLocationGranted };
 }
 
@@ -82,12 +82,12 @@ function isRefused(known: Session | null): boolean {
 }
 
 /** Gives what shows the session as it was. */
-function showStarted(store: SessionsStore, id: string): () => void {
+function showStarted(store: SessionsStore, id: string, pressedAt: Date): () => void {
   const guard = takeAccountGuard();
   const { inProgressSession: previous } = store.getState();
   const known = findSession(store, id);
   if (known) {
-    const actualStartTime = new Date().toISOString();
+    const actualStartTime = pressedAt.toISOString();
     const started = { status: 'in-progress', actualStartTime, assignmentStatus: 'InProgress' } as const;
     sessionsMemory.unwrittenChanges.set(id, started);
     changeSession(store, id, started, 'none');
@@ -104,10 +104,14 @@ function showStarted(store: SessionsStore, id: string): () => void {
 }
 
 /** Null when the session can't start now. */
-async function write(id: string, beforeWrite: () => void): Promise<SessionStart | Failure | null> {
+async function write(
+  id: string,
+  pressedAt: Date,
+  beforeWrite: () => void,
+): Promise<SessionStart | Failure | null> {
   sessionsMemory.isStartPending = true;
   try {
-    return await writeSessionStart(id, beforeWrite);
+    return await writeSessionStart(id, pressedAt, beforeWrite);
   } catch (error) {
     const isClosed = isDatabaseClosedError(error);
     log.warn('startSession DB write failed:', error, isClosed ? BREADCRUMB_ONLY : {});

@@ -61,7 +61,7 @@ const createListActions = (store: SessionsStore): SessionListActions => ({
 });
 
 const createChangeActions = (store: SessionsStore): SessionChangeActions => ({
-  startSession: (id, callbacks) => startSession(store, id, callbacks),
+  startSession: (id, ...options) => startSession(store, id, ...options),
   endSession: (id, options) => endSession(store, id, options),
   cancelSession: (id, reason) => cancelSession(store, id, reason),
   rescheduleSession: (id) => rescheduleSession(store, id),

@@ -22,6 +22,7 @@ const { store, sessionId, settle, clinical, entries } = setUpCollectionSession()
 const Stack = createPlainStack();
 const endSession = vi.fn(async () => {});
 const startSession = vi.fn(async () => ({ started: true, capturesStartLocation: false }));
+const idsOf = (action: { mock: { calls: unknown[][] } }) => action.mock.calls.map(([id]) => id);
 
 beforeEach(() => {
   endSession.mockClear();
@@ -212,7 +213,6 @@ it.each([
   open({ endsSession: true, startSessionAfter: clinical.id('session-tomorrow') });
   await press('Confirm');
   await screen.findByText(/"initialTab":"general"/);
-  const idsOf = (action: { mock: { calls: unknown[][] } }) => action.mock.calls.map(([id]) => id);
   expect([idsOf(endSession), idsOf(startSession)]).toEqual([
     ended.map((name) => clinical.id(name)),
     started.map((name) => clinical.id(name)),
@@ -235,9 +235,7 @@ describe('a session whose targets can’t be read', () => {
   it('never runs beside the one that is started after it', async () => {
     vi.spyOn(databaseService, 'getInProgressSessionId').mockResolvedValue(sessionId());
     open({ endsSession: true, startSessionAfter: clinical.id('session-tomorrow'), keepScheduledEnd: true });
-    await waitFor(() =>
-      expect(startSession).toHaveBeenCalledExactlyOnceWith(clinical.id('session-tomorrow')),
-    );
+    await waitFor(() => expect(idsOf(startSession)).toEqual([clinical.id('session-tomorrow')]));
     expect(endSession).toHaveBeenCalledExactlyOnceWith(
       sessionId(),
       expect.objectContaining({ keepScheduledEnd: true }),

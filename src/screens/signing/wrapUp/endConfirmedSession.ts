@@ -16,6 +16,7 @@ export async function endConfirmedSession(
   onLocationFailure: (sessionId: string) => () => void,
 ): Promise<void> {
   const { encounterAssignmentId, startSessionAfter, keepScheduledEnd, earlyEndAtIso } = params;
+  const pressedAt = new Date();
   const endingId = startSessionAfter
     ? await readRunningId(encounterAssignmentId)
     : await keepUnlessEnded(encounterAssignmentId);
@@ -29,11 +30,11 @@ export async function endConfirmedSession(
     const { encounterAssignmentId: loadedId, setSessionStatus } = useDataCollectionStore.getState();
     if (isConfirmed && loadedId === endingId) setSessionStatus('incomplete');
   }
-  if (startSessionAfter) await startNextSession(startSessionAfter);
+  if (startSessionAfter) await startNextSession(startSessionAfter, pressedAt);
 }
 
-async function startNextSession(sessionId: string): Promise<void> {
-  const { started, failure } = await useSessionsStore.getState().startSession(sessionId);
+async function startNextSession(sessionId: string, pressedAt: Date): Promise<void> {
+  const { started, failure } = await useSessionsStore.getState().startSession(sessionId, {}, pressedAt);
   if (started) return;
   const context = failure === 'database-not-ready' ? [BREADCRUMB_ONLY] : [];
   log.warn('End-and-start-new: new session start was refused; it remains scheduled', ...context);

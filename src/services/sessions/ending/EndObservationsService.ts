@@ -23,6 +23,8 @@ import { scoreSessionRates } from './scoreSessionRates';
 
 export interface EndObservationsRequest extends EarlyEndChoice, EndSessionCallbacks {
   readonly encounterServiceId: string;
+  /** When the clinician ended the session; now unless given. */
+  readonly endedAt?: Date;
 }
 
 interface SessionService {
@@ -36,6 +38,7 @@ const log = logger.child('EndObservationsService');
 export const EndObservationsService = {
   async endObservations({
     encounterServiceId: id,
+    endedAt = new Date(),
     ...request
   }: EndObservationsRequest): Promise<EndSessionResult> {
     if (!id) throw new Error('encounterServiceId is required');
@@ -53,6 +56,7 @@ export const EndObservationsService = {
           request.onEndTimeUpdated?.(iso);
         },
         encounterAssignmentId: id,
+        endedAt,
         isDirectTreatmentSession,
         hasSessionNote: (data.get(id)?.narrativeLength ?? 0) > 0,
       });

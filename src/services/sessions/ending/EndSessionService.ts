@@ -41,6 +41,8 @@ export interface EndSessionRequest extends EarlyEndChoice, EndSessionCallbacks {
   readonly encounterAssignmentId: string;
   readonly isDirectTreatmentSession: boolean;
   readonly hasSessionNote: boolean;
+  /** When the clinician ended the session; now, unless something held the request up. */
+  readonly endedAt?: Date;
 }
 
 export interface EndSessionResult {
@@ -77,10 +79,11 @@ export const EndSessionService = {
       `[EndSessionService] endSession: ${id}, isDT=${isDirectTreatmentSession}, hasNote=${hasSessionNote}`,
     );
     const beforeWrite = guardCurrentConnectionGeneration();
+    const endedAt = floorToMinute(request.endedAt ?? new Date());
     // Outside the command: a question to the user must not hold other writes up.
     const isPermissionRefused = await askForLocation(id);
     return runEncounterServicesCommand(() =>
-      changePeriodInOrder(() => end(request, isPermissionRefused, beforeWrite)),
+      changePeriodInOrder(() => end(request, endedAt, isPermissionRefused, beforeWrite)),
     );
   },
 
@@ -113,6 +116,7 @@ async function askForLocation(sessionId: string): Promise<boolean> {
 
 async function end(
   request: EndSessionRequest,
+  endedAt: Date,
   isPermissionRefused: boolean,
   beforeWrite: () => void,
 ): Promise<EndSessionResult> {
@@ -139,7 +143,6 @@ async function end(
     hasSessionNote,
     hasCompletedData,
   );
-  const endedAt = floorToMinute(new Date());
   const period = periodOf(session);
   const isSameDay = isSameLocalDay(endedAt, period);
   const isEvv = (!isSameDay || isGeoLocationOn()) && (await databaseService.isEvvSession(id)) !== false;

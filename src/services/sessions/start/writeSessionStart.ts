@@ -24,10 +24,16 @@ export interface SessionStart {
 const log = logger.child('SessionsStore');
 
 /**
- * Null when the session can't start now. Rejects when the start could not be written. `beforeWrite` throws once the
- * connection is gone on which the user asked for the start.
+ * Null when the session can't start now. Rejects when the start could not be written. `pressedAt`: other commands, such as
+ * a submit over a bad connection, may hold this one up for minutes. `beforeWrite` throws once the connection is gone on
+ * which the user asked for the start.
  */
-export function writeSessionStart(sessionId: string, beforeWrite: () => void): Promise<SessionStart | null> {
+export function writeSessionStart(
+  sessionId: string,
+  pressedAt: Date,
+  beforeWrite: () => void,
+): Promise<SessionStart | null> {
+  const startedAt = floorToMinute(pressedAt);
   return runEncounterServicesCommand(async () => {
     // The session may just have been brought back from a cancellation.
     await awaitSessionWrites();
@@ -37,7 +43,6 @@ export function writeSessionStart(sessionId: string, beforeWrite: () => void): P
       log.note(`startSession: session ${sessionId} was canceled or has ended meanwhile`);
       return null;
     }
-    const startedAt = floorToMinute(new Date());
     const periodStart = readDate(session.periodStart);
     if (!periodStart || !isSameDay(periodStart, startedAt)) {
       log.warn(`startSession: skipping DB write for non-same-day session ${sessionId}`);

@@ -27,7 +27,7 @@ export class SessionStartFlow {
     private readonly screen: FlowScreen,
     private readonly ends: SessionEndFlow,
     /** Starts the session of the screen. */
-    private readonly startNow: () => Promise<void>,
+    private readonly startNow: (pressedAt?: Date) => Promise<void>,
   ) {}
 
   async start(): Promise<void> {
@@ -107,12 +107,13 @@ export class SessionStartFlow {
       });
       return;
     }
+    const pressedAt = new Date();
     const failure = new HeldNotice(this.screen.endLocationFailure(runningId));
     if (runningId) {
       const onEndGpsCaptureFailed = () => failure.raise();
       await useSessionsStore.getState().endSession(runningId, { ...params, onEndGpsCaptureFailed });
     }
-    if (isHere()) await this.startNow();
+    if (isHere()) await this.startNow(pressedAt);
     failure.release();
   }
 

@@ -14,7 +14,7 @@ import type { FlowScreen } from './FlowScreen';
 export interface SessionStart {
   readonly isStarting: boolean;
   readonly loadingLabel: string | undefined;
-  readonly startNow: () => Promise<void>;
+  readonly startNow: (pressedAt?: Date) => Promise<void>;
 }
 
 export const START_FAILURE_MESSAGES: Readonly<Record<NonNullable<StartSessionResult['failure']>, string>> = {
@@ -48,13 +48,13 @@ export function useSessionStart(
     showToast({ message: 'Session in progress', variant: 'success', duration: STARTED_TOAST_MS });
   };
 
-  const startNow = useEventCallback(async () => {
+  const startNow = useEventCallback(async (pressedAt?: Date) => {
     if (isStarting) return;
     setIsStarting(true);
     const callbacks = location.beginStart();
     void databaseService.isEvvSession(sessionId).then((isEvv) => setIsLocationPending(isEvv !== false));
     try {
-      const result = await useSessionsStore.getState().startSession(sessionId, callbacks);
+      const result = await useSessionsStore.getState().startSession(sessionId, callbacks, pressedAt);
       const { encounterAssignmentId, setSessionStatus } = useDataCollectionStore.getState();
       if (result.started && encounterAssignmentId === sessionId) setSessionStatus('in-progress');
       if (screen.isHere()) showOutcome(result);
