@@ -3,11 +3,12 @@
 
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import type { HostBridges } from '../../host/contract';
+import { findBrowser } from '../../host/framework/engine/findBrowser.mjs';
 import { launchDesktopApp, type RunningHost } from '../support/window/desktopApp';
 
 let running: RunningHost | undefined;
@@ -56,6 +57,17 @@ test('a killed database worker is replaced, and its death reported by the next r
   const second = await launchDesktopApp({ userDataDir });
   running = second;
   await second.waitFor('report of the death', () => !existsSync(pendingFile));
+});
+
+test('the window opens also when the browser engine ends at once, as beside one that a crash has left', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'vima-engine-'));
+  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
+  const browser = join(dir, 'browser');
+  const script = `#!/bin/sh\nmkdir "${dir}/started" && exit 0\nexec "${findBrowser()}" "$@"\n`;
+  writeFileSync(browser, script, { mode: 0o755 });
+  const app = await launchDesktopApp({ env: { VIMA_BROWSER: browser } });
+  running = app;
+  await app.page.getByText('Sign In', { exact: true }).waitFor();
 });
 
 test('what the page stored a moment ago is there after every process was killed at once', async () => {

@@ -1,8 +1,10 @@
 // One running browser engine: starts it with its first page, and hands each page that appears to its owner
 // before the page has run a script. When the engine ends, so do its pages.
 
+import { setTimeout as sleep } from 'node:timers/promises';
 import { describeEnd, type ProcessEnd } from '../describeEnd';
 import { START_ORIGIN } from '../machine/hostPaths';
+import { endEarlierEngine } from './endEarlierEngine';
 import { type LaunchedBrowser, launchBrowser, openInRunningBrowser } from './launchBrowser';
 import type { OriginServer } from './OriginServer';
 import { SECRET_COOKIE } from './OriginServer';
@@ -34,6 +36,7 @@ export interface PageOwner {
 }
 
 const CLOSE_TIMEOUT_MS = 5000;
+const SECOND_START_DELAY_MS = 1000;
 const DEVELOPER_TOOLS = 'devtools://';
 
 export class BrowserEngine {
@@ -119,12 +122,21 @@ export class BrowserEngine {
   private async launch(startArguments: string[]): Promise<ProtocolConnection> {
     const originPort = await this.originServer.listen();
     const profileDir = this.profileDir();
-    if (!this.isHeadless) this.obstacle = secureStorageForStart(profileDir);
-    const browser = launchBrowser({ profileDir, originPort, startArguments });
-    this.browser = browser;
-    browser.process.once('exit', (code, signal) => {
-      if (this.browser === browser) this.forget(describeEnd(code, signal));
+    if (!this.isHeadless) {
+      await endEarlierEngine(profileDir);
+      this.obstacle = secureStorageForStart(profileDir);
+    }
+    const first = launchBrowser({ profileDir, originPort, startArguments });
+    return this.connect(first).catch(async (error) => {
+      if (this.browser !== first) throw error;
+      // It ends at once when it finds another engine on its profile, which is on its way out itself.
+      await sleep(SECOND_START_DELAY_MS);
+      return this.connect(launchBrowser({ profileDir, originPort, startArguments }));
     });
+  }
+
+  private async connect(browser: LaunchedBrowser): Promise<ProtocolConnection> {
+    this.browser = browser;
     const connection = new ProtocolConnection(browser.input, browser.output);
     connection.onEvent((method, params, sessionId) => {
       if (sessionId) this.sessions.get(sessionId)?.(method, params);
@@ -138,6 +150,13 @@ export class BrowserEngine {
         flatten: true,
       }),
     ]);
+    // An engine that ends before it has answered has shown no page yet.
+    const { process: child } = browser;
+    const onEnd = () => {
+      if (this.browser === browser) this.forget(describeEnd(child.exitCode, child.signalCode));
+    };
+    if (child.exitCode === null && child.signalCode === null) child.once('exit', onEnd);
+    else onEnd();
     return connection;
   }
 

@@ -49,7 +49,6 @@ const QUIET = [
 export function launchBrowser(options: LaunchOptions): LaunchedBrowser {
   writeFirstPreferences(options.profileDir);
   keepNoTraces(options.profileDir);
-  dropForeignLock(options.profileDir);
   const child = spawn(
     browserProgram(),
     [
@@ -143,14 +142,4 @@ function keepNoTraces(profileDir: string): void {
     fs.mkdirSync(path.dirname(place), { recursive: true });
     fs.writeFileSync(place, '');
   }
-}
-
-/**
- * After a crash the engine's own lock stays, with the machine's name in it. Under a new name the engine would
- * take it for another machine's and never start again; but only one process of the application runs here.
- */
-function dropForeignLock(profileDir: string): void {
-  const lock = path.join(profileDir, 'SingletonLock');
-  if (!fs.lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink()) return;
-  if (!fs.readlinkSync(lock).startsWith(`${os.hostname()}-`)) fs.rmSync(lock);
 }
