@@ -29,7 +29,7 @@ function draw({ result }: Pad, ...points: [number, number][]) {
   act(() => result.current.touchHandlers.onResponderRelease());
 }
 
-it('keeps strokes as they were drawn, a tap too, with the time at which the last one ended', () => {
+it('keeps strokes as they were drawn, a dot beside them too, with the time at which the last one ended', () => {
   const pad = open();
   act(() => pad.result.current.setCanvasWidth(327.5));
   draw(pad, [1.25, 2], [3, 4.5]);
@@ -38,8 +38,25 @@ it('keeps strokes as they were drawn, a tap too, with the time at which the last
   expect(pad.result.current).toMatchObject({
     signedAtIso: SECOND,
     isDrawing: false,
-    drawing: { paths: ['M1.25 2 L3 4.5', 'M9 9'], canvasWidth: 327.5, canvasHeight: 120 },
+    drawing: { paths: ['M1.25 2 L3 4.5', 'M9 9 L9 9'], canvasWidth: 327.5, canvasHeight: 120 },
   });
+});
+
+it.each<[string, [number, number][]]>([
+  ['a click', [[50, 50]]],
+  [
+    'a click with a trembling hand',
+    [
+      [50, 50],
+      [50, 51],
+      [50, 50],
+    ],
+  ],
+])('takes %s on an empty pad for no signature', (_case, points) => {
+  const pad = open();
+  draw(pad, ...points);
+  draw(pad, ...points);
+  expect(pad.result.current).toMatchObject({ paths: [], currentPath: '', signedAtIso: null });
 });
 
 it('cuts nothing off when the pad becomes narrower between two strokes', () => {
@@ -59,21 +76,21 @@ it('shows the drawing again until it was saved, cleared, or the account has gone
     return paths.length > 0 ? signedAtIso : null;
   };
   const pad = open();
-  draw(pad, [1, 1]);
+  draw(pad, [1, 1], [2, 2]);
   vi.setSystemTime(new Date(SECOND));
   expect([drawing(), drawing('note 2')]).toEqual([FIRST, null]);
   pad.rerender('note 2');
   expect(pad.result.current.paths).toEqual([]);
   pad.rerender('note 1');
-  expect(pad.result.current.paths).toEqual(['M1 1']);
+  expect(pad.result.current.paths).toEqual(['M1 1 L2 2']);
 
   pad.result.current.forget();
   expect(drawing()).toBeNull();
-  draw(pad, [2, 2]);
+  draw(pad, [2, 2], [5, 5]);
   expect(drawing()).toBe(SECOND);
   act(() => pad.result.current.onClear());
   expect(drawing()).toBeNull();
-  draw(pad, [3, 3]);
+  draw(pad, [3, 3], [5, 5]);
   resetAllStores();
   expect(drawing()).toBeNull();
 });

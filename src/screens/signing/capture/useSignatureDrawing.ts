@@ -49,17 +49,19 @@ export function useSignatureDrawing(signatureKey: string) {
 
   const endStroke = () => {
     const endedAt = new Date().toISOString();
-    setState((latest) =>
-      latest.currentPath
-        ? {
-            ...latest,
-            paths: [...latest.paths, latest.currentPath],
-            drawnAtWidth: latest.paths.length > 0 ? Math.max(latest.drawnAtWidth, canvasWidth) : canvasWidth,
-            signedAtIso: endedAt,
-            currentPath: '',
-          }
-        : latest,
-    );
+    setState((latest) => {
+      const { currentPath, paths, drawnAtWidth } = latest;
+      if (!currentPath) return latest;
+      // A click signs nothing. Beside a stroke it is a dot, as of an i.
+      if (paths.length === 0 && !hasMoved(currentPath)) return { ...latest, currentPath: '' };
+      return {
+        ...latest,
+        paths: [...paths, visiblePath(currentPath)],
+        drawnAtWidth: paths.length > 0 ? Math.max(drawnAtWidth, canvasWidth) : canvasWidth,
+        signedAtIso: endedAt,
+        currentPath: '',
+      };
+    });
   };
   const drawing: SignatureDrawing = {
     paths,
@@ -102,5 +104,20 @@ const never = () => false;
 
 const pointOf = ({ nativeEvent: { locationX, locationY } }: GestureResponderEvent): string =>
   `${locationX} ${locationY}`;
+
+/** A hand that only clicks may move the mouse by a point. */
+const CLICK_REACH = 1;
+
+function hasMoved(path: string): boolean {
+  const points = path
+    .slice(1)
+    .split(' L')
+    .map((point) => point.split(' ').map(Number));
+  const [[startX = 0, startY = 0] = []] = points;
+  return points.some(([x = 0, y = 0]) => Math.abs(x - startX) + Math.abs(y - startY) > CLICK_REACH);
+}
+
+/** A path of one point alone draws nothing. */
+const visiblePath = (path: string): string => (path.includes('L') ? path : `${path} L${path.slice(1)}`);
 
 registerStoreReset('keptSignatures', () => keptSignatures.clear());
