@@ -1,12 +1,17 @@
 // The writes of collected data that are still on their way to the database. Loads, the end of a session, a lock and a
 // closing window wait for them; closing the account does so through the command gate. A write whose database went away
 // under it runs again once the same account is open again: nobody looks at the screen while tapping.
-import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
+import {
+  connectionGenerations,
+  guardCurrentConnectionGeneration,
+  isConnectionGenerationStale,
+} from '../../../database/base/connectionGeneration';
 import { isDatabaseGoneError } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { isCommandAdmissionClosed, trackCommand } from '../../../ground/platform/commandGate';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { sleep } from '../../../shared/time/waiting';
 
 export const DATA_COLLECTION_WRITE_WAIT_MS = 5_000;
@@ -52,10 +57,17 @@ export async function againOnceReopened<T>(
 ): Promise<T> {
   const deadline = Date.now() + REOPEN_TIMEOUT_MS;
   for (let isFirstTry = true; ; isFirstTry = false) {
+    const { connectionGeneration } = connectionGenerations;
     try {
       return await work(isFirstTry);
     } catch (error) {
-      if (!isDatabaseGoneError(error) || !(await isOpenAgain(accountKey, deadline))) throw error;
+      const hasGivenUp =
+        !isFirstTry &&
+        error instanceof SyncCancelledError &&
+        !isConnectionGenerationStale(connectionGeneration);
+      // The work belongs to the former connection.
+      if (hasGivenUp || !isDatabaseGoneError(error)) throw error;
+      if (!(await isOpenAgain(accountKey, deadline))) throw error;
     }
   }
 }
