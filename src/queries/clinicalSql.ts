@@ -276,17 +276,27 @@ export const BEHAVIOR_CONFIG_SQL: SqlFragment = {
 
 /**
  * Their dates name calendar days, the same in every time zone, whatever time is stored with them; a missing one limits
- * nothing. Takes the last day in question, then the first, as "yyyy-MM-dd".
+ * nothing. Takes the last day in question, then the first, as "yyyy-MM-dd"; none when `day` is given as an expression.
  */
-export const coversDaysSql = (start: string, end: string): string =>
-  `(COALESCE(NULLIF(substr(${start}, 1, 10), '') <= ?, 1) AND COALESCE(NULLIF(substr(${end}, 1, 10), '') >= ?, 1))`;
+export const coversDaysSql = (start: string, end: string, day = '?'): string =>
+  `(COALESCE(NULLIF(substr(${start}, 1, 10), '') <= ${day}, 1)
+    AND COALESCE(NULLIF(substr(${end}, 1, 10), '') >= ${day}, 1))`;
 
 // --- Care teams -------------------------------------------------------------------------------
 
-/** Takes the end of the period in question, then its start. */
+const PARTICIPANT_END = sqlUtcDateTimeExpr('ctp.msemr_periodend');
+
+/**
+ * Up to which midnight, in UTC, a membership includes the day that begins with it. An end at exactly midnight names its last
+ * day: that begins, wherever people work, between 11 PM of the day before and 10:59 AM.
+ */
+const PARTICIPANT_LAST_MIDNIGHT_SQL = `CASE substr(${PARTICIPANT_END}, 12) WHEN '00:00:00'
+  THEN datetime(${PARTICIPANT_END}, '+659 minutes') ELSE ${PARTICIPANT_END} END`;
+
+/** Takes the end of the period in question, then the local midnight with which it begins. */
 export const CARE_TEAM_PARTICIPANT_ACTIVE_SQL = `(ctp.msemr_periodstart IS NULL OR
     ${sqlUtcDateTimeExpr('ctp.msemr_periodstart')} < ?)
-  AND (ctp.msemr_periodend IS NULL OR ${sqlUtcDateTimeExpr('ctp.msemr_periodend')} >= ?)`;
+  AND (ctp.msemr_periodend IS NULL OR ${PARTICIPANT_LAST_MIDNIGHT_SQL} >= ?)`;
 
 /** The contact behind a participant: named itself, else through its practitioner role `role`. */
 export const PARTICIPANT_PRACTITIONER_SQL =

@@ -11,6 +11,7 @@ import {
   TARGET_LIFECYCLE_STATUS_SQL,
 } from '../clinicalSql';
 import { conceptLabelSql } from '../codeSystems';
+import { getEpisodeOfCareIdForPatient } from '../learners/authorizations';
 import {
   changeAndSend,
   deleteRow,
@@ -188,7 +189,7 @@ export function createGoalIfNotExists(
         msemr_title: goalName,
         msemr_planintent: 'Plan',
         msemr_patientidentifier_id: patientId,
-        msemr_EpisodeOfCare_id: episodeOfCareId || (await findEpisodeOfCare(tx, patientId)),
+        msemr_EpisodeOfCare_id: episodeOfCareId || (await getEpisodeOfCareIdForPatient(patientId, tx)),
         kvt_goaldefinition_id: goalDefinitionId,
       });
     }
@@ -230,14 +231,6 @@ async function resolveLearner(tx: QueuedWriter, id: string): Promise<string | nu
     [id, id, id],
   );
   return learner?.id || null;
-}
-
-async function findEpisodeOfCare(tx: QueuedWriter, learnerId: string): Promise<string | null> {
-  const [episode] = await tx.executeSql<{ id: string }>(
-    'SELECT id FROM msemr_episodeofcare WHERE msemr_patient_id = ? LIMIT 1',
-    [learnerId],
-  );
-  return episode?.id ?? null;
 }
 
 /** The concept above the goal in the goal bank. */

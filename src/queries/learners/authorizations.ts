@@ -3,8 +3,10 @@
 import { DIR_BUSINESS_UNIT_ID } from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
+import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { idsEqual } from '../../shared/targets/measures';
+import { sqlQuote } from '../../shared/text/sqlText';
 import { sqlUtcDateTimeExpr, toLocalDateOnly } from '../../shared/time/dates';
 import { coversDaysSql, todayDateRange } from '../clinicalSql';
 
@@ -29,11 +31,31 @@ export interface AuthorizationSummary {
 
 const COVERS_DAYS_SQL = coversDaysSql('a.kvtemr_periodstartdate', 'a.kvtemr_periodenddate');
 
-export async function getEpisodeOfCareIdForPatient(learnerId: string): Promise<string | null> {
-  const [episode] = await databaseService.executeSql<{ id: string }>(
-    'SELECT id FROM msemr_episodeofcare WHERE msemr_patient_id = ? LIMIT 1',
-    [learnerId],
-  );
+/** The newest authorization `a` first. */
+const NEWEST_AUTHORIZATION_SQL = `${sqlUtcDateTimeExpr('a.kvtemr_periodenddate')} DESC,
+  ${sqlUtcDateTimeExpr('a.kvtemr_periodstartdate')} DESC, ${sqlUtcDateTimeExpr('a.createdon')} DESC, a.id DESC`;
+
+/**
+ * The episode of care in which a learner is treated now: the one whose authorization covers today, else the one with the
+ * newest authorization. Every screen and writer asks this, also for a learner who came back after a while.
+ */
+export function currentEpisodeSql(learnerId: string): string {
+  const today = sqlQuote(todayDateRange().start);
+  return `(SELECT current.id FROM msemr_episodeofcare current
+    LEFT JOIN kvtemr_authorization a ON a.kvtemr_episodeofcare_id = current.id
+    WHERE current.msemr_patient_id = ${learnerId}
+    ORDER BY a.id IS NOT NULL DESC,
+      ${coversDaysSql('a.kvtemr_periodstartdate', 'a.kvtemr_periodenddate', today)} DESC,
+      ${NEWEST_AUTHORIZATION_SQL}, current.CreatedAt DESC, current.id LIMIT 1)`;
+}
+
+export async function getEpisodeOfCareIdForPatient(
+  learnerId: string,
+  db: SqlRunner = databaseService,
+): Promise<string | null> {
+  const [episode] = await db.executeSql<{ id: string | null }>(`SELECT ${currentEpisodeSql('?')} AS id`, [
+    learnerId,
+  ]);
   return episode?.id ?? null;
 }
 
@@ -130,15 +152,11 @@ async function readSessionCare(sessionId: string): Promise<SessionCare | undefin
 /** The owner of the authorization that covers the range, else of the newest one. */
 async function decidingBusinessUnit(choice: AuthorizationChoice): Promise<string | null> {
   const { learnerId, dateRange, episodeOfCareId } = choice;
-  const start = sqlUtcDateTimeExpr('a.kvtemr_periodstartdate');
-  const end = sqlUtcDateTimeExpr('a.kvtemr_periodenddate');
   const [authorization] = await databaseService.executeSql<{ businessUnitId: string | null }>(
     `SELECT a.owningbusinessunit_id AS businessUnitId
      FROM msemr_episodeofcare eoc JOIN kvtemr_authorization a ON a.kvtemr_episodeofcare_id = eoc.id
      WHERE eoc.msemr_patient_id = ? ${episodeOfCareId ? 'AND eoc.id = ?' : ''}
-     ORDER BY ${COVERS_DAYS_SQL} DESC,
-       ${end} DESC, ${start} DESC, ${sqlUtcDateTimeExpr('a.createdon')} DESC, a.id DESC
-     LIMIT 1`,
+     ORDER BY ${COVERS_DAYS_SQL} DESC, ${NEWEST_AUTHORIZATION_SQL} LIMIT 1`,
     [
       learnerId,
       ...(episodeOfCareId ? [episodeOfCareId] : []),

@@ -1,7 +1,9 @@
+import { format, subDays } from 'date-fns';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { todayDateRange } from '../clinicalSql';
+import { getEpisodeOfCareIdForPatient } from './authorizations';
 import { listPeoplePresentOptions, listRelatedPersons } from './relatedPersons';
 
 const clinical = setUpClinicalDb();
@@ -45,6 +47,59 @@ describe('the learner list', () => {
       'Leo',
       'Mia',
     ]);
+  });
+
+  it.each(['America/New_York', 'Pacific/Honolulu', 'Asia/Kolkata', 'Pacific/Auckland'])(
+    'holds a learner up to the last day of the membership, and no longer, in %s',
+    async (zone) => {
+      vi.stubEnv('TZ', zone);
+      const participation = clinical.id('leo-team-clinician');
+      const hasLeoWithEnd = async (day: string) => {
+        await clinical.rows(
+          'UPDATE msemr_careteamparticipant SET msemr_periodend = ? WHERE id = ?',
+          `${day}T00:00:00Z`,
+          participation,
+        );
+        return firstNames(await databaseService.getStudentsForList(clinical.id('clinician'))).includes('Leo');
+      };
+      const now = new Date();
+      const days = [now, subDays(now, 1)].map((date) => format(date, 'yyyy-MM-dd'));
+      expect([await hasLeoWithEnd(days[0] ?? ''), await hasLeoWithEnd(days[1] ?? '')]).toEqual([true, false]);
+      await clinical.reset();
+      vi.unstubAllEnvs();
+    },
+  );
+
+  it('names the episode of care that runs now, everywhere', async () => {
+    const learnerId = clinical.id('mia');
+    const { episodeOfCareId: before } = (await databaseService.getStudentById(learnerId)) ?? {};
+    const authorization = { owningbusinessunit_id: null, createdon: '2020-01-01' };
+    const episode = async (id: string, start: string, end: string) => {
+      await clinical.put('msemr_episodeofcare', { id, msemr_patient_id: learnerId });
+      await clinical.put('kvtemr_authorization', {
+        ...authorization,
+        id: `authorization of ${id}`,
+        kvtemr_episodeofcare_id: id,
+        kvtemr_periodstartdate: start,
+        kvtemr_periodenddate: end,
+      });
+    };
+    const named = async () => [
+      (await databaseService.getStudentsForList(clinical.id('supervisor'))).find(({ id }) => id === learnerId)
+        ?.episodeOfCareId,
+      (await databaseService.getStudentById(learnerId))?.episodeOfCareId,
+      await getEpisodeOfCareIdForPatient(learnerId),
+    ];
+    await episode('0 of an earlier stay', '2020-01-01', '2020-12-31');
+    await clinical.put('msemr_episodeofcare', { id: '0 without authorization', msemr_patient_id: learnerId });
+    expect(await named()).toEqual([before, before, before]);
+    await clinical.rows(
+      "UPDATE kvtemr_authorization SET kvtemr_periodenddate = '2019-12-31' WHERE kvtemr_episodeofcare_id = ?",
+      before ?? '',
+    );
+    const latest = '0 of an earlier stay';
+    expect(await named()).toEqual([latest, latest, latest]);
+    await clinical.reset();
   });
 
   it('searches the names as typed', async () => {

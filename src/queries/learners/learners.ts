@@ -12,6 +12,7 @@ import {
   PARTICIPANT_ROLE_JOIN_SQL,
   todayDateRange,
 } from '../clinicalSql';
+import { currentEpisodeSql } from './authorizations';
 
 export interface StudentListItem {
   id: string;
@@ -81,7 +82,7 @@ export async function getStudentById(learnerId: string): Promise<StudentRecord |
     const [student] = await databaseService.executeSql<StudentRecord>(
       `SELECT ${STUDENT_FIELDS}, c.emailaddress1 AS email, c.birthdate, c.gendercode AS gender,
          c.kvt_schoolname AS school, c.address1_composite AS address,
-         (SELECT eoc.id FROM msemr_episodeofcare eoc WHERE eoc.msemr_patient_id = c.id LIMIT 1) AS episodeOfCareId
+         ${currentEpisodeSql('c.id')} AS episodeOfCareId
        FROM contact c WHERE c.id = ?`,
       [learnerId],
     );
@@ -132,7 +133,7 @@ function listStudents(
   filter: { sql: string; params: SqlValue[] } = { sql: '', params: [] },
 ): Promise<StudentListItem[]> {
   return databaseService.executeSql<StudentListItem>(
-    `SELECT ${STUDENT_FIELDS}, MIN(eoc.id) AS episodeOfCareId ${CARE_TEAM_LEARNERS_FROM}
+    `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId ${CARE_TEAM_LEARNERS_FROM}
      WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''} ${filter.sql}
      GROUP BY c.id ${BY_NAME}`,
     [...todayBounds(), ...(practitionerId ? [practitionerId] : []), ...filter.params],
