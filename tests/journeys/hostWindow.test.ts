@@ -6,6 +6,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, s
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { WebSocket } from 'ws';
 import type { HostBridges } from '../../host/contract';
 import { launchDesktopApp, type RunningHost, startHost } from '../support/window/desktopApp';
 import { evaluateInWindow } from '../support/window/evaluateInWindow';
@@ -159,6 +160,8 @@ test('the engine remembers neither the name of a saved report nor who signed in'
     return running;
   };
   const first = await launch();
+  const downloads = join(home, 'Downloads');
+  const stopSaving = await saveDownloadsIn(downloads, first.debugPort);
   await evaluateInWindow(
     first.debugPort,
     `document.cookie = 'signedIn=Ada; max-age=9999';
@@ -167,8 +170,9 @@ test('the engine remembers neither the name of a saved report nor who signed in'
      link.download = 'Report - Quincy Moss.pdf';
      link.click();`,
   );
-  await first.waitFor('report', () => existsSync(join(home, 'Downloads', 'Report - Quincy Moss.pdf')));
+  await first.waitFor('report', () => existsSync(join(downloads, 'Report - Quincy Moss.pdf')));
   expect(await evaluateInWindow(first.debugPort, 'document.cookie')).toBe('signedIn=Ada');
+  stopSaving();
   await first.close();
   expect(filesWith('Quincy Moss', userDataDir)).toEqual([]);
 
@@ -191,6 +195,18 @@ test('the window follows the light and the dark appearance of the system', async
   const [light, dark] = pictures;
   expect(light?.equals(dark ?? Buffer.alloc(0))).toBe(false);
 });
+
+/** In the place of the person who would choose where: the system's dialog can't be answered from here. */
+async function saveDownloadsIn(downloadPath: string, debugPort: string): Promise<() => void> {
+  const version = await fetch(`http://127.0.0.1:${debugPort}/json/version`);
+  const { webSocketDebuggerUrl } = (await version.json()) as { webSocketDebuggerUrl: string };
+  const socket = new WebSocket(webSocketDebuggerUrl);
+  await once(socket, 'open');
+  const params = { behavior: 'allow', downloadPath };
+  socket.send(JSON.stringify({ id: 1, method: 'Browser.setDownloadBehavior', params }));
+  await once(socket, 'message');
+  return () => socket.close();
+}
 
 function filesWith(text: string, dir: string): string[] {
   const files = readdirSync(dir, { recursive: true, encoding: 'utf8' })

@@ -47,7 +47,7 @@ const QUIET = [
 ];
 
 export function launchBrowser(options: LaunchOptions): LaunchedBrowser {
-  writeFirstPreferences(options.profileDir);
+  writePreferences(options.profileDir);
   keepNoTraces(options.profileDir);
   const child = spawn(
     browserProgram(),
@@ -97,20 +97,37 @@ function sharedArguments(profileDir: string): string[] {
   ];
 }
 
-/** Only before the engine has written its own: never offer to remember passwords, PINs or addresses. */
-function writeFirstPreferences(profileDir: string): void {
+/** Never offer to remember passwords, PINs or addresses; the user chooses where a report of a learner is saved. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  credentials_enable_autosignin: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  download: { prompt_for_download: true },
+};
+
+/** Beside what the engine has written itself. */
+function writePreferences(profileDir: string): void {
   const file = path.join(profileDir, 'Default', 'Preferences');
-  if (fs.existsSync(file)) return;
+  const stored = readJson(file);
+  const preferences = Object.entries(PREFERENCES).map(([name, value]) => [
+    name,
+    typeof value === 'object' ? { ...stored[name], ...value } : value,
+  ]);
+  const text = JSON.stringify({ ...stored, ...Object.fromEntries(preferences) });
+  if (text === JSON.stringify(stored)) return;
   fs.mkdirSync(path.dirname(file), { recursive: true });
-  fs.writeFileSync(
-    file,
-    JSON.stringify({
-      credentials_enable_service: false,
-      credentials_enable_autosignin: false,
-      autofill: { profile_enabled: false, credit_card_enabled: false },
-      translate: { enabled: false },
-    }),
-  );
+  fs.writeFileSync(`${file}.new`, text);
+  fs.renameSync(`${file}.new`, file);
+}
+
+/** Empty when there is none, and when it can't be read: the engine begins anew then, too. */
+function readJson(file: string): Record<string, object | undefined> {
+  try {
+    return JSON.parse(fs.readFileSync(file, 'utf8'));
+  } catch {
+    return {};
+  }
 }
 
 /**

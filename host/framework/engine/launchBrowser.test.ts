@@ -1,0 +1,23 @@
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, it, vi } from 'vitest';
+import { launchBrowser } from './launchBrowser';
+
+const profileDir = mkdtempSync(join(tmpdir(), 'vima-profile-'));
+afterEach(() => rmSync(profileDir, { recursive: true, force: true }));
+
+it('asks where a file is saved also in a profile of an earlier version, and keeps what else is set there', async () => {
+  vi.stubEnv('VIMA_BROWSER', process.execPath);
+  const file = join(profileDir, 'Default', 'Preferences');
+  mkdirSync(join(profileDir, 'Default'));
+  writeFileSync(file, JSON.stringify({ download: { directory_upgrade: true }, browser: { window: 1 } }));
+  const { process: engine } = launchBrowser({ profileDir, originPort: 1, startArguments: ['--version'] });
+  await once(engine, 'exit');
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    download: { directory_upgrade: true, prompt_for_download: true },
+    browser: { window: 1 },
+    credentials_enable_service: false,
+  });
+});
