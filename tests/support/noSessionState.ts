@@ -5,6 +5,7 @@ export const noSessionState: SessionServices = {
   onlineValidationStatusService: { stop: () => undefined },
   sessionNotePersister: {
     clearAllDrafts: async () => undefined,
+    clearSubmittedDrafts: async () => undefined,
     clearDraftsForAccount: async () => undefined,
     untaggedDraftsMayBelongTo: () => false,
     attributeUntaggedDrafts: async () => undefined,

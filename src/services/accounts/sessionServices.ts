@@ -14,6 +14,8 @@ export interface SessionServices {
   onlineValidationStatusService: { stop(): void };
   sessionNotePersister: {
     clearAllDrafts(): Promise<unknown>;
+    /** Of the open account. */
+    clearSubmittedDrafts(): Promise<unknown>;
     clearDraftsForAccount(accountKey: AccountKey, options: UntaggedOptions): Promise<unknown>;
     /** Whether a draft of an older version may be the account's. */
     untaggedDraftsMayBelongTo(accountKey: AccountKey): boolean | Promise<boolean>;

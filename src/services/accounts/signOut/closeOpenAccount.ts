@@ -61,6 +61,7 @@ export async function closeOpenAccount(
 
   beginTeardown();
   await stopAccountServices(plan.options.keepIdentitySession);
+  await forgetSubmittedNotes();
   const isClosed = await closeDatabase(unsynced);
   const copy = await sendCopy(plan, unsynced, isClosed);
   await forgetSignedInPerson(keepsIdentity);
@@ -112,6 +113,15 @@ async function hasDataOfOpenAccount(scope: SignOutPlan['scope']): Promise<boolea
 async function readUnsyncedWork(): Promise<UnsyncedWork> {
   const mayHoldWork = await currentAccountMayHoldUnsyncedWork();
   return { isCopyEligible: true, mayHoldWork, summary: mayHoldWork ? await summarizeQueuedOperations() : '' };
+}
+
+/** While the database can still tell them. Unfinished notes stay: the person may come back to them. */
+export async function forgetSubmittedNotes(): Promise<void> {
+  try {
+    await sessionService('sessionNotePersister').clearSubmittedDrafts();
+  } catch (error) {
+    log.warn('account teardown: removing the drafts of submitted notes failed', error);
+  }
 }
 
 /** Also before a disconnect. */

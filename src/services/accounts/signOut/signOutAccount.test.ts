@@ -1,6 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
 import { openAuthWindow } from '../../../../tests/support/authWindow';
+import { noSessionState } from '../../../../tests/support/noSessionState';
 import { accountKeyOfEntry } from '../records/accountLists';
 
 const CLINICIAN = 'clinician@practice.example';
@@ -49,3 +50,18 @@ it('leaves the others on the device no PIN of whoever signs out on the lock', as
   await state().initialize();
   expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: false });
 });
+
+it.each(['Settings', 'the lock'])(
+  'forgets submitted notes at a sign-out from %s, while they can be told',
+  async (place) => {
+    const wasOpen: boolean[] = [];
+    const clear = vi.spyOn(noSessionState.sessionNotePersister, 'clearSubmittedDrafts');
+    clear.mockImplementation(async () => wasOpen.push(window.databaseService.isReady()));
+    await window.signInFirst('pin', '2468');
+    const { loadStoredAccounts } = await import('../signIn/storedAccounts');
+    const [account] = await loadStoredAccounts();
+    if (place === 'the lock') await state().logout();
+    else if (account) await state().signOutAccount(account);
+    expect(wasOpen).toEqual([true]);
+  },
+);

@@ -22,6 +22,7 @@ import {
   parseDraft,
   parseReviewDraft,
   type ReviewDraftEntry,
+  readDraft,
   registerDraftOf,
   removeDrafts,
   removeRegistry,
@@ -150,6 +151,17 @@ export class SessionNotePersister {
         if (waiting.accountKey === accountKey) this.dropUnsaved(sessionId);
       }
       await removeDraftsOfAccount(accountKey, includeUntagged);
+    });
+  }
+
+  /** For a sign-out: the text of a submitted note is with the organization, and has no place here any more. */
+  async clearSubmittedDrafts(): Promise<void> {
+    const accountKey = getAccountKey();
+    const submitted = await findOutdatedDrafts(await this.serialized(getRegistry), 0);
+    await this.serialized(async () => {
+      const drafts = await Promise.all(submitted.map(readDraft));
+      const isOwn = (index: number) => (drafts[index]?.accountKey ?? accountKey) === accountKey;
+      await forgetDrafts(submitted.filter((_sessionId, index) => isOwn(index)));
     });
   }
 

@@ -8,6 +8,19 @@ import { SessionNotePersister } from './SessionNotePersister';
 const clinical = setUpClinicalDb();
 installHostBridges({ database: false });
 
+test('of a submitted session nothing stays after a sign-out but what somebody else has typed', async () => {
+  const [submitted, open] = [clinical.id('session-submitted'), clinical.id('session-ready')];
+  const persister = new SessionNotePersister();
+  const left = async (accountKey?: string) => {
+    await persister.saveDraft({ encounterAssignmentId: open, narrative: 'Text' });
+    await persister.saveDraft({ encounterAssignmentId: submitted, narrative: 'Text', accountKey });
+    await persister.clearSubmittedDrafts();
+    return [await persister.hasDraft(open), await persister.hasDraft(submitted)];
+  };
+  expect(await left()).toEqual([true, false]);
+  expect(await left('north~somebody')).toEqual([true, true]);
+});
+
 test('the oldest drafts of submitted sessions make room for new ones', async () => {
   const [submitted, open] = [clinical.id('session-submitted'), clinical.id('session-ready')];
   const persister = new SessionNotePersister();

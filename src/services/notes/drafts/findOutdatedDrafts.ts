@@ -9,8 +9,11 @@ import { sqlLowerIn } from '../../../shared/text/sqlText';
 export const MAX_SESSIONS_WITH_DRAFTS = 100;
 
 /** Of the sessions beyond the limit the oldest that the open account has submitted, with nothing left to send. */
-export async function findOutdatedDrafts(registry: readonly string[]): Promise<string[]> {
-  const excess = registry.length - MAX_SESSIONS_WITH_DRAFTS;
+export async function findOutdatedDrafts(
+  registry: readonly string[],
+  limit = MAX_SESSIONS_WITH_DRAFTS,
+): Promise<string[]> {
+  const excess = registry.length - limit;
   if (excess <= 0 || !databaseService.isReady()) return [];
   const submitted = await databaseService.executeSql<{ id: string }>(
     `SELECT id FROM kvt_encounterassignment WHERE id ${IN_ID_LIST} AND ${sqlLowerIn('statuscode', SUBMITTED_STATUSES)}`,

@@ -17,7 +17,10 @@ import {
   keysOutsideTeardownProof,
   provenByParkedRead,
 } from '../../../services/accounts/signIn/teardownProofs';
-import { stopAccountServices } from '../../../services/accounts/signOut/closeOpenAccount';
+import {
+  forgetSubmittedNotes,
+  stopAccountServices,
+} from '../../../services/accounts/signOut/closeOpenAccount';
 import { guardTeardownPush, resumeSync } from '../../../services/accounts/signOut/guardTeardownPush';
 import {
   collectSignOutScope,
@@ -104,6 +107,7 @@ async function tearDown(
 ): Promise<void> {
   const accountKey = getAccountKey();
   await stopAccountServices();
+  await forgetSubmittedNotes();
   const oldCopy = keepUnprovenData ? null : await sendOldCopyAtSignOut();
   const copy: FirstCopyState = keepUnprovenData ? { status: 'not-needed' } : await closeAndCopyDatabase();
 
