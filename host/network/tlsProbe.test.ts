@@ -84,6 +84,28 @@ describe('chain', () => {
     expect(listed).toHaveLength(1);
   });
 
+  it('ends at a public root also where an older root has signed its key, for old devices', async () => {
+    const older = await makeCertificate({ commonName: 'Older Root', isAuthority: true });
+    const crossSigned = await makeCertificate({
+      commonName: 'Test Root',
+      isAuthority: true,
+      issuer: older,
+      keyOf: root,
+    });
+    const url = await serve([leaf, intermediate, crossSigned, older]);
+    const publicRoots = [root.cert];
+    const { chain } = await probeUrl(url, 5000, { allowLoopback: true, publicRoots });
+    expect(chain.map(({ sha256 }) => sha256)).toEqual([leaf, intermediate, root].map(fingerprint));
+    // The name alone makes no root.
+    const filter = await makeCertificate({ commonName: 'Test Root', isAuthority: true });
+    const resigned = await serve([
+      await makeCertificate({ commonName: 'localhost', issuer: filter }),
+      filter,
+    ]);
+    const { chain: ofFilter } = await probeUrl(resigned, 5000, { allowLoopback: true, publicRoots });
+    expect(ofFilter.at(-1)?.sha256).toBe(fingerprint(filter));
+  });
+
   it('names a certificate without a name', async () => {
     const url = await serve([await makeCertificate({})]);
     expect((await probeUrl(url, 5000, { allowLoopback: true })).chain[0]?.subject).toBe('(unknown)');

@@ -30,6 +30,8 @@ const LOOPBACK_HOSTS = new Set(['localhost', '127.0.0.1', '[::1]']);
 export interface TlsProbeOptions extends Partial<TrustCheckEngine> {
   /** Only for a build that runs from the source tree against a local server. */
   allowLoopback: boolean;
+  /** In PEM form; those that Node knows unless given. */
+  publicRoots?: readonly string[];
 }
 
 type Captured = Pick<TlsProbeResult, 'trustedBySystem' | 'certsInspected' | 'chain'>;
@@ -93,7 +95,7 @@ function clampTimeout(timeoutMs: unknown): number {
 async function probeDirectly(
   rawUrl: string,
   timeoutMs: number,
-  { allowLoopback }: TlsProbeOptions,
+  { allowLoopback, publicRoots }: TlsProbeOptions,
 ): Promise<TlsProbeResult> {
   const startedAt = performance.now();
   const result = (outcome: Partial<TlsProbeResult>): TlsProbeResult => ({
@@ -121,7 +123,7 @@ async function probeDirectly(
   let captured: Captured = { trustedBySystem: url.protocol === 'http:', certsInspected: false, chain: [] };
   try {
     const httpStatus = await requestHeaders(url, timeoutMs, (socket) => {
-      captured = inspect(socket);
+      captured = inspect(socket, publicRoots);
     });
     return result({ ok: true, httpStatus, ...captured });
   } catch (error) {
@@ -150,7 +152,7 @@ function requestHeaders(url: URL, timeoutMs: number, onSecure: (socket: TLSSocke
   });
 }
 
-function inspect(socket: TLSSocket): Captured {
-  const chain = chainFromPeerCert(socket.getPeerCertificate(true));
+function inspect(socket: TLSSocket, publicRoots?: readonly string[]): Captured {
+  const chain = chainFromPeerCert(socket.getPeerCertificate(true), undefined, publicRoots);
   return { trustedBySystem: socket.authorized, certsInspected: chain.length > 0, chain };
 }

@@ -1,5 +1,6 @@
 // Certificates and https servers made on the spot, for tests of trust and of uploads.
 
+import { createPublicKey } from 'node:crypto';
 import * as https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { generate } from 'selfsigned';
@@ -15,8 +16,10 @@ export async function makeCertificate(options: {
   organization?: string;
   isAuthority?: boolean;
   issuer?: Certificate;
+  /** Another certificate for the same key. */
+  keyOf?: Certificate;
 }): Promise<Certificate> {
-  const { commonName, organization, isAuthority = false, issuer } = options;
+  const { commonName, organization, isAuthority = false, issuer, keyOf } = options;
   const subject = [
     ...(commonName ? [{ name: 'commonName', value: commonName }] : []),
     ...(organization ? [{ name: 'organizationName', value: organization }] : []),
@@ -34,6 +37,12 @@ export async function makeCertificate(options: {
         ],
       },
     ],
+    ...(keyOf && {
+      keyPair: {
+        privateKey: keyOf.key,
+        publicKey: createPublicKey(keyOf.key).export({ type: 'spki', format: 'pem' }).toString(),
+      },
+    }),
     ...(issuer && { ca: { cert: issuer.cert, key: issuer.key } }),
   });
   return { cert: made.cert, key: made.private };
