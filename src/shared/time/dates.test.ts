@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3-multiple-ciphers';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import {
   dateOnlyToSqlUtc,
   describeDateShape,
@@ -21,7 +21,7 @@ import {
   toLocalDateOnly,
   toSqlComparableDateTime,
 } from './dates';
-import { localCalendarDay } from './localCalendarDay';
+import { dayOfEntry, localCalendarDay } from './localCalendarDay';
 import { SERVER_TIME_ZONE_ZONES } from './serverTimeZones';
 
 // Clocks go forward on 10 March 2024 and back on 3 November 2024.
@@ -171,5 +171,20 @@ describe('calendar days by server time-zone code', () => {
     const midnight = Date.UTC(2024, 2, 11, 4);
     expect(localCalendarDay(midnight - HOUR_MS / 60, 35)).toBe('2024-03-10');
     expect(localCalendarDay(midnight, 35)).toBe('2024-03-11');
+  });
+});
+
+describe('an entry that is dated by day', () => {
+  const ZONES = ['Pacific/Honolulu', 'America/New_York', 'UTC', 'Asia/Kolkata', 'Pacific/Auckland'];
+  afterEach(() => vi.unstubAllEnvs());
+
+  test.each(ZONES)('made in %s belongs to the same day everywhere', (zone) => {
+    vi.stubEnv('TZ', zone);
+    const midnight = new Date(2026, 11, 20).getTime();
+    const days = ZONES.map((readIn) => {
+      vi.stubEnv('TZ', readIn);
+      return dayOfEntry(midnight);
+    });
+    expect(new Set(days)).toEqual(new Set(['2026-12-20']));
   });
 });

@@ -2,11 +2,13 @@
 // time-zone code. Progress is counted in these days.
 
 import { startOfDay } from 'date-fns';
+import { formatDateKey } from './calendarDates';
 import { parseDateMs } from './dates';
 import { SERVER_TIME_ZONE_ZONES } from './serverTimeZones';
 
 const QUARTER_HOUR_MS = 15 * 60_000;
-const HALF_DAY_MS = 12 * 60 * 60_000;
+/** How far the midnight of a day may lie before that of the day in UTC: in New Zealand's summer. */
+const EARLIEST_MIDNIGHT_MS = 13 * 60 * 60_000;
 
 const dayFormatters = new Map<string, Intl.DateTimeFormat>();
 
@@ -17,18 +19,22 @@ export function localCalendarDay(instantMs: number, zoneCode?: number | null): s
   return formatter ? formatter.format(instantMs) : new Date(instantMs).toISOString().slice(0, 10);
 }
 
-/** The day, "YYYY-MM-DD", whose UTC midnight lies nearest: that of a midnight whose zone nobody knows. */
-export const dayOfMidnight = (instantMs: number): string => localCalendarDay(instantMs + HALF_DAY_MS);
-
 /**
- * The date of an entry that belongs to a day. It is stored as the midnight of whoever made the entry, which further west is
- * still the day before: such a one becomes its "YYYY-MM-DD".
+ * The day, "YYYY-MM-DD", to which an entry belongs that is dated by day: its time is the midnight of whoever made it, and
+ * nobody knows where that was, unless it was here.
  */
+export const dayOfEntry = (midnightMs: number): string =>
+  isMidnightHere(midnightMs)
+    ? formatDateKey(new Date(midnightMs))
+    : localCalendarDay(midnightMs + EARLIEST_MIDNIGHT_MS);
+
+/** The date to show for such an entry: further west than where it was made, its midnight is still the day before. */
 export function dateOfDayEntry(stored: string | null): string | null {
   const ms = parseDateMs(stored);
-  const isMidnightHere = startOfDay(ms).getTime() === ms;
-  return !ms || isMidnightHere || ms % QUARTER_HOUR_MS !== 0 ? stored : dayOfMidnight(ms);
+  return !ms || isMidnightHere(ms) || ms % QUARTER_HOUR_MS !== 0 ? stored : dayOfEntry(ms);
 }
+
+const isMidnightHere = (ms: number): boolean => startOfDay(ms).getTime() === ms;
 
 function dayFormatterOf(timeZone: string): Intl.DateTimeFormat | undefined {
   const known = dayFormatters.get(timeZone);

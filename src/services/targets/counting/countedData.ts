@@ -9,7 +9,7 @@ import { idsEqual } from '../../../shared/targets/measures';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { formatDateKey } from '../../../shared/time/calendarDates';
 import { parseUtcMs, sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../../../shared/time/dates';
-import { dayOfMidnight, localCalendarDay } from '../../../shared/time/localCalendarDay';
+import { dayOfEntry, localCalendarDay } from '../../../shared/time/localCalendarDay';
 import { phaseChangeHistoryId } from '../phases/evaluatePhaseRules';
 import { readLifecycleActivities } from '../phases/lifecycleActivities';
 
@@ -110,8 +110,8 @@ export function isManualEntryInWindow(
   return time > since - DAY_MS && time <= until && created >= since && created <= until;
 }
 
-/** A manual entry is dated by day, as midnight somewhere: the day is the one whose UTC midnight lies nearest. */
-export const manualEntryDay = (time: number): string => dayOfMidnight(time);
+/** For callers outside this program. */
+export const manualEntryDay = dayOfEntry;
 
 /** Without the manual entries for a day that were made after data of a later day had been recorded. */
 export function dropBackdatedManualEntries<Entry extends RecordedEntry>(entries: readonly Entry[]): Entry[] {
@@ -174,7 +174,7 @@ export async function readCountedData<Row>(
       continue;
     }
     const isManual = !row.sessionId;
-    const day = isManual ? manualEntryDay(start) : sessionDay(start, row.zone || learnerZone);
+    const day = isManual ? dayOfEntry(start) : sessionDay(start, row.zone || learnerZone);
     entries.set(id, { id, day, isManual, start, created, rows: [row] });
   }
   return { entries: [...entries.values()], minimumTrials: Math.max(1, rows[0]?.minimumTrials ?? 0) };
