@@ -17,7 +17,8 @@ import {
   taScoringSettings,
 } from '../../services/observations/TargetListItem';
 import type { TaskAnalysisTrial } from '../../services/observations/TaskAnalysisTrial';
-import { type DataCollectionStore, NO_EDITS, NO_OPEN_TARGET } from './DataCollectionState';
+import { type DataCollectionStore, NO_OPEN_TARGET } from './DataCollectionState';
+import { setEditsAside, takeUpEdits } from './editsAside';
 import { findListRow, setListRowSummary, showScoringSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
 import { readSettledData } from './readSettledData';
@@ -48,10 +49,10 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
     store.setState({ targetLoadFailed: true });
     return;
   }
+  // Copies that another screen was editing are none of this target's data.
+  setEditsAside(store);
   store.setState({
     ...NO_OPEN_TARGET,
-    // Copies that another screen was editing are none of this target's data.
-    ...NO_EDITS,
     currentTarget: row,
     currentTargetEncounterAssignmentId: encounterAssignmentId,
     isTargetDetailLoading: true,
@@ -79,6 +80,7 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
       isTargetDetailLoading: false,
     });
     setListRowSummary(store, targetId, data.rowSummary);
+    takeUpEdits(store);
   } catch (error) {
     log.warn('error loading target:', errorText(error));
     // A target that is shown without its data looks as if nothing had been recorded.

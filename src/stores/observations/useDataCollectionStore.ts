@@ -13,6 +13,7 @@ import { createRecordingActions } from './createRecordingActions';
 import { createTargetCommentActions } from './createTargetCommentActions';
 import { createTaskAnalysisActions } from './createTaskAnalysisActions';
 import { type DataCollectionState, INITIAL_FIELDS } from './DataCollectionState';
+import { hasEditsAside } from './editsAside';
 
 export const useDataCollectionStore = create<DataCollectionState>((_set, _get, store) => ({
   ...INITIAL_FIELDS,
@@ -38,4 +39,4 @@ registerShellCollaborator('dataCollection', {
     return targetInclusion && targetInclusionSummary(targetInclusion);
   },
 });
-registerWorkCheck('dataEdit', () => useDataCollectionStore.getState().isEditMode);
+registerWorkCheck('dataEdit', () => useDataCollectionStore.getState().isEditMode || hasEditsAside());
