@@ -81,6 +81,8 @@ function AccountList({ picker }: { readonly picker: EnvPicker }) {
 function EmptyList({ picker }: { readonly picker: EnvPicker }) {
   const palette = usePalette();
   const offersSupport = startsWithSupport(picker);
+  // The error above says that the list can't be read.
+  if (picker.mode && !picker.isListLoaded && picker.error) return null;
   return (
     <View style={styles.empty}>
       {offersSupport ? null : <Spinner color={palette.primary} />}

@@ -1,12 +1,16 @@
 // @vitest-environment jsdom
-import { renderHook } from '@testing-library/react';
+import { renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import '../../../tests/support/installedBrowserGlobals';
+import { installHostBridges } from '../../../tests/support/hostBridges';
 import type { DiscoveredEnv } from '../../config/environmentKeys';
+import { secureStorage } from '../../ground/storage/secureStorage';
 import { REMOVED_ACCESS } from '../../services/accounts/records/removedAccess';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../../stores/auth/useEnvPickerStore';
 import { useEnvPicker } from './useEnvPicker';
+
+installHostBridges({ database: false });
 
 test.each([
   [REMOVED_ACCESS, 'Sign in again', 'discoverMoreEnvs'],
@@ -29,3 +33,22 @@ test.each([
   expect(start).toHaveBeenCalledOnce();
   unmount();
 });
+
+test.each([
+  ['damaged', 'no list', 'We could not check which accounts are on this device.'],
+  ['empty', '[]', null],
+])(
+  'leaves the manager of a signed-in person only when the list was read (%s)',
+  async (_case, list, message) => {
+    await secureStorage.set('discovered_envs_full', list);
+    useAuthStore.setState({ isAuthenticated: true, envManagerMode: 'switch', error: null });
+    const { unmount } = renderHook(useEnvPicker);
+    await waitFor(() => {
+      const { envManagerMode, error } = useAuthStore.getState();
+      expect([envManagerMode, error]).toEqual(
+        message ? ['switch', expect.stringContaining(message)] : [null, null],
+      );
+    });
+    unmount();
+  },
+);
