@@ -12,6 +12,7 @@ import { usePalette } from '../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../components/page/layoutHooks';
 import { settings } from '../../config/settings';
 import { spacing, typography } from '../../ground/theme/themeTokens';
+import { NativeTlsProbe } from '../../services/networkDiagnostics/NativeTlsProbe';
 
 export interface WebDocumentScreenProps {
   readonly address: string;
@@ -66,6 +67,8 @@ export function WebDocumentScreen({ address, label, title = label }: WebDocument
   );
 }
 
+const STATUS_TIMEOUT_MS = 3_000;
+
 type LoadState = 'trying' | 'loading' | 'shown' | 'failed';
 
 function useDocumentLoad(address: string) {
@@ -90,14 +93,15 @@ function useDocumentLoad(address: string) {
   };
 }
 
-/** Any answer counts: what it says can't be read from another site. */
+/** What another site answers can't be read here; the host learns its status, unless only a proxy leads there. */
 async function answers(address: string, signal: AbortSignal): Promise<boolean> {
+  const probed = NativeTlsProbe.probe(address, STATUS_TIMEOUT_MS);
   try {
     await fetch(address, { mode: 'no-cors', signal });
-    return true;
   } catch {
     return false;
   }
+  return (await probed).httpStatus < 400;
 }
 
 function LoadFailure({ label, onRetry }: { readonly label: string; readonly onRetry: () => void }) {
