@@ -78,7 +78,7 @@ describe('database file', () => {
   });
 
   it('goes in blocks beyond that, which the store can put together again', async () => {
-    const content = Buffer.alloc(8 * 1024 * 1024 + 1, 'clinical evidence ');
+    const content = Buffer.alloc(1024 * 1024 + 1, 'clinical evidence ');
     fs.writeFileSync(path.join(dbDir, 'big.db'), content);
     const sizeBytes = content.length;
     expect(await upload({ fileName: 'big.db', attemptId: ATTEMPT })).toEqual({
@@ -208,6 +208,27 @@ describe('time limits', () => {
     await vi.advanceTimersByTimeAsync(3000);
     expect(await result).toEqual({ ok: false, reason: 'timeout' });
     expect(requests[0]?.aborted).toBe(true);
+  });
+
+  it('brings a database over a slow line, on which the engine reports nothing before the answer', async () => {
+    vi.useFakeTimers();
+    const BYTES_PER_MS = 20;
+    const request = () => {
+      const made = Object.assign(new EventEmitter(), {
+        setHeader() {},
+        abort() {},
+        getUploadProgress: () => ({ active: true, started: true, current: 0, total: 0 }),
+        end(body: Uint8Array) {
+          const answer = Object.assign(new EventEmitter(), { statusCode: 201, headers: {} });
+          setTimeout(() => made.emit('response', answer), body.length / BYTES_PER_MS);
+        },
+      });
+      return made as unknown as ClientRequest;
+    };
+    const bytes = new Uint8Array(8 * 1024 * 1024);
+    const result = uploadDatabaseBytes({ ...network, net: { request }, url: SAS, bytes });
+    await vi.advanceTimersByTimeAsync(bytes.length / BYTES_PER_MS + 1000);
+    expect(await result).toMatchObject({ ok: true, sizeBytes: bytes.length });
   });
 
   it('ends a drawing after five minutes whatever it has sent', async () => {

@@ -10,8 +10,8 @@ import type { SupportUploadResult } from '../contract';
 import type { IpcMain } from '../framework/types';
 import { networkFailure, putBlob, UploadFailedError, type UploadNetwork } from './blobPut';
 
-/** Bounds the memory of an upload, whatever the size of the database. */
-const BLOCK_BYTES = 8 * 1024 * 1024;
+/** Small: the engine tells nothing before a block has arrived, which must be within the time limit on a slow line, too. */
+const BLOCK_BYTES = 1024 * 1024;
 const UPLOAD_TIMEOUT_MS = 5 * 60 * 1000;
 const PROGRESS_POLL_MS = 1000;
 const MAX_CONTENT_CHARS = 512 * 1024;
