@@ -22,6 +22,7 @@ it('signs in, pulls every table, writes on both paths, meets a conflict and read
   const tables = await device.pull();
   expect(tables.size).toBe(54);
   expect([...tables.values()].every((table) => table.isDone)).toBe(true);
+  expect(tables.get('msemr_coverage')?.rows[0]).toMatchObject({ msemr_subscriberid: 'PRAC-001' });
   const key = await (await device.platform('/api/user/databaseKey')).json();
   const me = tables.get('contact')?.rows.find((row) => row.id === key.userId);
   expect(me).toMatchObject({ emailaddress1: 'clinician@practice.example', version: expect.any(String) });

@@ -12,7 +12,7 @@ export class InvalidValueError extends Error {
 const TRUE_TEXTS = new Set(['1', 'true', 'yes']);
 const FALSE_TEXTS = new Set(['0', 'false', 'no']);
 
-export function storedValue({ name, type, options }: Column, value: unknown): Value {
+export function storedValue({ name, type, options, lookup }: Column, value: unknown): Value {
   if (value === null || value === undefined || value === '') return null;
   if (options) {
     const code = options.codeOf(value);
@@ -36,7 +36,9 @@ export function storedValue({ name, type, options }: Column, value: unknown): Va
     return value;
   }
   if (typeof value === 'object') throw refuse();
-  if (typeof value === 'string' && name.endsWith('id')) return value.toLowerCase();
+  // The number on an insurance card ends in "id", too.
+  const isId = lookup !== null || /(?:^|_)id$/.test(name);
+  if (typeof value === 'string' && isId) return value.toLowerCase();
   return value as Value;
 }
 
