@@ -18,6 +18,7 @@ import { toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { sessionNotePersister } from '../../notes/drafts/SessionNotePersister';
 import { sendNoteVersionsFor } from '../../sync/push/pushHeldWork';
+import { hasWaitingDrive } from '../../sync/push/rows/heldBackColumns';
 import {
   hasOwedSessionNoteVersion,
   queueSessionNoteVersionFetch,
@@ -158,6 +159,7 @@ class SessionSubmit {
    * that was deleted here must not count there; answers may be held back by something that no waiting helps.
    */
   private async sendRest(): Promise<void> {
+    if (await hasWaitingDrive(this.id)) throw refusal(NOT_SENT_REASON);
     if (isE2eSyncDisabled() || (await changesBesideSubmit(this.id)).size === 0) return;
     await pushSessionQueue(this.id, this.generation, { capMs: REST_PUSH_CAP_MS });
     this.checkGeneration();

@@ -137,6 +137,16 @@ describe('a session', () => {
   });
   afterEach(() => window.close());
 
+  it('isn’t submitted before the miles of its drive can go out', async () => {
+    const { oweFullRepull, clearOwedRepull } = await import('../../sync/pull/owed/owedRepulls');
+    await window.databaseService.updateRecord(SESSIONS, sessionId, { kvt_mileage: 12.5 });
+    await oweFullRepull([{ table: SESSIONS, awaitedColumn: null }]);
+    await expect(submit()).rejects.toThrow('could not be sent');
+    await clearOwedRepull(SESSIONS);
+    await submit();
+    expect(window.remote(SESSIONS, sessionId)).toMatchObject({ kvt_mileage: 12.5, statuscode: 862590008 });
+  });
+
   it('isn’t submitted without a connection', async () => {
     await expect(submit(false)).rejects.toThrow('Cannot submit session: Your device is offline');
     server.control.addRule({ match: { path: '/api/v1/push' }, do: { drop: 'before' } });

@@ -69,7 +69,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
       const id = window.id('session-today-1500');
       window.changeElsewhere('kvt_encounterassignment', id, { kvt_form_reasondenied: 'No mileage' });
       await window.pull();
-      await change('kvt_encounterassignment', id, { kvt_mileage: 12.5 });
+      await change('kvt_encounterassignment', id, { kvt_mileage: 12.5, kvt_duration: 61 });
       window.changeElsewhere('kvt_encounterassignment', id, { kvt_form_reasondenied: 'Mileage is missing' });
       await window[next]();
       expect(await window.local('kvt_encounterassignment', id)).toMatchObject({

@@ -1,7 +1,7 @@
 import type { SqlRow } from '../../../database/base/types';
-import { oweActivePrompt, withoutNewActivePrompt } from '../push/rows/activePrompt';
 import { assignedVersionOf } from '../push/rows/assignedVersionOf';
 import { buildPushBody } from '../push/rows/buildPushBody';
+import { heldBackColumns, heldBackTravel, oweColumns, withoutColumns } from '../push/rows/heldBackColumns';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { rebaseFor } from '../push/rows/rebaseFor';
 import { removeQueueRow } from './Merge';
@@ -22,13 +22,14 @@ export async function sendRowAgain(
   { row: local, version, base, onDelivered }: RowOverVersion,
 ): Promise<RetryOutcome> {
   const { change, context } = attempt;
-  const { tableName: table, recordId } = change;
+  const { tableName: table } = change;
   const row = { ...local, version };
-  const sent = await withoutNewActivePrompt(table, row);
-  const body = await buildPushBody(change, sent, 'PATCH', context);
+  const held = await heldBackColumns(change, row);
+  const body = await buildPushBody(change, withoutColumns(row, held), 'PATCH', context);
+  const heldBack = [...new Set([...held, ...heldBackTravel(change, row)])];
   return sendAgain(attempt, body, row, async (answer) => {
     const next = assignedVersionOf(answer, version) ?? version;
-    const delivered = sent === row ? row : await oweActivePrompt(recordId, row);
+    const delivered = await oweColumns(change, row, heldBack);
     await removeQueueRow(attempt, {
       delivered: deliveredOperation(change),
       ...rebaseFor(table, { ...base, ...delivered, version: next }, next),

@@ -6,6 +6,7 @@ import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { cycleVerifiedSubject } from '../../auth/identity/cycleSubject';
 import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
 import { checkPushIdentity } from './checkPushIdentity';
+import { isHeldBack } from './rows/heldBackColumns';
 import { sendOwedSessionNoteVersions } from './signatures/sendOwedSessionNoteVersions';
 import { sessionNoteVersionHeldWrites } from './signatures/sessionNoteVersionQueue';
 
@@ -22,7 +23,7 @@ interface HoldOptions {
 export async function readPushHolds(options: HoldOptions, sends: boolean): Promise<HoldTest> {
   const waitsForPhaseChange = await phaseChangeHolds(options, sends);
   const waitsForNoteVersion = await noteVersionHolds(options, sends);
-  return (change) => waitsForPhaseChange(change) || waitsForNoteVersion(change);
+  return (change) => waitsForPhaseChange(change) || waitsForNoteVersion(change) || isHeldBack(change);
 }
 
 /** Sends the note versions that these sessions owe. */

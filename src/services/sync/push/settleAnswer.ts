@@ -11,8 +11,8 @@ import { updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { isUsableEtag } from '../../../shared/ids/entityTags';
 import type { PostPushCallback, RowPushResult } from './pushTypes';
-import { oweActivePrompt } from './rows/activePrompt';
 import { assignedVersionOf } from './rows/assignedVersionOf';
+import { oweColumns } from './rows/heldBackColumns';
 import type { RowAttempt } from './rows/RowAttempt';
 import { rebaseFor } from './rows/rebaseFor';
 import { signatureUploads } from './signatures/attestationOutcome';
@@ -24,24 +24,24 @@ interface TakenRow {
   row: SqlRow;
   answer: Row | null;
   callbacks: PostPushCallback[];
-  /** It went without its prompt level. */
-  lacksActivePrompt: boolean;
+  /** It went without them. */
+  heldBack: readonly string[];
 }
 
 const log = logger.child('Sync');
 
 export async function settleAnswer(
   attempt: RowAttempt,
-  { row, answer, callbacks, lacksActivePrompt }: TakenRow,
+  { row, answer, callbacks, heldBack }: TakenRow,
 ): Promise<RowPushResult> {
-  const { tableName: table, recordId, operation } = attempt.change;
+  const { tableName: table, operation } = attempt.change;
   const hadVersion = isUsableEtag(row.version);
   const version = assignedVersionOf(answer, attempt.body?.version);
   if (!hadVersion && version) await stampFirstVersion(attempt, version);
   const isAnswerEmpty = !answer || Object.keys(answer).length === 0;
   const isSessionInsert = operation === 'insert' && SESSION_DATA_TABLES.includes(table);
   if (isSessionInsert && !hadVersion && !version && !isAnswerEmpty) return keepUnacknowledged(attempt);
-  const delivered = lacksActivePrompt ? await oweActivePrompt(recordId, row) : row;
+  const delivered = await oweColumns(attempt.change, row, heldBack);
   return settle(attempt, callbacks, rebaseFor(table, delivered, version));
 }
 

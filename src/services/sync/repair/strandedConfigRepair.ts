@@ -8,6 +8,7 @@ import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
+import { mayWrite } from '../../accounts/records/whoIsHere';
 
 export const STRANDED_CONFIG_COLUMNS: Readonly<Record<string, readonly string[]>> = {
   msemr_goal: [
@@ -51,7 +52,7 @@ export async function queueStrandedConfigRows(
   nominations: readonly ConfigRepairNomination[],
 ): Promise<number> {
   const columns = STRANDED_CONFIG_COLUMNS[table];
-  if (!columns || nominations.length === 0) return 0;
+  if (!columns || nominations.length === 0 || !mayWrite()) return 0;
   let queued = 0;
   try {
     const nullColumnsOf = new Map(nominations.map(({ id, nullColumns }) => [id, nullColumns]));

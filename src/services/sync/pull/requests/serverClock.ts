@@ -2,6 +2,7 @@
 // ahead, the next pull would skip what the server changed meanwhile: the answers of pulls tell by how much it does.
 
 import { SYNC_BUFFER_SECONDS } from '../../../../config/constants';
+import { registerQueryCallbacks } from '../../../../queries/queryCallbacks';
 import { steadyNow } from '../../../../shared/time/steadyClock';
 
 /** Clocks may differ this much: a watermark lies as far before the pull that it stands for. */
@@ -15,6 +16,9 @@ export function noteServerDate(headers: Headers): void {
   if (!Number.isNaN(serverNow)) aheadMs = steadyNow() - serverNow;
 }
 
+/** Null while no answer has named the time. */
+export const serverNow = (): number | null => (aheadMs === null ? null : steadyNow() - aheadMs);
+
 /** Up to when a pull has brought everything that began then, as `steadyNow` tells it: the clock may be set meanwhile. */
 export function watermarkOfPull(startedAt: number): string {
   // Where answers name no time, this device's clock is trusted as it is set now.
@@ -27,3 +31,5 @@ export function watermarkOfPull(startedAt: number): string {
 export function isAheadOfServer(watermark: string | null): boolean {
   return watermark !== null && aheadMs !== null && Date.parse(watermark) > steadyNow() - aheadMs;
 }
+
+registerQueryCallbacks({ serverNow });

@@ -229,7 +229,7 @@ export class TablePush {
       const taken = await readUpsertAnswer(body, this.options.table, answer.value);
       attempt.isAnswered = true;
       this.options.context.beforeWrite();
-      return await settleAnswer(attempt, { row, answer: taken, callbacks: [], lacksActivePrompt: false });
+      return await settleAnswer(attempt, { row, answer: taken, callbacks: [], heldBack: [] });
     } catch (error) {
       return classifyPushFailure(error, attempt);
     }

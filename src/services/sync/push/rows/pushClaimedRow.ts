@@ -15,10 +15,10 @@ import { settle, settleAnswer } from '../settleAnswer';
 import { attestationOutcome } from '../signatures/attestationOutcome';
 import { pushAttestationRecord } from '../signatures/pushAttestationRecord';
 import { tracePush } from '../tracePush';
-import { NO_ACTIVE_PROMPT, withoutNewActivePrompt } from './activePrompt';
 import { assertNotOnServer, mayBeOnServer } from './assertNotOnServer';
 import { buildPushBody } from './buildPushBody';
 import type { PushMethod } from './cleanRecordForPush';
+import { heldBackColumns, heldBackTravel, withEmptyColumns, withoutColumns } from './heldBackColumns';
 import { pushDelete } from './pushDelete';
 import { RowAttempt } from './RowAttempt';
 import { dirtyColumnsOf } from './rowChanges';
@@ -116,11 +116,12 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const { tableName: table, operation } = change;
   const callbacks = table === 'kvt_encounterassignment' ? validationPolling(attempt, row) : [];
   const method: PushMethod = operation === 'insert' ? 'POST' : 'PATCH';
-  const sent = await withoutNewActivePrompt(table, row);
+  const held = await heldBackColumns(change, row);
   const [body] = await Promise.all([
-    buildPushBody(change, sent, method, context),
-    attempt.recordSending(sent === row ? row : { ...sent, ...NO_ACTIVE_PROMPT }),
+    buildPushBody(change, withoutColumns(row, held), method, context),
+    attempt.recordSending(withEmptyColumns(row, held)),
   ]);
+  const heldBack = [...new Set([...held, ...heldBackTravel(change, row)])];
   context.beforeWrite();
   attempt.body = body;
   tracePush(attempt, method, body);
@@ -133,7 +134,7 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   attempt.isAnswered = true;
   context.beforeWrite();
 
-  return settleAnswer(attempt, { row, answer, callbacks, lacksActivePrompt: sent !== row });
+  return settleAnswer(attempt, { row, answer, callbacks, heldBack });
 }
 
 function validationPolling({ change }: RowAttempt, row: SqlRow): PostPushCallback[] {
