@@ -8,6 +8,8 @@ export interface ScoredTarget {
 export interface QueryCallbacks {
   /** Sends queued changes soon. */
   pushAfterMutation(): void;
+  /** The time as the server has it, in milliseconds; null while no answer has told it. */
+  serverNow(): number | null;
   /** Tells open screens that a data point reads differently now. */
   notifyDataPointChanged(observationId: string): void;
 
@@ -26,6 +28,7 @@ const unregistered = async (): Promise<never> => {
 
 export const queryCallbacks: QueryCallbacks = {
   pushAfterMutation: () => undefined,
+  serverNow: () => null,
   notifyDataPointChanged: () => undefined,
   updateDttObservationDetails: unregistered,
   updatePromptObservationDetails: unregistered,

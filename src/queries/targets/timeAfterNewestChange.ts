@@ -1,4 +1,5 @@
 import { parseUtcMs, sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../shared/time/dates';
+import { queryCallbacks } from '../queryCallbacks';
 import type { QueuedWriter } from '../queuedWrites';
 
 const TARGET_COLUMNS = {
@@ -8,7 +9,8 @@ const TARGET_COLUMNS = {
 
 /**
  * The time of a change that becomes the newest of its target, which is the one in force: now, or a second after a change
- * of this second or one that another device's clock put later.
+ * of this second or one that another device's clock put later. Data count from then on: a device whose clock is wrong goes
+ * by the server's.
  */
 export async function timeAfterNewestChange(
   db: QueuedWriter,
@@ -21,5 +23,5 @@ export async function timeAfterNewestChange(
   );
   const second = (ms: number) => Math.floor(ms / 1000) * 1000;
   const afterNewest = newest?.changedOn ? second(parseUtcMs(newest.changedOn)) + 1000 : 0;
-  return toSqlUtcDateTime(new Date(Math.max(second(Date.now()), afterNewest)));
+  return toSqlUtcDateTime(new Date(Math.max(second(queryCallbacks.serverNow() ?? Date.now()), afterNewest)));
 }

@@ -13,6 +13,7 @@ import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { onSyncLanded } from '../../sync/onSyncLanded';
+import { correctFutureChanges } from './correctFutureChanges';
 import { readLifecycleActivities } from './lifecycleActivities';
 
 interface StoredPhase {
@@ -27,12 +28,14 @@ const log = logger.child('restoreNewestPhase');
 /** The server may refuse the row; asking again after each sync would never end. */
 const triedActivityIds = new Set<string>();
 
-/** Gives the function that ends it. */
+/** After each sync. Gives the function that ends it. */
 export function startRestoringPhases(): () => void {
   return onSyncLanded(() => {
-    restoreNewestPhases().catch((error: unknown) =>
-      log.warn('the phase of a target could not be restored', errorMessage(error)),
-    );
+    correctFutureChanges()
+      .then(restoreNewestPhases)
+      .catch((error: unknown) =>
+        log.warn('the phase of a target could not be restored', errorMessage(error)),
+      );
   });
 }
 
