@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../tests/support/alerts';
@@ -47,6 +47,8 @@ const tab = (session: Session, props: Partial<SessionNoteTabProps> = {}) => (
     <SessionNoteTab encounterAssignmentId={session.id} session={session} {...props} />
   </SafeAreaProvider>
 );
+
+type Tab = ReturnType<typeof within>;
 
 const press = (label: string) => fireEvent.click(screen.getByLabelText(label));
 const type = (label: string, text: string) =>
@@ -175,6 +177,32 @@ it('edits a long note, of whose outline only the titles could be stored, part by
   await screen.findByLabelText('Plan narrative text');
   const texts = titles.map((title) => screen.getByLabelText<HTMLTextAreaElement>(`${title} narrative text`));
   expect(texts.map(({ value }) => value)).toEqual(['Ada', 'Went well.', 'Shapes']);
+});
+
+it('is the same note in every tab that shows its session', async () => {
+  const session = await unwrittenSession('session-supervision');
+  const onNarrativeSaved = vi.fn();
+  const [first, second] = [
+    render(tab(session, { onNarrativeSaved })),
+    render(tab(session, { onNarrativeSaved })),
+  ].map(({ container }) => within(container)) as [Tab, Tab];
+  const typeIn = async (shown: Tab, text: string) => {
+    const box = await shown.findByLabelText('Barriers to treatment details');
+    fireEvent.change(box, { target: { value: (box as HTMLTextAreaElement).value + text } });
+  };
+  fireEvent.click(await first.findByLabelText('Yes, barriers identified'));
+  await typeIn(first, 'First words.');
+  await typeIn(second, ' And much more.');
+  await typeIn(first, ' Bye.');
+  await second.findByDisplayValue('First words. And much more. Bye.');
+
+  fireEvent.click(second.getByLabelText('Review Session Note'));
+  await screen.findByTestId('narrative-modal-sheet');
+  press('Save Session Note');
+  await first.findByText(/First words. And much more. Bye./);
+  await second.findByText(/First words. And much more. Bye./);
+  await waitFor(() => expect(screen.queryByTestId('narrative-modal-sheet')).toBeNull());
+  expect(onNarrativeSaved).toHaveBeenCalledTimes(1);
 });
 
 it('turns to another session without taking anything along', async () => {

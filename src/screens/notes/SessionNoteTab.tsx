@@ -1,6 +1,6 @@
 // The session note tab of the session details screen: shows the note of one session, and lets it be written, reviewed and
-// saved. Every session has a note model of its own, which keeps what was written when the tab turns to another session.
-import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+// saved. Every session has a note model of its own, which all tabs that show the session share.
+import { type RefObject, useEffect, useId, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Spinner } from '../../components/display/Spinner';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
@@ -28,8 +28,9 @@ export function SessionNoteTab(props: SessionNoteTabProps) {
 
 function SessionNote({ shownId, ...props }: SessionNoteTabProps & { readonly shownId: RefObject<string> }) {
   useFeatureFlagRevision();
-  const note = useNoteModel(props, shownId);
-  const shown = useShownNoteValue(note, props.session);
+  const tabId = useId();
+  const note = useNoteModel(props, { tabId, shownId });
+  const shown = useShownNoteValue(note, props.session, tabId);
   const { isLoading, mode } = shown.state;
   const review = useEventCallback(() => void openReview(shown));
   const edit = useEventCallback(() => void openEdit(shown));

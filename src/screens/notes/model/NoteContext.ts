@@ -8,6 +8,8 @@ import type { SessionNoteModel } from './SessionNoteModel';
 import type { CollectedData } from './sessionDataItems';
 
 export interface ShownNote {
+  /** Names the tab among all that show the note. */
+  readonly tabId: string;
   readonly note: SessionNoteModel;
   readonly state: NoteState;
   /** Of the configured template, as the form has them; none without one. */

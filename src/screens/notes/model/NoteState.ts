@@ -15,7 +15,7 @@ import type {
 import type { NoteTemplateType } from '../../../services/notes/template/noteTemplateType';
 import type { NoteViewMode } from '../../../services/notes/template/SessionNoteTemplateService';
 import type { InlineEntry } from '../checklist/checklistEdits';
-import type { NarrativeSheet } from '../review/NarrativeSheet';
+import type { OpenSheet } from '../review/NarrativeSheet';
 
 /** All of it is kept in the draft. */
 export interface NoteAnswers {
@@ -57,7 +57,7 @@ export interface NoteState extends NoteAnswers, NoteView {
   /** The saved narrative that the clinician has changed or agreed to replace; empty before the first one. */
   readonly seenNarrative: string;
   /** Open while not null. */
-  readonly sheet: NarrativeSheet | null;
+  readonly sheet: OpenSheet | null;
 }
 
 export const NO_ANSWERS: NoteAnswers = {

@@ -307,7 +307,7 @@ describe('a narrative that was saved on another device', () => {
   });
 
   it('is shown once the sheet over the older one is closed', async () => {
-    const sheet = { boxes: [], purpose: 'edit', typedDraft: [] } as const;
+    const sheet = { tabId: '', boxes: [], purpose: 'edit', typedDraft: [] } as const;
     const note = await openAnd(({ show }) => show({ sheet, responses: { goal: 'older' } }), true);
     expect(note.state.narrativeText).not.toBe('From elsewhere.');
     note.show({ sheet: null });

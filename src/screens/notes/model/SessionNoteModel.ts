@@ -1,5 +1,4 @@
-// The note of one session while its tab is shown: loads it, takes the clinician's changes and keeps them in the draft. A
-// tab that turns to another session leaves this model and makes another one.
+// The note of one session while any tab shows it: loads it, takes the clinician's changes and keeps them in the draft.
 import { createStore } from 'zustand/vanilla';
 import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
 import { loadConfiguredNoteTemplate } from '../../../services/notes/template/sessionNoteSectionConfigService';
@@ -35,6 +34,8 @@ export class SessionNoteModel {
   private isOutdated = false;
   /** The form holds what was written in it earlier. */
   private hasDraft = false;
+  /** The last load could not read all that the note is made of. */
+  hasFailed = false;
 
   constructor(
     readonly sessionId: string,
@@ -101,7 +102,8 @@ export class SessionNoteModel {
     log.note('note load: ended', { outcome, draft: read.outcome, ms: Date.now() - startedAt });
     if (outcome === 'cancelled') return;
 
-    if (outcome === 'failed') this.goOnWithout(read.draft);
+    this.hasFailed = outcome === 'failed';
+    if (this.hasFailed) this.goOnWithout(read.draft);
     this.store.setState({ isLoading: false });
     if (outcome !== 'form') return;
     this.drafts.arm();
@@ -145,7 +147,7 @@ export class SessionNoteModel {
   }
 
   /** With everything written so far. */
-  private async reload(): Promise<void> {
+  async reload(): Promise<void> {
     const { loads } = this;
     this.commitInlineEntry();
     await this.drafts.flush();
@@ -191,6 +193,11 @@ export class SessionNoteModel {
     if (loads !== this.loads || inputs !== this.inputs) return;
     if (hasNoForm({ mode })) this.show({ mode });
     else if (this.state.mode === 'empty') await this.load();
+  }
+
+  /** The tab that has opened the sheet is gone; what was typed in it is kept for the next one. */
+  closeSheetOf(tabId: string): void {
+    if (this.state.sheet?.tabId === tabId) this.show({ sheet: null });
   }
 
   /** To be called when the sheet has closed: what happened meanwhile is shown, unless it would cost what was written here. */

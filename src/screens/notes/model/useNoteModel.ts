@@ -1,14 +1,21 @@
-// The note model of one session, told of everything that happens around it while the tab shows it.
+// The note model of one session, told of everything that happens around it by the tab that people see.
 import { type RefObject, useEffect, useMemo, useState } from 'react';
 import { AppState } from 'react-native';
 import { useStore } from 'zustand';
+import { useInFront } from '../../../components/hooks/useInFront';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import type { SessionNoteTabProps } from '../SessionNoteTabProps';
-import { SessionNoteModel } from './SessionNoteModel';
+import { findNote, joinNote, leaveNote } from './openNotes';
+import type { SessionNoteModel } from './SessionNoteModel';
 
-/** `shownId`: the session that the tab shows, also after this one was left. */
-export function useNoteModel(props: SessionNoteTabProps, shownId: RefObject<string>): SessionNoteModel {
+export interface NoteTab {
+  readonly tabId: string;
+  /** The session that the tab shows, also after this one was left. */
+  readonly shownId: RefObject<string>;
+}
+
+export function useNoteModel(props: SessionNoteTabProps, { tabId, shownId }: NoteTab): SessionNoteModel {
   const {
     encounterAssignmentId: sessionId,
     session,
@@ -20,23 +27,31 @@ export function useNoteModel(props: SessionNoteTabProps, shownId: RefObject<stri
     () => ({ session, hasCollectedObservations, isOwner, hasTemplates }),
     [session, hasCollectedObservations, isOwner, hasTemplates],
   );
-  const [note] = useState(() => new SessionNoteModel(sessionId, inputs));
+  const [note] = useState(() => findNote(sessionId, inputs));
+  const isInFront = useInFront();
   const isSheetOpen = useStore(note.store, ({ sheet }) => sheet !== null);
   const lastSync = useSyncStore(({ lastSyncTimestamp }) => lastSyncTimestamp);
 
   useEffect(() => {
-    void note.load();
-    return () => note.leave(shownId.current !== note.sessionId);
-  }, [note, shownId]);
-
-  useEffect(() => void note.changeInputs(inputs), [note, inputs]);
+    joinNote(note);
+    return () => {
+      note.closeSheetOf(tabId);
+      leaveNote(note, shownId.current !== note.sessionId);
+    };
+  }, [note, tabId, shownId]);
 
   useEffect(() => {
-    if (!isSheetOpen) void note.catchUp();
-  }, [note, isSheetOpen]);
+    if (isInFront) void note.changeInputs(inputs);
+  }, [note, isInFront, inputs]);
+
+  useEffect(() => {
+    if (isInFront && !isSheetOpen) void note.catchUp();
+  }, [note, isInFront, isSheetOpen]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a sync may have brought the template, a sheet delayed the look
-  useEffect(() => void note.lookForTemplate(), [note, lastSync, isSheetOpen]);
+  useEffect(() => {
+    if (isInFront) void note.lookForTemplate();
+  }, [note, isInFront, lastSync, isSheetOpen]);
 
   useEffect(() => {
     const subscription = AppState.addEventListener('change', (next) => {

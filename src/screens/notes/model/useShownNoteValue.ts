@@ -16,6 +16,7 @@ import { type CollectedData, sessionDataItems } from './sessionDataItems';
 export function useShownNoteValue(
   note: SessionNoteModel,
   session: SessionNoteTabProps['session'],
+  tabId: string,
 ): ShownNote {
   const state = useStore(note.store);
   const { template, templateType, responses } = state;
@@ -36,7 +37,7 @@ export function useShownNoteValue(
     () => ({ insights: collected.insights, loading, inProgress }),
     [collected.insights, loading, inProgress],
   );
-  return { note, state, sections, items, collected, insights };
+  return { tabId, note, state, sections, items, collected, insights };
 }
 
 export function showsInsights(state: NoteState): boolean {

@@ -21,8 +21,9 @@ const EMPTY_HINT = 'Please enter a narrative before saving.';
 const EMPTY_HINT_ID = 'narrative-save-disabled-reason';
 
 export function NarrativeModal({ onSaved }: { readonly onSaved: () => void }) {
-  const { sheet } = useShownNote().state;
-  return sheet ? <OpenNarrative sheet={sheet} onSaved={onSaved} /> : null;
+  const { tabId, state } = useShownNote();
+  const { sheet } = state;
+  return sheet?.tabId === tabId ? <OpenNarrative sheet={sheet} onSaved={onSaved} /> : null;
 }
 
 interface OpenNarrativeProps {

@@ -48,3 +48,8 @@ export interface NarrativeSheet extends PreparedNarrative {
   /** What was typed in the sheet earlier and never saved. */
   readonly typedDraft: readonly ReviewDraftEntry[];
 }
+
+export interface OpenSheet extends NarrativeSheet {
+  /** Of the tab that has opened it; the others that show the note leave it there. */
+  readonly tabId: string;
+}

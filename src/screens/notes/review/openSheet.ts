@@ -21,7 +21,7 @@ import { prepareEdit } from './prepareEdit';
 import { prepareReview } from './prepareReview';
 
 export async function openReview(shown: ShownNote): Promise<void> {
-  const { note, sections, collected } = shown;
+  const { tabId, note, sections, collected } = shown;
   note.commitInlineEntry();
   const missing = missingForReview(shown);
   if (missing.length > 0) {
@@ -35,11 +35,11 @@ export async function openReview(shown: ShownNote): Promise<void> {
   log.note('review: opened', { typedBoxes: typed.length });
   // A plain note is written in the form: older words of a review don't count once it says something else.
   const typedDraft = isPlainNote(state) ? typedOverThese(prepared, typed) : typed;
-  note.show({ seenNarrative: '', sheet: { ...prepared, purpose: 'review', typedDraft } });
+  note.show({ seenNarrative: '', sheet: { ...prepared, tabId, purpose: 'review', typedDraft } });
 }
 
 export async function openEdit(shown: ShownNote): Promise<void> {
-  const { note, sections, collected } = shown;
+  const { tabId, note, sections, collected } = shown;
   const { comments, typed } = await readBesideNote(note);
   const { session, state } = note;
   if (state.sheet) return;
@@ -55,7 +55,7 @@ export async function openEdit(shown: ShownNote): Promise<void> {
   const prepared = prepareEdit(saved, hasSections);
   // The narrative may have been saved on another device since.
   const typedDraft = typedOverThese(prepared, typed);
-  note.show({ seenNarrative: saved.text, sheet: { ...prepared, purpose: 'edit', typedDraft } });
+  note.show({ seenNarrative: saved.text, sheet: { ...prepared, tabId, purpose: 'edit', typedDraft } });
 }
 
 function missingForReview({ note: { state }, sections }: ShownNote): string[] {
