@@ -8,6 +8,8 @@ import { assignmentsUseBrevanPush, brevanPushOrgIdIfEnabled } from '../platform/
 import { NEW_PROMPT_COLUMN, namesNewPrompt } from './activePrompt';
 import { dirtyColumnsOf, unsentColumnsOf } from './rowChanges';
 
+const START_COLUMN = 'kvt_location_id';
+
 export async function heldBackColumns(change: PendingChange, row: SqlRow): Promise<string[]> {
   const held = heldBackTravel(change, row);
   return (await namesNewPrompt(change.tableName, row)) ? [...held, NEW_PROMPT_COLUMN] : held;
@@ -19,8 +21,16 @@ export function heldBackTravel(change: PendingChange, row: SqlRow): string[] {
   const travel = Object.keys(row).filter((column) => isAssignmentTravelColumn(table, column));
   if (travel.length === 0 || assignmentsUseBrevanPush()) return [];
   const changed = unsentColumnsOf(change, row);
-  return travel.filter((column) => changed?.has(column.toLowerCase()) ?? row[column] !== null);
+  const held = travel.filter((column) => changed?.has(column.toLowerCase()) ?? row[column] !== null);
+  return isWorthWaiting(held) ? held : [];
 }
+
+/**
+ * Where the platform takes no changes at all, a drive can't be edited: then only its start follows the place of the session,
+ * which the server learns from elsewhere.
+ */
+const isWorthWaiting = (travel: readonly string[]): boolean =>
+  brevanPushOrgIdIfEnabled() !== null || travel.some((column) => column.toLowerCase() !== START_COLUMN);
 
 /** Once it is submitted the server takes nothing more of it. Where the platform is off, no waiting helps. */
 export async function hasWaitingDrive(sessionId: string): Promise<boolean> {
@@ -38,7 +48,7 @@ export function isHeldBack({ tableName: table, operation, dirtyFields }: Pending
   if (operation !== 'update') return false;
   const dirty = [...(dirtyColumnsOf(dirtyFields) ?? [])];
   const isTravel = dirty.length > 0 && dirty.every((column) => isAssignmentTravelColumn(table, column));
-  return isTravel && !assignmentsUseBrevanPush();
+  return isTravel && !assignmentsUseBrevanPush() && isWorthWaiting(dirty);
 }
 
 /** As the request carries it, and as the server then holds a row that is new there. */

@@ -52,3 +52,11 @@ describe.each(['the sessions are to be pulled whole', 'the platform takes no cha
     });
   },
 );
+
+it('where the platform takes no changes, the start of a drive holds nothing up', async () => {
+  await holdBack('the platform takes no changes');
+  const place = { kvt_location_id: window.id('clinic') };
+  await window.databaseService.updateRecord(SESSIONS, window.id('session-today-1500'), place);
+  await window.push();
+  expect(await window.queued()).toEqual([]);
+});
