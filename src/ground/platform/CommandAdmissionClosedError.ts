@@ -1,4 +1,4 @@
-// The expected outcome of a write that arrives while the open account is closing or frozen.
+// The expected outcome of a write that arrives while the open account is closing or frozen, or in a support session.
 
 export const ACCOUNT_CLOSING_MESSAGE = 'The account is closing; this change was not saved.';
 
@@ -9,3 +9,7 @@ export class CommandAdmissionClosedError extends Error {
     super(message);
   }
 }
+
+/** What the user should read of it; undefined for any other failure. */
+export const refusedWriteMessage = (error: unknown): string | undefined =>
+  error instanceof CommandAdmissionClosedError ? error.message : undefined;

@@ -6,6 +6,7 @@ import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { logger } from '../../../ground/logger/logger';
+import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
 import {
   type RemoteSessionChange,
   SessionRefreshService,
@@ -172,6 +173,8 @@ function reportFailure(error: unknown): void {
   } else log.warn('Sign & Submit failed:', error);
   Alert.alert(
     'Issue Submitting Session',
-    refusal || 'There was an issue submitting your session. Please reach out to support.',
+    refusal ||
+      refusedWriteMessage(error) ||
+      'There was an issue submitting your session. Please reach out to support.',
   );
 }

@@ -1,6 +1,7 @@
 // Records what the clinician says of behaviours without data: that they did not occur, or what happened.
 
-import { isCommandAdmissionClosed } from '../../../ground/platform/commandGate';
+import { CommandAdmissionClosedError } from '../../../ground/platform/CommandAdmissionClosedError';
+import { commandAdmissionClosedReason, isCommandAdmissionClosed } from '../../../ground/platform/commandGate';
 import { isDurationDetail } from '../../../services/observations/scores';
 import { loadRecordedTarget } from '../../../services/observations/summaries/loadRecordedTarget';
 import { isTarget, type TargetListItem } from '../../../services/observations/TargetListItem';
@@ -110,4 +111,4 @@ async function isStored(sessionId: string, row: ZeroBehaviorRow, target: TargetL
   return summary.totalTrials >= entriesOf(row);
 }
 
-const accountIsClosing = () => new Error('The account is closing; nothing was saved.');
+const accountIsClosing = () => new CommandAdmissionClosedError(commandAdmissionClosedReason() ?? undefined);

@@ -6,6 +6,7 @@ import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { useLocationRetryToast } from '../../../components/hooks/useLocationRetryToast';
 import { logger } from '../../../ground/logger/logger';
+import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -99,7 +100,8 @@ export function useZeroBehaviors(
       log.warn('Confirm zero behaviors / end session failed', error);
       Alert.alert(
         'Issue Saving Session',
-        'There was an issue submitting your session. Please reach out to support.',
+        refusedWriteMessage(error) ??
+          'There was an issue submitting your session. Please reach out to support.',
       );
     } finally {
       setIsSaving(false);

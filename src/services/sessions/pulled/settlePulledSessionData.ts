@@ -14,6 +14,7 @@ import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { idsEqual } from '../../../shared/targets/measures';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
+import { mayWrite } from '../../accounts/records/whoIsHere';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { replaceSplitEntries } from '../../observations/persistence/replaceSplitEntries';
 import {
@@ -44,7 +45,7 @@ registerSyncCallbacks({
 
   async settlePulledSessionData() {
     const userId = signedInUserId();
-    if (!userId) return;
+    if (!userId || !mayWrite()) return;
     const assertSameConnection = guardCurrentConnectionGeneration();
     try {
       const { observationIds, deletedRows, notes } = await readPulledData();
