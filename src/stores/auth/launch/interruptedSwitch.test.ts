@@ -48,3 +48,19 @@ it("never files one account's key under another that has none yet", async () => 
   expect(await storedKey()).toBe(await storedKey(first));
   expect(await storedKey(second)).toBeNull();
 });
+
+it.each([
+  ['cut off', (stored: string) => stored.slice(0, 40)],
+  ['without the address of a server', (stored: string) => stored.replaceAll('https://', '/')],
+])('opens the account although its environment was stored %s', async (_how, damage) => {
+  const { getAccountKey } = await import('../../../ground/environment/environments');
+  const account = getAccountKey();
+  const stored = (await window.preferencesStorage.earlyGetString('discovered_env')) ?? '';
+  await window.preferencesStorage.setStringAsync('discovered_env', damage(stored));
+  await reopen();
+  await state().initialize();
+  await state().unlockWithPin(PIN);
+  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: false, error: null });
+  const { getAccountKey: openKey, getConfig } = await import('../../../ground/environment/environments');
+  expect([openKey(), getConfig().apiBaseUrl]).toEqual([account, expect.stringContaining('/record/north')]);
+});

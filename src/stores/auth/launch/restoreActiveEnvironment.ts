@@ -69,8 +69,7 @@ export async function restoreActiveEnvironment(): Promise<boolean> {
 
 async function activate(active: ActiveEnvironment): Promise<void> {
   const { environment, activeAccountKey } = active;
-  const env = await findEnvironment(active);
-  if (env) registerDiscoveredEnvironment(env);
+  const env = await registerEnvironment(active);
   if (!environment) return;
   if (activeAccountKey) {
     setActiveAccount(environment, activeAccountKey);
@@ -86,17 +85,21 @@ async function activate(active: ActiveEnvironment): Promise<void> {
   }
 }
 
-/** The stored one may still be another account's: the app stopped before it was stored. */
-async function findEnvironment({
+/**
+ * Makes the account's environment known, and gives it. The stored one may be damaged, or still another account's, when the
+ * app stopped before it was stored: then the account's row tells.
+ */
+async function registerEnvironment({
   environment,
   activeAccountKey,
   discoveredEnv,
 }: ActiveEnvironment): Promise<DiscoveredEnv | null> {
-  const stored = parseEnvironment(discoveredEnv);
+  const stored = registerStored(discoveredEnv);
   if (!activeAccountKey || (stored && environmentKeyFor(stored) === environment)) return stored;
   const row = (await loadStoredAccounts()).find((entry) => accountKeyOfEntry(entry) === activeAccountKey);
   if (!row) return stored;
   const own = plainEnvironment(row.env);
+  registerDiscoveredEnvironment(own);
   await preferencesStorage.setObjectAsync(DISCOVERED_ENV, own);
   return own;
 }
@@ -108,12 +111,14 @@ async function followAccountKey(accountKey: AccountKey): Promise<void> {
   if (!(await databaseKeyService.isSplit())) await databaseKeyService.activateAccountKey(accountKey);
 }
 
-function parseEnvironment(text: string | null): DiscoveredEnv | null {
+function registerStored(text: string | null): DiscoveredEnv | null {
   if (!text) return null;
   try {
-    return JSON.parse(text) as DiscoveredEnv | null;
+    const environment = JSON.parse(text) as DiscoveredEnv | null;
+    if (environment) registerDiscoveredEnvironment(environment);
+    return environment;
   } catch (error) {
-    log.warn('initialize: the stored environment could not be read', error);
+    log.warn('failed to parse discovered environment:', error);
     return null;
   }
 }
