@@ -10,6 +10,7 @@ import { databaseService } from '../../database/databaseService';
 import { PUSH_TABLE_PRIORITY } from '../../database/tables/syncedTables';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { combineGuids, generateId } from '../../ground/ids/ids';
+import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
 import {
   createGoalIfNotExists,
   deleteCarePlanItem,
@@ -19,6 +20,12 @@ import {
   renameCarePlanItem,
 } from '../carePlan/carePlanGoals';
 import { registerPhaseRuleCopy } from './phaseRuleCopies';
+import {
+  addPromptLevels,
+  listPromptLevelsForTarget,
+  loadPromptingWorkflow,
+  savePromptingWorkflow,
+} from './promptingWorkflow';
 import { loadLibraryTargetConfig, loadTargetConfig } from './targetConfig';
 import {
   copySystemTargetDefinition,
@@ -28,6 +35,7 @@ import {
   listPatientTargetsForDefinition,
   listUserCopiesOfSystemDefinitions,
 } from './targetDefinitions';
+import { findPromptLevelInForce, setActivePromptLevel } from './targetPrompts';
 import { cloneTarget, deleteTarget, deleteUntaughtTarget, insertTargetFromLibraryItem } from './targets';
 
 const clinical = setUpClinicalDb();
@@ -309,6 +317,25 @@ it('clones a target with its steps, people and prompts, but without its phase', 
   );
   expect(level?.response).toBe(level?.id);
   expect(level?.id).not.toBe('hint');
+});
+
+it('clones a target whose prompts fade from session to session with the level from which they began', async () => {
+  const source = clinical.id('mia-trials');
+  await addPromptLevels(
+    source,
+    ['Full', 'Partial'].map((name) => ({ name, description: null, scoreAsCorrect: true })),
+  );
+  const own = (await listPromptLevelsForTarget(source)).filter(({ isShared }) => !isShared);
+  const workflow = { ...(await loadPromptingWorkflow(source)), fadingId: PROMPT_FADING_ACROSS_SESSIONS_ID };
+  await savePromptingWorkflow(source, { changes: workflow });
+  await clinical.rows('DELETE FROM kvt_promptlifecycleactivity WHERE kvt_target_id = ?', source);
+  for (const { id } of own) await setActivePromptLevel(source, id, true);
+
+  const clone = { sourceTargetId: source, newGoalId: generateId(), careplanGoalId: generateId(), nowIso };
+  await cloneTarget({ ...clone, name: 'Names shapes' });
+  const copies = await listPromptLevelsForTarget(clone.newGoalId);
+  const full = copies.find(({ name, isShared }) => name === 'Full' && !isShared);
+  expect(await findPromptLevelInForce(clone.newGoalId)).toMatchObject({ levelId: full?.id });
 });
 
 it('removes a target with everything recorded on it, and nothing of other targets', async () => {

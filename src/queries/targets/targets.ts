@@ -3,7 +3,9 @@
 import { DELETED_PROMPT_LEVEL_SEQUENCE, PROMPT_LEVEL_RESPONSE_TYPE_ID } from '../../config/clinicalIds';
 import type { SqlRow } from '../../database/base/types';
 import { generateId } from '../../ground/ids/ids';
-import { isoToSqlDateTime } from '../../shared/time/dates';
+import { idsEqual } from '../../shared/targets/measures';
+import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
+import { isoToSqlDateTime, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isPlanIntentSql } from '../clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../learners/careTeams';
 import { deleteObservationData } from '../observations/deleteObservationData';
@@ -21,6 +23,7 @@ import { copyPhaseRules } from './phaseRuleCopies';
 import { promptLevelId } from './promptingWorkflow';
 import { copiedFields } from './targetDefinitions';
 import { hasTargetActiveData } from './targetHistory';
+import { writeActivePromptLevel } from './targetPrompts';
 import { listTargetProviderIds } from './targetProviders';
 
 export interface TargetFromLibrary {
@@ -133,7 +136,16 @@ export async function cloneTarget(clone: TargetClone): Promise<void> {
       changedById,
       now,
     });
-    await copyPromptLevels(tx, sourceTargetId, newGoalId, now);
+    const levelIds = await copyPromptLevels(tx, sourceTargetId, newGoalId, now);
+    const isFading = details.some(({ kvtemr_detailcode_id: id }) =>
+      idsEqual(id as string | null, PROMPT_FADING_ACROSS_SESSIONS_ID),
+    );
+    // Prompts fade from a level that is in force: as for a target that wasn't taught yet, the first one of the source.
+    const firstLevelId = isFading ? await findFirstPromptLevel(tx, sourceTargetId) : null;
+    if (firstLevelId) {
+      const levelId = levelIds.get(firstLevelId.toLowerCase()) ?? firstLevelId;
+      await writeActivePromptLevel(tx, newGoalId, levelId, changedById);
+    }
     await copyPhaseRules(
       { kind: 'target', targetId: sourceTargetId },
       { kind: 'target', targetId: newGoalId },
@@ -215,26 +227,42 @@ async function resolveCarePlanId(
   return plan?.id;
 }
 
+/** The level with which the target's prompting began, of those that it still has. */
+async function findFirstPromptLevel(tx: QueuedWriter, targetId: string): Promise<string | null> {
+  const [change] = await tx.executeSql<{ levelId: string }>(
+    `SELECT level.id AS levelId FROM kvt_promptlifecycleactivity change
+     JOIN kvt_promptlevel level ON lower(level.id) = lower(change.kvt_promptlevel_id)
+     WHERE change.kvt_target_id = ? AND COALESCE(level.kvt_sequence, 0) <> ?
+     ORDER BY ${sqlUtcDateTimeExpr('change.kvt_changedon')}, change.id LIMIT 1`,
+    [targetId, DELETED_PROMPT_LEVEL_SEQUENCE],
+  );
+  return change?.levelId ?? null;
+}
+
+/** Gives the id of the copy by that of the level, in lower case. */
 async function copyPromptLevels(
   tx: QueuedWriter,
   sourceId: string,
   targetId: string,
   now: string,
-): Promise<void> {
+): Promise<Map<string, string>> {
   const levels = await tx.executeSql<SqlRow>(
     'SELECT * FROM kvt_promptlevel WHERE kvt_target_id = ? AND COALESCE(kvt_sequence, 0) <> ? ORDER BY kvt_sequence, id',
     [sourceId, DELETED_PROMPT_LEVEL_SEQUENCE],
   );
   const ids = new Set<string>();
+  const copies = new Map<string, string>();
   for (const level of levels) {
     // Trials name the level's response, which has the level's own id.
     const name = String(level.kvt_name ?? '').trim();
     const derivedId = name ? promptLevelId(targetId, name) : generateId();
     const id = ids.has(derivedId) ? generateId() : derivedId;
     ids.add(id);
+    copies.set(String(level.id).toLowerCase(), id);
     const response = { kvt_name: level.kvt_name, kvt_responsetype_id: PROMPT_LEVEL_RESPONSE_TYPE_ID };
     await insertRow(tx, 'kvt_observationresponse', id, response, now);
     const fields = { ...copiedFields(level), kvt_target_id: targetId, kvt_response_id: id };
     await insertRow(tx, 'kvt_promptlevel', id, fields, now);
   }
+  return copies;
 }
