@@ -107,7 +107,7 @@ export async function listLibraryTargetDefinitions(
 }
 
 /**
- * The learner's targets made from a definition of the goal, or from the definition itself. Those of another episode of care
+ * The learner's targets made from a definition of the goal, or from the goal itself, which is no definition. Those of another episode of care
  * than the given one don't count: the care plan doesn't show them, and they may be taught anew.
  */
 export function listPatientTargetsForDefinition(
@@ -117,7 +117,7 @@ export function listPatientTargetsForDefinition(
   episodeOfCareId?: string | null,
 ): Promise<PatientTarget[]> {
   return databaseService.executeSql<PatientTarget>(
-    `SELECT DISTINCT g.id AS goalId, NULLIF(g.kvt_Instantiatescanonical_id, '') AS planDefGoalId,
+    `SELECT DISTINCT g.id AS goalId, definition.id AS planDefGoalId,
        COALESCE(g.msemr_name, '') AS description
      FROM msemr_careplan cp
      JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id

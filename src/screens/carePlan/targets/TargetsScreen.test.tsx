@@ -87,6 +87,26 @@ it('offers a target of an earlier episode of care for the new one', async () => 
   expect(goals[1]).not.toBe(goals[0]);
 });
 
+it('lets a target be renamed that was made from the goal itself', async () => {
+  const goalId = clinical.id('goal-naming');
+  await clinical.rows(
+    'UPDATE msemr_goal SET kvt_Instantiatescanonical_id = ? WHERE id = ?',
+    goalId,
+    clinical.id('mia-trials'),
+  );
+  open();
+  await press('Edit custom targets');
+  const name = await screen.findByDisplayValue('Names colors');
+  fireEvent.change(name, { target: { value: 'Names hues' } });
+  await press('Save edits');
+  await screen.findByRole('button', { name: /^Names hues/ });
+  const [target] = await clinical.rows(
+    'SELECT msemr_name AS name FROM msemr_goal WHERE id = ?',
+    clinical.id('mia-trials'),
+  );
+  expect(target).toEqual({ name: 'Names hues' });
+});
+
 it('creates a target of the own library under a new name only, and chooses it', async () => {
   open({ comingFrom: 'GoalDetails' });
   const addButton = () => screen.getByRole('button', { name: 'Add' });
