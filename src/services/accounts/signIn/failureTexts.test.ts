@@ -6,7 +6,7 @@ import { NoVerifiedEmailError } from '../../auth/discovery/envDiscoveryService';
 import { Auth0ReauthRequiredError, SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { databaseKeyUnavailableError } from '../../auth/keys/openKeyFailure';
 import { classifyInitialSyncFailure } from './initialSyncFailures';
-import { isAuthFailure, signInFailureMessage } from './signInFailures';
+import { isAuthFailure, isUserCancelled, signInFailureMessage } from './signInFailures';
 import { offlineTeardownMessage } from './teardownDialogs';
 import { verifyEmailMessage, verifyEmailTargetOf } from './verifyEmail';
 
@@ -24,6 +24,14 @@ test.each([
   ['a text', 'Login failed. Please check your credentials.'],
 ])('words the failed sign-in %#', (error, message) => {
   expect(signInFailureMessage(error)).toBe(message);
+});
+
+test.each([
+  ['End-User aborted interaction', true],
+  ['The sign-in was cancelled.', true],
+  ['This person may not use the application.', false],
+])('takes the denial "%s" for a press of "Cancel": %s', (error_description, isCancelled) => {
+  expect(isUserCancelled({ error: 'access_denied', error_description })).toBe(isCancelled);
 });
 
 it('does not take an address for an expired session', () => {

@@ -14,6 +14,8 @@ interface HttpError extends Error {
 const AUTH_FAILURE_WORDS = /\b401\b|unauthori[sz]ed|invalid_grant|token expired|session expired/i;
 const CANCELLED_CODE = /user_cancell?ed/i;
 const CANCELLED_MESSAGE = /user cancell?ed/i;
+/** How providers describe a press of "Cancel" on their page; other denials are refusals. */
+const CANCELLED_DENIAL = /cancell?ed|aborted/i;
 const WORD_JOINER = '\u2060';
 
 export function isHttpError(error: unknown): error is HttpError {
@@ -39,12 +41,13 @@ export function isAuthFailure(error: unknown): boolean {
 
 /** Whether the person closed the identity provider's sign-in. */
 export function isUserCancelled(error: unknown): boolean {
-  const { code, message, error: reason } = (error ?? {}) as Record<string, unknown>;
+  const { code, message, error: reason, error_description } = (error ?? {}) as Record<string, unknown>;
   return (
     CANCELLED_CODE.test(String(code)) ||
     CANCELLED_MESSAGE.test(String(message)) ||
     code === 'a0.session.browser_terminated' ||
-    reason === 'cancelled'
+    reason === 'cancelled' ||
+    (reason === 'access_denied' && CANCELLED_DENIAL.test(String(error_description)))
   );
 }
 

@@ -201,6 +201,17 @@ describe('signing in', () => {
     );
   });
 
+  it('says that the clock is wrong when a new token has expired', async () => {
+    const { explainSignInFailure } = await import('./providerRequests');
+    const inItsWords = new Error(
+      'Expiration Time (exp) claim error in the ID token; current time (Sun Dec 27 2026) is after expiration time (Sun Dec 27 2026)',
+    );
+    expect(explainSignInFailure(inItsWords)).toMatchObject({
+      message: 'The clock of this device is wrong. Set it, then sign in again.',
+      cause: inItsWords,
+    });
+  });
+
   it('leaves a plain browser’s page and ends when it comes back', async () => {
     const scope = globalThis as { __electronSecure?: unknown };
     const keystore = scope.__electronSecure;

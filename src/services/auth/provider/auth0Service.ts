@@ -24,7 +24,7 @@ import { explainReauth } from './explainReauth';
 import { createClient, ProviderClients } from './ProviderClients';
 import {
   authorizationParams,
-  explainBlockedPopup,
+  explainSignInFailure,
   logOutLocally,
   obtainToken,
   type ProviderSignInOptions,
@@ -89,7 +89,7 @@ class Auth0Service {
       noteProven(credentials.email);
       return credentials;
     } catch (error) {
-      const failure = explainBlockedPopup(error);
+      const failure = explainSignInFailure(error);
       probe.end('login FAILED', failure);
       throw failure;
     }
@@ -231,7 +231,7 @@ class Auth0Service {
       noteProven(credentials.email);
       return credentials;
     } catch (error) {
-      throw explainBlockedPopup(error);
+      throw explainSignInFailure(error);
     }
   }
 }

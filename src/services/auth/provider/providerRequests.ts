@@ -8,8 +8,14 @@ import { type ClearSnapshot, guardedOperation } from './clearFence';
 
 const POPUP_TIMEOUT_SECONDS = 300;
 
-const POPUP_BLOCKED_MESSAGE =
-  'Sign-in window could not open. Please restart the app and try again — if it keeps happening, contact support.';
+const EXPLAINED_FAILURES: readonly [words: RegExp, explanation: string][] = [
+  [
+    /unable to open a popup/i,
+    'Sign-in window could not open. Please restart the app and try again — if it keeps happening, contact support.',
+  ],
+  // A token that was issued just now is out of date, or not valid yet.
+  [/\((exp|nbf)\) claim/i, 'The clock of this device is wrong. Set it, then sign in again.'],
+];
 
 export interface ProviderSignInOptions {
   loginHint?: string;
@@ -65,7 +71,9 @@ export async function logOutLocally(client: Auth0Client): Promise<void> {
   await client.logout({ openUrl: false });
 }
 
-export function explainBlockedPopup(error: unknown): unknown {
-  const isBlocked = errorMessage(error, '').toLowerCase().includes('unable to open a popup');
-  return isBlocked ? new Error(POPUP_BLOCKED_MESSAGE, { cause: error }) : error;
+/** In words for the user, where the provider's client has its own. */
+export function explainSignInFailure(error: unknown): unknown {
+  const message = errorMessage(error, '');
+  const explanation = EXPLAINED_FAILURES.find(([words]) => words.test(message))?.[1];
+  return explanation ? new Error(explanation, { cause: error }) : error;
 }
