@@ -40,6 +40,20 @@ it.each<[string, string, Row, Row]>([
     { kvt_periodstart: '2030-01-01 10:00:00' },
     { kvt_periodstart: '2030-01-01T10:00:00.000Z' },
   ],
+  [
+    'a text that looks like a time or like a code',
+    'msemr_goal',
+    {
+      msemr_name: '2030-01-01 10:00:00',
+      kvt_instructions: '862590000.0',
+      kvtemr_descriptiontype: '862590000.0',
+    },
+    {
+      msemr_name: '2030-01-01 10:00:00',
+      kvt_instructions: '862590000.0',
+      kvtemr_descriptiontype: '862590000',
+    },
+  ],
   ['no travel columns', SESSION, { kvt_location_id: 'a', kvt_mileage: 3 }, {}],
   [
     'nothing that the server keeps itself',

@@ -3,6 +3,8 @@
 
 import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
 import type { OptionSetCodes } from '../../../../config/optionSets';
+import { FLOAT_CODE_COLUMNS } from '../../../../database/repairs/repairFloatOptionSetCodes';
+import { declaredTypeOf } from '../../../../database/tables/declaredTypes';
 import { optionCodeOf, optionSetMapFor } from '../../../../database/tables/optionSetMaps';
 import {
   BOOLEAN_COLUMNS,
@@ -109,8 +111,15 @@ function sentValue(row: PushedRow, column: string, stored: unknown): unknown {
   const truth = BOOLEAN_COLUMNS.has(column) ? parseLenientBoolean(value) : null;
   if (truth !== null) return truth;
   if (typeof value !== 'string') return value;
-  return FLOAT_CODE_PATTERN.test(value) ? value.slice(0, -2) : toIsoDate(value);
+  if (FLOAT_CODE_PATTERN.test(value) && holdsCodes(row.table, column)) return value.slice(0, -2);
+  return holdsTexts(row.table, column) ? value : toIsoDate(value);
 }
+
+/** What people write may look like a time or like a code. */
+const holdsTexts = (table: string, column: string): boolean => declaredTypeOf(table, column) === 'TEXT';
+
+const holdsCodes = (table: string, column: string): boolean =>
+  FLOAT_CODE_COLUMNS.some(([codeTable, codeColumn]) => codeTable === table && codeColumn === column);
 
 function versionFor({ method, table }: PushedRow, version: unknown): unknown {
   if (version === null || version === undefined || version === '') {
