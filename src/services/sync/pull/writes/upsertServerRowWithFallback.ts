@@ -17,6 +17,7 @@ import { errorText } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
 import { rethrowIfSyncEnded } from '../../status/cancellation';
 import { columnsKeptOverNull } from '../owed/columnsKeptOverNull';
+import { getColumnTypes } from './columnMaps';
 
 const log = logger.child('Sync');
 
@@ -28,7 +29,14 @@ export async function upsertServerRowWithFallback(
   guard: PendingGuard,
   runner: SqlRunner = databaseService,
 ): Promise<boolean> {
-  const upsert = buildServerRowUpsert(table, row, columnMap, undefined, guard, columnsKeptOverNull(table));
+  const upsert = buildServerRowUpsert(
+    table,
+    row,
+    columnMap,
+    getColumnTypes(table),
+    guard,
+    columnsKeptOverNull(table),
+  );
   if (!upsert) return true;
   try {
     await runner.executeSql(upsert.sql, upsert.values);
@@ -53,7 +61,8 @@ async function updateRow(
   guard: PendingGuard,
   runner: SqlRunner,
 ): Promise<boolean> {
-  const { filteredKeys = [], values = [] } = mapServerRowColumns(table, row, columnMap) ?? {};
+  const { filteredKeys = [], values = [] } =
+    mapServerRowColumns(table, row, columnMap, getColumnTypes(table)) ?? {};
   const idIndex = filteredKeys.findIndex((column) => column.toLowerCase() === 'id');
   if (idIndex < 0) {
     log.warn(`[sync] upsert fallback skipped for ${table}/${row.id}: no id column`);
