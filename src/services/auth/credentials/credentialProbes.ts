@@ -49,6 +49,13 @@ export async function listCachedTokenSubjects(): Promise<CachedTokenSubject[]> {
   return subjects;
 }
 
+/** Of all entries, as one text to compare with later; empty when none can be read. */
+export async function storedRefreshTokens(): Promise<string> {
+  const options = { countsMisses: false, quarantines: false };
+  const readings = await Promise.all(tokenKeys().map((key) => readEntry(key, options)));
+  return readings.flatMap(({ entry }) => entry?.body?.refresh_token ?? []).join(' ');
+}
+
 /** False when the entry changed since it was read as `raw`. */
 export async function removeCachedTokenEntry(key: string, raw: string): Promise<boolean> {
   const storage = globalThis.localStorage;

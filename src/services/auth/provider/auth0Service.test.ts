@@ -58,6 +58,21 @@ describe('a refresh that fails', () => {
     expect(await auth0Service.getAccessToken({ forceRefresh: true })).toBeNull();
   });
 
+  it('sends a refused refresh token once, and the next one again', async () => {
+    const { accessToken } = await auth0Service.login();
+    server.control.setTokens({ refuseRefresh: 'invalid_grant' });
+    server.control.clearRequests();
+    for (let attempt = 0; attempt < 3; attempt += 1) {
+      await expect(auth0Service.getAccessToken(REFRESH)).rejects.toMatchObject({ code: 'invalid_grant' });
+    }
+    expect(tokenRequests()).toBe(1);
+    expect(await auth0Service.getAccessToken()).toBe(accessToken);
+
+    server.control.setTokens({ refuseRefresh: null });
+    await auth0Service.login();
+    expect(await auth0Service.getAccessToken(REFRESH)).toEqual(expect.any(String));
+  });
+
   it('tells nobody the token of a second factor', async () => {
     await auth0Service.login();
     const body = { error: 'mfa_required', error_description: 'Second factor', mfa_token: 'mfa-secret' };

@@ -1,6 +1,7 @@
 // What the identity provider's client is asked for. A request that a clear of the session overtakes ends in vain.
 import type { Auth0Client } from '@auth0/auth0-spa-js';
 import { errorMessage } from '../../../ground/logger/errorMessage';
+import { storedRefreshTokens } from '../credentials/credentialProbes';
 import type { SessionCredentials } from '../credentials/SessionCredentials';
 import { AccessTokenUnavailableError, Auth0TransientError } from '../identity/identityErrors';
 import { expiryClaimOf, subClaimOf } from '../identity/tokenClaims';
@@ -44,10 +45,22 @@ export async function signInWithPopup(
   );
 }
 
+/** The refresh token that the provider refused, and its answer. Sent again and again it would pass for a stolen one. */
+let refused: { token: string; answer: unknown } | null = null;
+
 export async function obtainToken(client: Auth0Client, snapshot: ClearSnapshot, cacheMode: 'on' | 'off') {
+  const request = (mode: 'on' | 'off' | 'cache-only') =>
+    guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode: mode }));
+  const token = await storedRefreshTokens();
+  if (token && token === refused?.token) {
+    const accessToken = cacheMode === 'on' && (await request('cache-only'));
+    if (accessToken) return accessToken;
+    throw refused.answer;
+  }
   try {
-    return await guardedOperation(snapshot, () => client.getTokenSilently({ cacheMode }));
+    return await request(cacheMode);
   } catch (error) {
+    if ((error as { error?: unknown }).error === 'invalid_grant') refused = { token, answer: error };
     // The failure is reported with all its fields. This one would let others go on with the sign-in.
     delete (error as { mfa_token?: string }).mfa_token;
     throw error;
