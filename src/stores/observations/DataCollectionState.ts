@@ -165,10 +165,12 @@ export interface EditActions {
 
 export interface TargetCommentActions {
   setCurrentNoteDraft(text: string): void;
-  /** True when stored. */
-  saveCurrentTargetNote(): Promise<boolean>;
-  /** Replaces a stored comment. True when stored. */
-  saveTargetCommentEdit(text: string): Promise<boolean>;
+  /** Shows the comment that is stored by now, unless another one is being typed. */
+  followStoredNote(): Promise<void>;
+  /** True when stored; null when the person goes on editing, as somebody else has changed the comment meanwhile. */
+  saveCurrentTargetNote(): Promise<boolean | null>;
+  /** Replaces the stored comment that was shown; gives what `saveCurrentTargetNote` gives. */
+  saveTargetCommentEdit(text: string, shown?: string): Promise<boolean | null>;
   setTargetCommentIncludeInNarrative(include: boolean): Promise<void>;
   bumpTargetCommentsVersion(): void;
 }

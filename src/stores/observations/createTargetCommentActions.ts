@@ -3,16 +3,23 @@
 
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { logger } from '../../ground/logger/logger';
+import { saveOverShown } from '../../ground/platform/saveOverShown';
 import { enqueueDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
+import type { DataOwner } from '../../services/observations/persistence/summaryObservation';
 import {
   saveTargetNote,
   saveTargetObservationNoteEdit,
   setTargetNoteIncludeInNarrative,
 } from '../../services/observations/persistence/targetNotes';
+import { loadTargetObservationNote } from '../../services/observations/summaries/loadTargetObservationNote';
+import type { TargetListItem } from '../../services/observations/TargetListItem';
 import type { DataCollectionStore, TargetCommentActions } from './DataCollectionState';
+import { readSettledData } from './readSettledData';
 import { admitDataCollectionCommand, dataOwner, guardDataCollectionWrite } from './writeGuard';
 
 const log = logger.child('DataCollectionStore');
+
+type SaveComment = (text: string, shown: string) => Promise<boolean>;
 
 export function createTargetCommentActions(store: DataCollectionStore): TargetCommentActions {
   const bumpTargetCommentsVersion = () =>
@@ -28,6 +35,32 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
   return {
     setCurrentNoteDraft: (currentNoteDraft) => store.setState({ currentNoteDraft }),
 
+    async followStoredNote() {
+      const owner = dataOwner(store);
+      const { currentTarget, isTargetDetailLoading } = store.getState();
+      if (!owner || !currentTarget || isTargetDetailLoading) return;
+      try {
+        const note = await readSettledData(
+          () => isStillOpen(store, currentTarget.id),
+          () => loadTargetObservationNote(owner.sessionId, currentTarget.id),
+        );
+        const { currentNoteDraft, savedNoteText, encounterServiceId } = store.getState();
+        const isShown = isStillOpen(store, currentTarget.id) && encounterServiceId === owner.sessionId;
+        // What is being typed was made from the text that is shown.
+        if (!isShown || currentNoteDraft !== savedNoteText) return;
+        const { text, includeInNarrative } = note;
+        store.setState({
+          currentNoteDraft: text,
+          savedNoteText: text,
+          targetCommentIncludeInNarrative: text
+            ? includeInNarrative
+            : store.getState().targetCommentIncludeInNarrative,
+        });
+      } catch (error) {
+        log.warn('the comment on the open target could not be read again', error);
+      }
+    },
+
     saveCurrentTargetNote: () =>
       admitDataCollectionCommand(false, async () => {
         if (!guardDataCollectionWrite(store)) return false;
@@ -37,24 +70,30 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
         if (isUnchanged && !featureFlagService.isEnabled('enableTargetComments')) return false;
         const owner = dataOwner(store);
         if (!currentTarget || !owner) return false;
-        const isSaved = await enqueueDataCollectionWrite(() =>
-          saveTargetNote(owner, currentTarget, text, state.targetCommentIncludeInNarrative),
+        const isIncluded = state.targetCommentIncludeInNarrative;
+        const saved = await saveComment(
+          store,
+          owner,
+          currentTarget,
+          { text, shown: savedNoteText },
+          (...texts) => saveTargetNote(owner, currentTarget, texts[0], isIncluded, texts[1]),
         );
-        if (isSaved) showSaved(currentTarget.id, currentNoteDraft, text);
-        return isSaved;
+        if (saved) showSaved(currentTarget.id, currentNoteDraft, text);
+        return saved;
       }),
 
-    saveTargetCommentEdit: (typed) =>
+    saveTargetCommentEdit: (typed, shown) =>
       admitDataCollectionCommand(false, async () => {
         if (!guardDataCollectionWrite(store)) return false;
         const owner = dataOwner(store);
-        const { currentTarget, currentNoteDraft } = store.getState();
+        const { currentTarget, currentNoteDraft, savedNoteText } = store.getState();
         if (!currentTarget || !owner) return false;
         const text = typed.trim();
-        const isSaved = await enqueueDataCollectionWrite(() =>
-          saveTargetObservationNoteEdit(owner.sessionId, currentTarget.id, text),
+        const edit = { text, shown: shown ?? savedNoteText };
+        const saved = await saveComment(store, owner, currentTarget, edit, (...texts) =>
+          saveTargetObservationNoteEdit(owner.sessionId, currentTarget.id, ...texts),
         );
-        if (!isSaved) return false;
+        if (!saved) return saved;
         showSaved(currentTarget.id, currentNoteDraft, text);
         if (isStillOpen(store, currentTarget.id)) store.setState({ targetCommentEditedThisVisit: true });
         return true;
@@ -84,6 +123,26 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
 
     bumpTargetCommentsVersion,
   };
+}
+
+/** Null when somebody else has changed the comment and the person goes on editing theirs. */
+async function saveComment(
+  store: DataCollectionStore,
+  { sessionId }: DataOwner,
+  { id: targetId }: TargetListItem,
+  { text, shown }: { readonly text: string; readonly shown: string },
+  write: SaveComment,
+): Promise<boolean | null> {
+  let isStored = false;
+  const save = async (...texts: Parameters<SaveComment>) => {
+    isStored = await enqueueDataCollectionWrite(() => write(...texts));
+  };
+  if (await saveOverShown('Comment', shown, (replaceable) => save(text, replaceable))) return isStored;
+  if (isStillOpen(store, targetId)) return null;
+  // They have left the field in which they could go on: nothing that was written is lost.
+  const stored = await loadTargetObservationNote(sessionId, targetId);
+  await save(`${stored.text}\n${text}`, stored.text);
+  return isStored;
 }
 
 const isStillOpen = (store: DataCollectionStore, targetId: string): boolean =>

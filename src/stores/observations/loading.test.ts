@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { catchAlerts } from '../../../tests/support/alerts';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
@@ -10,9 +11,11 @@ import { shellCollaborator } from '../../ground/platform/shellCollaborators';
 import { insertPaperDataObservation } from '../../queries/observations/insertPaperDataObservation';
 import { rememberListedAssignments } from '../../queries/sessions/listedAssignments';
 import { savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
+import { saveTargetObservationNoteEdit } from '../../services/observations/persistence/targetNotes';
 import { isTarget } from '../../services/observations/TargetListItem';
 import { findCollectedTargets, settleSummaries } from '../../services/sessions/ending/scoreCollectedTargets';
 import { loadSessionScores } from '../../services/targets/phases/loadSessionScores';
+import { observationNoteText } from '../../shared/observations/observationNotes';
 import {
   PROMPT_FADING_WITHIN_TRIALS_ID,
   PROMPT_STRATEGY_MOST_TO_LEAST_ID,
@@ -403,6 +406,35 @@ describe('the comment on a target', () => {
       savedNoteText: 'Needed two breaks.',
       targetCommentIncludeInNarrative: true,
     });
+  });
+
+  it('is saved only over the text that it was made from, and none is lost', async () => {
+    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    const alerts = catchAlerts();
+    const id = await open('mia-trials');
+    const saveElsewhere = (text: string) => saveTargetObservationNoteEdit(session.sessionId(), id, text);
+    const stored = async () => observationNoteText((await session.summary('mia-trials'))?.kvtemr_valuetext);
+    store().setCurrentNoteDraft('Tired');
+    await store().saveCurrentTargetNote();
+    await saveElsewhere('Tired. Bit his hand, nurse called.');
+    await store().followStoredNote();
+    expect(store().currentNoteDraft).toBe('Tired. Bit his hand, nurse called.');
+
+    store().setCurrentNoteDraft('Tired. Went home early.');
+    await saveElsewhere('Nurse called twice.');
+    await store().followStoredNote();
+    expect(store().currentNoteDraft).toBe('Tired. Went home early.');
+    const saving = store().saveCurrentTargetNote();
+    await alerts.press('Keep Editing');
+    expect(await saving).toBeNull();
+    expect(await stored()).toBe('Nurse called twice.');
+
+    // Whoever has left the target can't go on editing.
+    const leaving = store().saveCurrentTargetNote();
+    await open('mia-count');
+    await alerts.press('Keep Editing');
+    expect(await leaving).toBe(true);
+    expect(await stored()).toBe('Nurse called twice.\nTired. Went home early.');
   });
 
   it('leaves a mark when it is emptied, by which other devices learn of it', async () => {

@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { type ToastApi, useToast } from '../../../components/toasts/toastContext';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { canEditPostSessionData } from '../../../services/observations/collectionGating';
@@ -49,6 +50,8 @@ export function useTargetComment(
   const wasEdited = useDataCollectionStore((state) => state.targetCommentEditedThisVisit);
   const { showToast } = useToast();
   const hasLeft = useRef(false);
+  const follow = () => void useDataCollectionStore.getState().followStoredNote();
+  useFollowStoredData(follow, target !== null && !isLoading);
 
   const isShown = featureFlagService.isEnabled('enableTargetComments') && !isEditMode;
   // A comment stands with the target's values; without any, nothing can hold it.
@@ -61,12 +64,12 @@ export function useTargetComment(
   const [isSaving, save] = useSingleSave(async () => {
     const isEmpty = useDataCollectionStore.getState().currentNoteDraft.trim() === '';
     const isSaved = await useDataCollectionStore.getState().saveCurrentTargetNote();
-    if (!isSaved) alertNotSaved();
-    else if (!isEmpty) {
+    if (isSaved === false) alertNotSaved();
+    else if (isSaved && !isEmpty) {
       const show = hasLeft.current ? showToastAfterLeaving : showToast;
       show({ message: 'Note Saved', variant: 'success', duration: 2500 });
     }
-    return isSaved;
+    return isSaved === true;
   });
   // The session may have ended while the comment was being typed.
   const isStranded = isUnsaved && !isComposed;
@@ -96,25 +99,32 @@ export function useTargetComment(
 }
 
 function useSavedCommentEditor(savedText: string, canOpen: boolean): SavedCommentEditor {
-  const [draft, setDraft] = useState<string | null>(null);
-  const isUnsaved = draft !== null && differs(draft, savedText);
+  /** With the text that it was made from; until something is typed, what is stored by now. */
+  const [edit, setEdit] = useState<{ readonly text: string; readonly shown: string } | null>(null);
+  const draft = edit && edit.text === edit.shown ? savedText : edit?.text;
+  const isUnsaved = draft !== undefined && differs(draft, savedText);
   const [isSaving, save] = useSingleSave(async () => {
-    const isSaved = await useDataCollectionStore.getState().saveTargetCommentEdit(draft ?? '');
-    if (isSaved) setDraft(null);
-    else alertNotSaved();
-    return isSaved;
+    const { saveTargetCommentEdit } = useDataCollectionStore.getState();
+    const isSaved = await saveTargetCommentEdit(draft ?? '', edit?.shown);
+    if (isSaved) setEdit(null);
+    else if (isSaved === false) alertNotSaved();
+    return isSaved === true;
   });
   return {
-    isOffered: canOpen && draft === null,
-    isOpen: draft !== null,
+    isOffered: canOpen && edit === null,
+    isOpen: edit !== null,
     draft: draft ?? '',
     isUnsaved,
     isSaving,
-    open: () => setDraft(savedText),
-    type: setDraft,
+    open: () => setEdit({ text: savedText, shown: savedText }),
+    type: (text) =>
+      setEdit((current) => ({
+        text,
+        shown: current && current.text !== current.shown ? current.shown : savedText,
+      })),
     commit: useEventCallback(async () => {
       if (isUnsaved) await save();
-      else if (!isSaving) setDraft(null);
+      else if (!isSaving) setEdit(null);
     }),
   };
 }

@@ -1,5 +1,6 @@
 // The clinician's comment on a target in a session. It stands in the same row as the target's data, and makes that row
-// when there are none yet.
+// when there are none yet. A comment is saved over the one that it was made from: with `shown`, the writers reject with
+// `ChangedMeanwhileError` when another one is stored by now.
 import type { SqlRow } from '../../../database/base/types';
 import { combineGuids } from '../../../ground/ids/ids';
 import { changeObservation } from '../../../queries/changeObservation';
@@ -8,10 +9,12 @@ import {
   setObservationIncludeInNarrative,
 } from '../../../queries/observations/observationText';
 import { inTransaction } from '../../../queries/queuedWrites';
+import { mergeEditedText } from '../../../shared/edits/mergeEdit';
 import {
   appendExclusionEvents,
   applyIncludeInNarrative,
-  parseExclusionEvents,
+  observationNoteText,
+  parseObservationNote,
   replaceObservationNoteText,
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observations/observationNotes';
@@ -30,12 +33,17 @@ export async function saveTargetNote(
   target: MeasuredTarget,
   text: string,
   includeInNarrative = false,
+  shown?: string,
 ): Promise<boolean> {
-  const note = applyIncludeInNarrative(text.trim(), includeInNarrative);
   const isChanged = await changeObservation(combineGuids(target.id, owner.sessionId), (stored) => {
-    const { events } = parseExclusionEvents(stored[VALUE_TEXT_COLUMN]);
+    const { text: storedText, events, ...marks } = parseObservationNote(stored[VALUE_TEXT_COLUMN]);
+    const merged = shown === undefined ? text : mergeEditedText(shown, text, storedText);
+    // Of a stored comment the switch has its own writer, here and elsewhere.
+    const isIncluded = shown !== undefined && storedText ? marks.includeInNarrative : includeInNarrative;
+    const note = applyIncludeInNarrative(merged.trim(), isIncluded);
     return noteFields(appendExclusionEvents(note, events), stored);
   });
+  const note = applyIncludeInNarrative(text.trim(), includeInNarrative);
   if (!isChanged && !(await insertNote(owner, target, note))) return false;
   syncService.pushAfterMutation();
   return true;
@@ -46,11 +54,22 @@ export async function saveTargetObservationNoteEdit(
   sessionId: string,
   targetId: string,
   text: string,
+  shown?: string,
 ): Promise<boolean> {
-  if (!sessionId) return false;
-  const isChanged = await changeObservation(combineGuids(targetId, sessionId), (stored) =>
-    noteFields(replaceObservationNoteText(stored[VALUE_TEXT_COLUMN], text), stored),
-  );
+  return sessionId ? saveObservationNoteEdit(combineGuids(targetId, sessionId), text, shown) : false;
+}
+
+/** As `saveTargetObservationNoteEdit`, for a data point under whichever id: other programs give other ones. */
+export async function saveObservationNoteEdit(
+  observationId: string,
+  text: string,
+  shown?: string,
+): Promise<boolean> {
+  const isChanged = await changeObservation(observationId, (stored) => {
+    const storedNote = stored[VALUE_TEXT_COLUMN];
+    const merged = shown === undefined ? text : mergeEditedText(shown, text, observationNoteText(storedNote));
+    return noteFields(replaceObservationNoteText(storedNote, merged), stored);
+  });
   if (isChanged) syncService.pushAfterMutation();
   return isChanged;
 }

@@ -55,7 +55,7 @@ export function DataPointView({ title, kind, loaded, onEdit, reload }: DataPoint
           {score ? <ConfigurationRow label="Score" value={score} valueColor={palette.text} /> : null}
         </GroupedList>
         <RecordedValues kind={kind} target={target} dataPoint={dataPoint} />
-        <SessionNote target={target} dataPoint={dataPoint} reload={reload} />
+        <SessionNote dataPoint={dataPoint} reload={reload} />
         {featureFlagService.isEnabled('enableClinicalDataExclusion') ? (
           <ExclusionSection dataPoint={dataPoint} reload={reload} />
         ) : null}

@@ -7,10 +7,10 @@ import { useLeaveGuard } from '../../../../components/hooks/useLeaveGuard';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { confirmDiscardChanges } from '../../../../components/page/confirmLeavePage';
 import { logger } from '../../../../ground/logger/logger';
+import { saveOverShown } from '../../../../ground/platform/saveOverShown';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
-import { saveTargetObservationNoteEdit } from '../../../../services/observations/persistence/targetNotes';
-import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { saveObservationNoteEdit } from '../../../../services/observations/persistence/targetNotes';
 import { idsEqual } from '../../../../shared/targets/measures';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
@@ -20,7 +20,6 @@ import { type HistoryNavigation, markHistoryChanged } from '../dataPointRoutes';
 import { useDataPointParams } from './useDataPoint';
 
 interface SessionNoteProps {
-  readonly target: TargetListItem;
   readonly dataPoint: DataPoint;
   readonly reload: () => Promise<void>;
 }
@@ -32,7 +31,7 @@ export function SessionNote(props: SessionNoteProps) {
   const userId = useAuthStore((state) => state.userId);
   const isOwn = idsEqual(dataPoint.performerId, userId);
   if (dataPoint.sessionId && isOwn && !dataPoint.isSessionSubmitted) {
-    return <EditableNote {...props} sessionId={dataPoint.sessionId} />;
+    return <EditableNote {...props} />;
   }
   if (!dataPoint.note.text) return null;
   return (
@@ -47,28 +46,27 @@ function NoteText({ text }: { readonly text: string }) {
   return <SelectableText style={[styles.text, { color: palette.text }]}>{text}</SelectableText>;
 }
 
-function EditableNote({
-  target,
-  dataPoint,
-  reload,
-  sessionId,
-}: SessionNoteProps & { readonly sessionId: string }) {
+/** An untouched field follows what is stored; a changed one is saved over the text that it was made from. */
+function EditableNote({ dataPoint, reload }: SessionNoteProps) {
   const { sourceRouteKey } = useDataPointParams();
   const navigation = useNavigation<HistoryNavigation>();
   const savedText = dataPoint.note.text;
-  const [text, setText] = useState(savedText);
+  const [edit, setEdit] = useState<{ readonly text: string; readonly shown: string } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
-  const isUnsaved = text.trim() !== savedText.trim();
+  const isUnsaved = edit !== null && edit.text.trim() !== savedText.trim();
   useLeaveGuard(isUnsaved && !isSaving, (proceed) => confirmDiscardChanges(DISCARD_QUESTION, proceed));
   const save = async () => {
-    if (!isUnsaved || isSaving) return;
+    if (!edit || !isUnsaved || isSaving) return;
     setIsSaving(true);
     try {
-      if (!(await saveTargetObservationNoteEdit(sessionId, target.id, text))) {
+      const isSaved = await saveOverShown('Comment', edit.shown, async (replaceable) => {
+        if (await saveObservationNoteEdit(dataPoint.id, edit.text, replaceable)) return;
         throw new Error('There is no data point that could hold the comment');
-      }
+      });
+      if (!isSaved) return;
       markHistoryChanged(navigation, sourceRouteKey);
       await reload();
+      setEdit(null);
     } catch (error) {
       log.error('Failed to save the comment of a data point', error);
       Alert.alert('Error', 'Failed to save the comment. Please try again.');
@@ -81,8 +79,8 @@ function EditableNote({
       <View style={styles.input}>
         <CommentInput
           testID="data-point-note"
-          value={text}
-          onChangeText={setText}
+          value={edit?.text ?? savedText}
+          onChangeText={(text) => setEdit({ text, shown: edit?.shown ?? savedText })}
           onSave={() => void save()}
           isUnsaved={isUnsaved}
           isSaving={isSaving}
