@@ -24,11 +24,11 @@ const NAME = 'CloneTargetScreen';
 
 export function CloneTargetScreen() {
   const { targetId } = useRoute<RouteProp<StudentsParams, 'CloneTarget'>>().params;
-  const { value, isLoading } = useLoaded(
+  const { value, ...loaded } = useLoaded(
     NAME,
     useCallback(() => loadTargetConfigurationForm(targetId), [targetId]),
   );
-  if (!value) return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Target not found." />;
+  if (!value) return <LoadingScreen title={TITLE} loaded={loaded} notFound="Target not found." />;
   return <CloneForm sourceName={value.name} />;
 }
 

@@ -41,14 +41,14 @@ const NAME = 'LibraryTargetConfigScreen';
 export function LibraryTargetConfigScreen() {
   const { planDefGoalId, prefillFromTargetId } =
     useRoute<RouteProp<StudentsParams, 'LibraryTargetConfig'>>().params;
-  const { value, isLoading } = useLoaded(
+  const { value, ...loaded } = useLoaded(
     NAME,
     useCallback(
       () => loadLibraryTarget(planDefGoalId, prefillFromTargetId),
       [planDefGoalId, prefillFromTargetId],
     ),
   );
-  if (!value) return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Target not found." />;
+  if (!value) return <LoadingScreen title={TITLE} loaded={loaded} notFound="Target not found." />;
   return <LibraryForm key={planDefGoalId} saved={value} />;
 }
 

@@ -30,11 +30,11 @@ export function PromptingWorkflowConfigScreen() {
     ]);
     return { workflow, levels, activeLevelId: inForce?.levelId ?? null };
   }, [targetId]);
-  const { value, isLoading, reload } = useLoaded(NAME, load);
+  const { value, ...loaded } = useLoaded(NAME, load);
   // The library adds levels to the target, and colleagues may change its prompting.
-  useFollowStoredData(() => void reload());
+  useFollowStoredData(() => void loaded.reload());
   if (!value) {
-    return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Could not load this workflow." />;
+    return <LoadingScreen title={TITLE} loaded={loaded} notFound="Could not load this workflow." />;
   }
   return <WorkflowFormView targetId={targetId} saved={value} />;
 }

@@ -37,12 +37,12 @@ export function QuickChangePhaseScreen() {
   const readableColumn = useReadableColumnStyle();
   const [isSaving, setIsSaving] = useState(false);
   const isLastScreen = useIsLastScreen();
-  const { value, isLoading, reload } = useLoaded(
+  const { value, ...loaded } = useLoaded(
     NAME,
     useCallback(() => readPhase(params), [params]),
   );
-  useFollowStoredData(() => void reload());
-  if (!value) return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Target not found." />;
+  useFollowStoredData(() => void loaded.reload());
+  if (!value) return <LoadingScreen title={TITLE} loaded={loaded} notFound="Target not found." />;
 
   const change = async (chosen: string) => {
     const option = GOAL_STATUS_OPTIONS.find((candidate) => candidate.value === chosen);

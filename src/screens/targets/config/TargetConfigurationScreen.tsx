@@ -23,15 +23,9 @@ const TABS = [
 const STATUSES_WITHOUT_HISTORY: readonly string[] = ['future', 'future-unconfigured'];
 
 export function TargetConfigurationScreen() {
-  const { target, isLoading, hasFailed, reload } = useTarget();
-  if (target) return <LoadedScreen key={target.form.id} target={target} reload={reload} />;
-  return (
-    <LoadingScreen
-      title="Target Details"
-      isLoading={isLoading}
-      notFound={hasFailed ? 'Could not load this target.' : 'Target not found.'}
-    />
-  );
+  const { target, ...loaded } = useTarget();
+  if (target) return <LoadedScreen key={target.form.id} target={target} reload={loaded.reload} />;
+  return <LoadingScreen title="Target Details" loaded={loaded} notFound="Target not found." />;
 }
 
 interface LoadedScreenProps {

@@ -26,11 +26,11 @@ const NAME = 'TargetDefinitionScreen';
 export function TargetDefinitionScreen() {
   const { targetId, canEditCarePlan = false } =
     useRoute<RouteProp<StudentsParams, 'TargetDefinition'>>().params;
-  const { value, isLoading } = useLoaded(
+  const { value, ...loaded } = useLoaded(
     NAME,
     useCallback(() => loadTargetConfigurationForm(targetId), [targetId]),
   );
-  if (!value) return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Target not found." />;
+  if (!value) return <LoadingScreen title={TITLE} loaded={loaded} notFound="Target not found." />;
   return <DefinitionForm key={value.id} form={value} isEditor={canEditCarePlan} />;
 }
 

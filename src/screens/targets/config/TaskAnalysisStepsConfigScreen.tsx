@@ -38,8 +38,8 @@ export function TaskAnalysisStepsConfigScreen() {
       pending ?? (await loadLibraryTargetConfig(planDefGoalId ?? ''))?.steps.map(({ text }) => text) ?? null;
     return names?.map((text) => ({ key: generateId(), id: null, text })) ?? null;
   }, [targetId, planDefGoalId, sourceRouteKey, navigation]);
-  const { value, isLoading } = useLoaded(NAME, load);
-  if (!value) return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Target not found." />;
+  const { value, ...loaded } = useLoaded(NAME, load);
+  if (!value) return <LoadingScreen title={TITLE} loaded={loaded} notFound="Target not found." />;
   return <StepsForm savedSteps={value} />;
 }
 

@@ -29,9 +29,9 @@ export function TargetCommentScreen() {
     const items = await loadTargetHistoryItems(targetId);
     return items.find(({ id }) => idsEqual(id, commentId)) ?? null;
   }, [targetId, commentId]);
-  const { value, isLoading } = useLoaded(NAME, load);
+  const { value, ...loaded } = useLoaded(NAME, load);
   if (commentId && !value) {
-    return <LoadingScreen title={TITLE} isLoading={isLoading} notFound="Comment not found." />;
+    return <LoadingScreen title={TITLE} loaded={loaded} notFound="Comment not found." />;
   }
   return <CommentForm key={commentId} comment={value} />;
 }

@@ -1,14 +1,18 @@
 // @vitest-environment jsdom
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { CONDITION_CHANGE_CODE_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { excludeObservation } from '../../../queries/observations/excludeObservation';
 import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
+import { saveObservationNoteEdit } from '../../../services/observations/persistence/targetNotes';
+import { syncService } from '../../../services/sync/syncService';
 import { savePhaseProgressionConfig } from '../../../services/targets/phases/phaseRuleStorage';
 import type { PhaseRule } from '../../../services/targets/phases/phaseRules';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { type HistoryAddOptions, historyAddActions, listHistoryAddActions } from './add/historyAddActions';
 import { ConditionChangeScreen } from './change/ConditionChangeScreen';
 import { PhaseChangeScreen } from './change/LifecycleChangeScreen';
@@ -90,6 +94,55 @@ it('takes discrete trials by hand, one press each', async () => {
   await isStored();
   const [newest] = (await loadTargetHistoryItems(targetId())).filter(({ sessionId }) => sessionId === null);
   expect(newest).toMatchObject({ type: 'dtt', scoreDisplay: '2/3 (67%)' });
+});
+
+it('says of what can not be read that it is there', async () => {
+  const [recorded] = await loadTargetHistoryItems(targetId());
+  const read = vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('database is locked'));
+  const params = { targetId: targetId(), observationId: recorded?.id };
+  renderRoute('DTTDataPoint', params, DTTDataPointScreen);
+  await screen.findByText(/^This could not be loaded/);
+  expect(screen.queryByText('Data point not found.')).toBeNull();
+  read.mockRestore();
+  await press('Try again');
+  await screen.findByText('Recorded by');
+});
+
+it('follows the comment of a data point, and saves it only over the text that was shown', async () => {
+  clinical.signIn('clinician');
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+  const sessionId = clinical.id('session-ready');
+  // Other programs give data points other ids.
+  await clinical.put('msemr_observation', {
+    id: 'data',
+    kvt_target_id: targetId(),
+    kvt_encounterservice_id: sessionId,
+    kvt_performer_id: clinical.id('clinician'),
+    msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+    kvtemr_valuetext: 'Tired',
+    msemr_status: 'final',
+    statecode: 'Active',
+  });
+  const note = async () =>
+    (await clinical.rows("SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE id = 'data'"))[0]
+      ?.text;
+  const params = { targetId: targetId(), observationId: 'data', canEdit: true };
+  const report = vi.spyOn(syncService, 'onStatusChange');
+  renderRoute('DTTDataPoint', params, DTTDataPointScreen);
+  const field = await screen.findByLabelText('Target comment');
+  await saveObservationNoteEdit('data', 'Tired. Bit his hand.');
+  act(() => {
+    for (const [listener] of report.mock.calls) listener('completed');
+  });
+  await waitFor(() => expect(field).toHaveProperty('value', 'Tired. Bit his hand.'));
+
+  fireEvent.change(field, { target: { value: 'Tired. Bit his hand. Went home.' } });
+  await saveObservationNoteEdit('data', 'Nurse called.');
+  await press('Send target comment');
+  await waitFor(() => expect(screens.alerts.last()?.title).toBe('Replace Comment?'));
+  expect(await note()).toBe('Nurse called.');
+  await screens.alerts.press('Replace');
+  await waitFor(async () => expect(await note()).toBe('Tired. Bit his hand. Went home.'));
 });
 
 it('asks for a duration type before durations are entered', async () => {

@@ -67,8 +67,8 @@ function LifecycleChangeScreen({ kind }: { readonly kind: ChangeKind }) {
     const neighbours = { earlier: timeOf(row[index + 1]), later: timeOf(row[index - 1]) };
     return { item, earlier: row.slice(index + 1).find((other) => other.type === item.type), neighbours };
   }, [targetId, activityId, kind]);
-  const { value, isLoading } = useLoaded(name, load);
-  if (!value) return <LoadingScreen title={title} isLoading={isLoading} notFound="Change not found." />;
+  const { value, ...loaded } = useLoaded(name, load);
+  if (!value) return <LoadingScreen title={title} loaded={loaded} notFound="Change not found." />;
   return <ChangeForm key={value.item.id} kind={kind} change={value} />;
 }
 

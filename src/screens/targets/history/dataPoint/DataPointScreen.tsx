@@ -20,13 +20,13 @@ export function DataPointScreen({ name, kind }: DataPointScreenProps) {
   const { observationId, canEdit = false } = useDataPointParams();
   const currentUserId = useAuthStore((state) => state.userId);
   const [isEditMode, setIsEditMode] = useState(false);
-  const { value, isLoading, reload } = useDataPoint(name, kind);
+  const { value, ...loaded } = useDataPoint(name, kind, isEditMode);
   const title = HISTORY_TYPE_LABELS[kind];
-  if (!value) return <LoadingScreen title={title} isLoading={isLoading} notFound="Data point not found." />;
+  if (!value) return <LoadingScreen title={title} loaded={loaded} notFound="Data point not found." />;
 
   const { target, dataPoint } = value;
   if (!dataPoint && kind === 'duration' && !target.durationType) {
-    return <LoadingScreen title={title} isLoading={false} notFound={DURATION_TYPE_UNCONFIGURED_MESSAGE} />;
+    return <LoadingScreen title={title} loaded={loaded} notFound={DURATION_TYPE_UNCONFIGURED_MESSAGE} />;
   }
   if (!dataPoint || isEditMode) return <DataPointForm name={name} title={title} loaded={value} />;
   const canBeEdited = canEditOwnObservation({
@@ -42,7 +42,7 @@ export function DataPointScreen({ name, kind }: DataPointScreenProps) {
       kind={kind}
       loaded={{ ...value, dataPoint }}
       onEdit={canBeEdited ? () => setIsEditMode(true) : null}
-      reload={reload}
+      reload={loaded.reload}
     />
   );
 }

@@ -2,6 +2,7 @@
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useEffect } from 'react';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
+import { useFollowStoredData } from '../../../../components/hooks/useFollowStoredData';
 import type { StudentsParams } from '../../../../routes/routes';
 import { type DataPoint, loadDataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
 import {
@@ -22,7 +23,8 @@ export interface LoadedDataPoint extends RecordableTarget {
 export const useDataPointParams = () =>
   useRoute<RouteProp<Pick<StudentsParams, 'DTTDataPoint'>, 'DTTDataPoint'>>().params;
 
-export function useDataPoint(name: string, kind: DataPointKind) {
+/** A form that is filled in keeps what it was filled from. */
+export function useDataPoint(name: string, kind: DataPointKind, isFormOpen: boolean) {
   const { targetId, observationId, targetStatus } = useDataPointParams();
   const load = useCallback(async (): Promise<LoadedDataPoint | null> => {
     const categoryId = dttObservationCategoryForStatus(targetStatus);
@@ -40,8 +42,9 @@ export function useDataPoint(name: string, kind: DataPointKind) {
     return recorded && { ...recorded, dataPoint };
   }, [targetId, observationId, targetStatus, kind]);
   const loaded = useLoaded(name, load);
+  useFollowStoredData(() => void loaded.reload(), Boolean(observationId) && !isFormOpen);
   const reloadReverted = useEventCallback((id: string) => {
-    if (idsEqual(id, observationId)) void loaded.reload();
+    if (idsEqual(id, observationId) && !isFormOpen) void loaded.reload();
   });
   useEffect(() => subscribeDataPointReverts(reloadReverted), [reloadReverted]);
   return loaded;
