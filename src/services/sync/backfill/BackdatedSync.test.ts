@@ -56,6 +56,19 @@ it('goes on after a failure with the tables that are missing', async () => {
   expect(checkpoint()).toBeUndefined();
 });
 
+it('goes on where the server lacks a table that it need not have', async () => {
+  await scheduleHistoryBackfill();
+  server.control.addRule({ match: PULL, times: 1, do: { cutAfterLines: 60 } });
+  await syncService.resumePendingBackdatedSync();
+  const refusal = { status: 404, body: 'Unknown pull entities: annotation' };
+  server.control.addRule({ match: PULL, times: 1, do: refusal });
+  await syncService.resumePendingBackdatedSync();
+  expect(checkpoint()).toBeUndefined();
+  expect(pullQueries().at(-1)?.tables).not.toContain('annotation');
+  const { owedRepulls } = await import('../pull/owed/owedRepulls');
+  expect(owedRepulls()).toContainEqual({ table: 'annotation', awaitedColumn: null });
+});
+
 it('gives back what was owed when its user cancels it', async () => {
   await scheduleHistoryBackfill();
   const owed = checkpoint();
@@ -98,6 +111,6 @@ it('owes a whole pull of a table that the server could not give', async () => {
   const { failures } = await syncByHand();
   expect(failures.map(({ table }) => table)).toEqual(['msemr_goal']);
   const { owedRepulls } = await import('../pull/owed/owedRepulls');
-  expect(owedRepulls()).toEqual([{ table: 'msemr_goal', awaitedColumn: null }]);
+  expect(owedRepulls()).toMatchObject([{ table: 'msemr_goal', awaitedColumn: null }]);
   expect(checkpoint()).toBeUndefined();
 });

@@ -1,12 +1,15 @@
 // Pulls an older stretch of history, and tells its caller table by table how far it is.
 
-import { SYNCED_TABLES } from '../../../../database/tables/syncedTables';
+import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../../database/tables/syncedTables';
 import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { isUnknownPullEntitiesError } from '../../../http/requestErrors';
+import type { PullResult } from '../pullTypes';
 import { UNREADABLE_LINE_MESSAGE } from '../requests/createPullLineReader';
 import { isTableEnabled } from '../requests/isTableEnabled';
 import { syncMonthsFor } from '../requests/pullScope';
 import { runIncrementalPull } from '../runIncrementalPull';
+import { oweFullRepullIfNotOwed } from './owedRepulls';
 
 export interface BackdatedPullProgress {
   table: string;
@@ -54,23 +57,35 @@ export async function runBackdatedPull(
   let recordsDone = 0;
   let tableIndex = 0;
 
+  const pull = (
+    named?: readonly string[],
+  ): Promise<Pick<PullResult, 'failures' | 'unserved' | 'serverFailed'>> =>
+    runIncrementalPull({
+      modifiedSince: since,
+      monthsOfData,
+      monthsUpTo,
+      signal,
+      tables: named,
+      onTableDone: async (table, rowsApplied) => {
+        totalRecords += rowsApplied - expectedOf(table);
+        recordsDone += rowsApplied;
+        onProgress?.({ table, tableIndex, tableCount: tables.length, recordsDone, totalRecords });
+        tableIndex += 1;
+        await onTableComplete?.(table);
+      },
+    });
   const {
     failures,
     unserved,
     serverFailed = [],
-  } = await runIncrementalPull({
-    modifiedSince: since,
-    monthsOfData,
-    monthsUpTo,
-    signal,
-    tables: hasSkipped ? tables : undefined,
-    onTableDone: async (table, rowsApplied) => {
-      totalRecords += rowsApplied - expectedOf(table);
-      recordsDone += rowsApplied;
-      onProgress?.({ table, tableIndex, tableCount: tables.length, recordsDone, totalRecords });
-      tableIndex += 1;
-      await onTableComplete?.(table);
-    },
+  } = await pull(hasSkipped ? tables : undefined).catch(async (error) => {
+    // A server that lacks one of the optional tables refuses every list that names it.
+    const optional = hasSkipped ? tables.filter((table) => OPTIONAL_SYNC_TABLES.has(table)) : [];
+    if (!isUnknownPullEntitiesError(error) || optional.length === 0) throw error;
+    await oweFullRepullIfNotOwed(optional.map((table) => ({ table, awaitedColumn: null })));
+    for (const table of optional) await onTableComplete?.(table);
+    const others = tables.filter((table) => !optional.includes(table));
+    return others.length > 0 ? pull(others) : { failures: new Map(), unserved: new Set() };
   });
 
   // A table that failed on this device has rows on the server that never arrived: it is still to be fetched.
