@@ -1,10 +1,6 @@
 // After a session has ended without its end location: a toast that offers to capture it again.
 import { useCallback } from 'react';
-import { acquireBusyHold } from '../../database/base/busyHolds';
-import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
-import { databaseService } from '../../database/databaseService';
-import { deviceLocationService } from '../../services/sessions/location/deviceLocationService';
-import { pushEndedSessionQueue } from '../../services/sessions/submit/pushSessionQueue';
+import { recaptureEndPlace } from '../../services/sessions/location/recapturePlaces';
 import { showLocationErrorAlert } from '../page/showLocationErrorAlert';
 import { useScopedToast } from '../toasts/toastContext';
 
@@ -19,25 +15,11 @@ export function useLocationRetryToast(): (assignmentId: string) => () => void {
         message: 'Location was not captured at session end',
         variant: 'warning',
         duration: TOAST_DURATION_MS,
-        action: { label: 'Retry', onPress: () => void captureEndLocation(assignmentId) },
+        action: {
+          label: 'Retry',
+          onPress: () => void recaptureEndPlace(assignmentId).catch(showLocationErrorAlert),
+        },
       }),
     [showToast],
   );
-}
-
-async function captureEndLocation(assignmentId: string): Promise<void> {
-  const release = acquireBusyHold();
-  // The account may be left while the position is looked for.
-  const beforeWrite = guardCurrentConnectionGeneration();
-  try {
-    const { latitude, longitude } = await deviceLocationService.getCurrentPosition({});
-    const fields = { kvt_endlatitude: latitude || null, kvt_endlongitude: longitude || null };
-    await databaseService.updateEncounterAssignment(assignmentId, fields, beforeWrite);
-    // Logs its own failures.
-    void pushEndedSessionQueue(assignmentId);
-  } catch (error) {
-    showLocationErrorAlert(error);
-  } finally {
-    release();
-  }
 }

@@ -49,6 +49,9 @@ export function encounterServiceHasData(sessionId: string): Promise<boolean> {
   return hasObservation(sessionId, `((${isCounted}) OR ${HAS_DATA})`);
 }
 
+/** Data of any kind, or a note: what tells that the session has taken place. */
+export const isSessionRecorded = (sessionId: string): Promise<boolean> => hasObservation(sessionId, '1');
+
 /** Every session gets an entry. The two flags are read for the sessions to check, else for all. */
 export async function getObservationDataForEncounters(
   sessionIds: readonly string[],

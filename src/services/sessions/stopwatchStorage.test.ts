@@ -3,13 +3,19 @@ import { page } from '../../../tests/support/installedBrowserGlobals';
 import { setActiveAccount } from '../../ground/environment/environments';
 import { setCommandRefusalListener } from '../../ground/platform/commandGate';
 import { deviceStorage } from '../../ground/storage/deviceStorage';
-import { serializeStopwatch, stopwatchCountKey, stopwatchKey } from '../../shared/time/stopwatchFormat';
+import {
+  parseStopwatch,
+  serializeStopwatch,
+  stopwatchCountKey,
+  stopwatchKey,
+} from '../../shared/time/stopwatchFormat';
 import { hashedIdentity, raiseWipeGeneration } from '../accounts/records/accountMarks';
 import { freezeAccount } from '../accounts/records/frozenAccounts';
 import {
   activeStopwatchTargetIds,
   claimUntaggedStopwatches,
   needsStopwatchOwnerCheck,
+  pauseStopwatches,
   removeAccountStopwatches,
   removeStopwatchState,
   saveStopwatchState,
@@ -38,6 +44,21 @@ test('stopwatches are written in order, with the mark of their account', async (
   expect(await activeStopwatchTargetIds('s1')).toEqual(['t1', 't2']);
   expect(await activeStopwatchTargetIds('s2')).toEqual([]);
   expect(await deviceStorage.getItem('swowner_s1')).toBe(hashedIdentity(OWN));
+});
+
+test('a canceled session times nothing until it is brought back', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  void saveStopwatchState(stopwatchKey('s1', 't1'), serializeStopwatch('running', 1_000, 'Screams'));
+  void saveStopwatchState(stopwatchKey('s2', 't1'), serializeStopwatch('running', 1_000));
+  vi.advanceTimersByTime(5_000);
+  await pauseStopwatches('s1');
+  vi.advanceTimersByTime(4 * 60 * 60_000);
+  const stored = await deviceStorage.multiGet([stopwatchKey('s1', 't1'), stopwatchKey('s2', 't1')]);
+  expect(stored.map(([, value]) => parseStopwatch(value ?? ''))).toEqual([
+    { status: 'paused', elapsedMs: 6_000, targetName: 'Screams' },
+    expect.objectContaining({ status: 'running' }),
+  ]);
+  vi.useRealTimers();
 });
 
 test('an account that is wiped or frozen takes no more of them', async () => {

@@ -8,7 +8,7 @@ import type { Logger } from '../../ground/logger/logger';
 import { isCommandAdmissionClosed, notifyCommandRefused } from '../../ground/platform/commandGate';
 import { deviceStorage } from '../../ground/storage/deviceStorage';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
-import { parseStopwatch, stopwatchKeyPrefix } from '../../shared/time/stopwatchFormat';
+import { parseStopwatch, serializeStopwatch, stopwatchKeyPrefix } from '../../shared/time/stopwatchFormat';
 import {
   currentWipeGeneration,
   hashedIdentity,
@@ -54,6 +54,19 @@ export function removeStopwatchState(key: string): Promise<void> {
   return queued(() => deviceStorage.removeItem(key));
 }
 
+/** Holds the running stopwatches of a session that was canceled: should it be brought back, they show no more than was timed. */
+export function pauseStopwatches(sessionId: string): Promise<void> {
+  return queued(async () => {
+    const prefix = stopwatchKeyPrefix(sessionId);
+    const keys = (await deviceStorage.getAllKeys()).filter((key) => key.startsWith(prefix));
+    for (const [key, value] of await deviceStorage.multiGet(keys)) {
+      if (!isActive(value)) continue;
+      const { elapsedMs, targetName } = parseStopwatch(value);
+      await deviceStorage.setItem(key, serializeStopwatch('paused', elapsedMs, targetName));
+    }
+  });
+}
+
 /** Runs the task once everything queued before has been written. */
 export async function afterStopwatchWrites<T>(task: () => Promise<T> | T): Promise<T> {
   // Outside the queue: a task that writes, too, would wait for itself.
@@ -76,7 +89,7 @@ export function activeStopwatchTargetIds(sessionId: string): Promise<string[]> {
   });
 }
 
-function isActive(value: string | null): boolean {
+function isActive(value: string | null): value is string {
   try {
     return value !== null && parseStopwatch(value).status !== 'notStarted';
   } catch {

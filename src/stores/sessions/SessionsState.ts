@@ -68,6 +68,8 @@ export interface SessionListActions {
   fetchSessionsForPatient(patientId: string, date: Date, viewMode: SessionsViewMode): Promise<Session[]>;
   loadInProgressSession(options?: ReloadOptions): Promise<void>;
   setPinnedSessionId(id: string | null): void;
+  /** To be called when something beside the store has written them. Never rejects. */
+  showStoredTimes(id: string): Promise<void>;
   /** To be called when a note was saved. */
   setSessionNarrative(id: string, text: string, json?: string): void;
   reset(): void;

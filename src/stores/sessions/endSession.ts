@@ -2,7 +2,6 @@
 import { databaseService } from '../../database/databaseService';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
-import { floorToMinute } from '../../services/sessions/editing/sessionTimes';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
   deriveSessionStatus,
@@ -12,6 +11,7 @@ import { notifySessionEnded } from '../../services/targets/sessionEnded';
 import { toAssignmentStatusName } from '../../shared/text/optionLabels';
 import type { EndSessionOptions, Session, SessionsStore } from './SessionsState';
 import { changeSession, findSession, sessionsMemory } from './sessionsMemory';
+import { showStoredTimes } from './showStoredTimes';
 
 const log = logger.child('SessionsStore');
 
@@ -69,8 +69,7 @@ async function end(
       keepScheduledEnd,
       earlyEndAtIso,
       onEndGpsCaptureFailed,
-      onEndTimeUpdated: (endDate) => change({ endDate }),
-      onActualEndTimeUpdated: (actualEndTime) => change({ actualEndTime }),
+      onActualEndTimeUpdated: () => void showStoredTimes(store, id),
       onValidationStatusReset(validationStatus) {
         const session = findSession(store, id);
         const assignmentStatus = session?.assignmentStatus ?? 'ReadytoSubmit';
@@ -89,10 +88,8 @@ async function end(
       validationStatus,
       status: presentReadyToSubmitStatus(status, validationStatus),
       assignmentStatus: result.status,
-      ...(result.timingUpdated && {
-        endDate: floorToMinute(earlyEndAtIso ? new Date(earlyEndAtIso) : endedAt).toISOString(),
-      }),
     });
+    await showStoredTimes(store, id);
     // Its data tell what it lacks.
     if (status === 'incomplete') void store.getState().refreshSessionStatus(id);
   } catch (error) {

@@ -8,7 +8,14 @@ import { createEncounterService } from '../../services/sessions/editing/createEn
 import { editEncounterService } from '../../services/sessions/editing/editEncounterService';
 import { floorToMinute } from '../../services/sessions/editing/sessionTimes';
 import { UnknownLocationError } from '../../services/sessions/location/LocationGuard';
-import { SubmitEncounterService } from '../../services/sessions/submit/SubmitEncounterService';
+import {
+  awaitLocationCaptures,
+  isCapturingLocation,
+} from '../../services/sessions/location/locationCaptures';
+import {
+  SUBMIT_ERROR_PREFIX,
+  SubmitEncounterService,
+} from '../../services/sessions/submit/SubmitEncounterService';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
@@ -18,9 +25,13 @@ import { changeSession } from './sessionsMemory';
 const MISSING_DETAILS_TEXT =
   'This session’s details are missing on this device. Please sync the app and try again.';
 
+const MOVED_TIMES_TEXT =
+  'The visit’s times have just been set to when it really took place. Please check them and tap Submit again.';
+
 const log = logger.child('SessionsStore');
 
 export async function submitSession(store: SessionsStore, id: string, isOnline = false): Promise<void> {
+  await settleVisit(id);
   try {
     await SubmitEncounterService.submit({ encounterServiceId: id, isOnline });
   } catch (error) {
@@ -29,6 +40,20 @@ export async function submitSession(store: SessionsStore, id: string, isOnline =
     throw error;
   }
   changeSession(store, id, { status: 'submitted', validationStatus: 'Passed' }, 'clearIfMatch');
+}
+
+/** The place of a visit may still be looked for, and then move its times: nobody submits others than those shown. */
+async function settleVisit(id: string): Promise<void> {
+  if (!isCapturingLocation(id)) return;
+  const readPeriod = async () => {
+    const session = await databaseService.getAssignmentById(id);
+    return `${session?.periodStart} ${session?.periodEnd}`;
+  };
+  const assertSameAccount = guardCurrentConnectionGeneration();
+  const shown = await readPeriod();
+  await awaitLocationCaptures(id);
+  assertSameAccount();
+  if ((await readPeriod()) !== shown) throw new Error(`${SUBMIT_ERROR_PREFIX}${MOVED_TIMES_TEXT}`);
 }
 
 export async function createSession(store: SessionsStore, form: SessionForm): Promise<string> {

@@ -200,6 +200,49 @@ describe('the place where a verified visit starts', () => {
     });
   });
 
+  describe('that is found late', () => {
+    let find: (position: DevicePosition) => void = () => {};
+    beforeEach(async () => {
+      vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+      vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
+      vi.spyOn(deviceLocationService, 'getCurrentPosition').mockImplementation(
+        () => new Promise((resolve) => (find = resolve)),
+      );
+      setClock(20);
+      await store().startSession(sessionId());
+    });
+    const foundAndWritten = async () => {
+      find(at(41, -74));
+      await vi.waitFor(() => expect(isAppBusy()).toBe(false));
+    };
+
+    it('changes nothing in a session that was canceled, also when it is planned again', async () => {
+      store().cancelSession(sessionId(), 'Holiday');
+      await store().loadSessions();
+      const canceled = await stored();
+      await foundAndWritten();
+      expect(await stored()).toEqual(canceled);
+      store().rescheduleSession(sessionId());
+      await store().loadSessions();
+      expect(await stored()).toMatchObject({ periodStart: fromNoon(0), duration: 60, startLatitude: null });
+    });
+
+    it('is waited for by a submit, which is refused when the times are others by then', async () => {
+      const submit = vi.spyOn(SubmitEncounterService, 'submit').mockResolvedValue();
+      await foundAndWritten();
+      setClock(75);
+      await store().endSession(sessionId());
+      const submitted = store().submitSession(sessionId(), true);
+      const refused = expect(submitted).rejects.toThrow(/^Cannot submit session: The visit’s times/);
+      await foundAndWritten();
+      await refused;
+      expect(submit).not.toHaveBeenCalled();
+      expect(shown()?.endDate).toBe(addMinutes(noon, 75).toISOString());
+      await store().submitSession(sessionId(), true);
+      expect(submit).toHaveBeenCalledOnce();
+    });
+  });
+
   it('stays the one that the clinician confirmed', async () => {
     expect(await start(at(40, -73), at(41, -74), true)).toBe('confirmed 40');
     await vi.waitFor(async () => expect((await stored())?.periodStart).toBe(fromNoon(5)));
@@ -365,6 +408,32 @@ describe('a cancellation', () => {
     await checkStatusChangeIntents(useSessionsStore);
     expect(store().rejectedStatusChanges).toEqual({});
   });
+});
+
+it.each([
+  ['begins at its planned time again', false, { periodStart: 0, periodEnd: 60, duration: 60, started: null }],
+  [
+    'keeps its times with what was recorded',
+    true,
+    { periodStart: 70, periodEnd: 130, duration: 60, started: 70 },
+  ],
+])('a running session that was canceled and brought back %s', async (_name, isRecorded, expected) => {
+  vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+  setClock(70);
+  await store().startSession(sessionId());
+  if (isRecorded)
+    await clinical.put('msemr_observation', { id: 'data', kvt_encounterservice_id: sessionId() });
+  store().cancelSession(sessionId(), 'Holiday');
+  store().rescheduleSession(sessionId());
+  await store().loadSessions();
+  const { started, ...period } = expected;
+  expect(await stored()).toMatchObject({
+    periodStart: fromNoon(period.periodStart),
+    periodEnd: fromNoon(period.periodEnd),
+    duration: period.duration,
+    actualPeriodStart: started && fromNoon(started),
+  });
+  expect(shown()?.startDate).toBe(addMinutes(noon, period.periodStart).toISOString());
 });
 
 it('a declined session that was canceled and brought back is declined again', async () => {

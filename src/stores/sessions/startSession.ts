@@ -12,11 +12,12 @@ import {
   captureStartLocation,
   type StartLocationCallbacks,
 } from '../../services/sessions/start/captureStartLocation';
-import { type SessionStart, writeSessionStart } from '../../services/sessions/start/writeSessionStart';
+import { writeSessionStart } from '../../services/sessions/start/writeSessionStart';
 import { parseDateMs } from '../../shared/time/dates';
 import { takeAccountGuard } from './accountGuard';
 import type { Session, SessionsStore, StartSessionResult } from './SessionsState';
 import { changeSession, findSession, sessionsMemory } from './sessionsMemory';
+import { showStoredTimes } from './showStoredTimes';
 
 type Failure = NonNullable<StartSessionResult['failure']>;
 
@@ -53,14 +54,16 @@ export async function startSession(
     if (!outcome) void store.getState().loadSessions();
     return outcome ? { ...NOT_STARTED, failure: outcome } : NOT_STARTED;
   }
-  showWritten(store, id, outcome);
+  await showStoredTimes(store, id);
+  // A session of another period was not there to be shown as running.
+  if (!store.getState().inProgressSession) void store.getState().loadInProgressSession();
   if (isLocationGranted) {
     void captureStartLocation({
-      ...outcome,
       sessionId: id,
+      startedAt: outcome,
       callbacks,
       beforeWrite,
-      onWritten: (change) => changeSession(store, id, change, 'mirror'),
+      onWritten: () => void showStoredTimes(store, id),
     });
   }
   void startClinicalFlow(id);
@@ -104,11 +107,7 @@ function showStarted(store: SessionsStore, id: string, pressedAt: Date): () => v
 }
 
 /** Null when the session can't start now. */
-async function write(
-  id: string,
-  pressedAt: Date,
-  beforeWrite: () => void,
-): Promise<SessionStart | Failure | null> {
+async function write(id: string, pressedAt: Date, beforeWrite: () => void): Promise<Date | Failure | null> {
   sessionsMemory.isStartPending = true;
   try {
     return await writeSessionStart(id, pressedAt, beforeWrite);
@@ -121,20 +120,4 @@ async function write(
     // The session may be ending already: that is still to be written.
     if (!sessionsMemory.endsInFlight.has(id)) sessionsMemory.unwrittenChanges.delete(id);
   }
-}
-
-function showWritten(
-  store: SessionsStore,
-  id: string,
-  { startedAt, isTimingOn, newEnd }: SessionStart,
-): void {
-  const start = startedAt.toISOString();
-  const change: Partial<Session> = {
-    actualStartTime: start,
-    ...(isTimingOn && { startDate: start }),
-    ...(newEnd && { endDate: newEnd.toISOString() }),
-  };
-  changeSession(store, id, change, 'mirror');
-  // A session of another period was not there to be shown as running.
-  if (!store.getState().inProgressSession) void store.getState().loadInProgressSession();
 }

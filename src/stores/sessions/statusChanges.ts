@@ -6,13 +6,17 @@ import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/sessions/clinicalFlow';
+import { changePeriodInOrder, replannedFields } from '../../services/sessions/editing/sessionPeriod';
 import { awaitSessionWrites } from '../../services/sessions/list/readSessionRows';
 import { sessionLeftHereKey } from '../../services/sessions/pulled/inProgressAdoption';
 import { readStoredStatus } from '../../services/sessions/status/readStoredStatus';
+import { pauseStopwatches } from '../../services/sessions/stopwatchStorage';
 import { isValidatingStatus } from '../../shared/text/optionLabels';
 import type { RequestedStatus, SessionsStore } from './SessionsState';
 import { changeSession, findSession, sessionsMemory } from './sessionsMemory';
+import { showStoredTimes } from './showStoredTimes';
 import { runTrackedSessionWrite, writeStatusChange } from './trackedWrites';
 
 const log = logger.child('SessionsStore');
@@ -25,9 +29,10 @@ export function cancelSession(store: SessionsStore, id: string, reason: string):
   preferencesStorage.remove(clinicalFlowKey(id));
   const change = { status: 'canceled', assignmentStatus: 'Canceled', cancellationReason: reason } as const;
   changeSession(store, id, change, 'clearIfMatch');
+  pauseStopwatches(id).catch((error) => log.warn('the stopwatches of a canceled session go on', error));
   runTrackedSessionWrite('cancelSession', async () => {
     const fields = { statuscode: 'Canceled', kvt_cancellationreason: reason };
-    await writeRequestedStatus(id, 'canceled', fields, beforeWrite);
+    await writeRequestedStatus(id, 'canceled', () => writeStatusChange(id, fields, beforeWrite));
     await databaseService.clearInProgressSessionId(id);
   });
 }
@@ -43,22 +48,32 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
   } as const;
   changeSession(store, id, change, 'none');
   runTrackedSessionWrite('rescheduleSession', async () => {
-    const fields = { statuscode: 'Scheduled', kvt_cancellationreason: null };
-    await writeRequestedStatus(id, 'scheduled', fields, beforeWrite);
+    await writeRequestedStatus(id, 'scheduled', async () => {
+      const fields = { statuscode: 'Scheduled', kvt_cancellationreason: null, ...(await readReplanned(id)) };
+      await writeStatusChange(id, fields, beforeWrite);
+    });
     // The session may run on this device again.
     await databaseService.deleteLocalVariable(sessionLeftHereKey(id));
+    // It may be starting already.
+    if (!sessionsMemory.unwrittenChanges.has(id)) await showStoredTimes(store, id);
   });
+}
+
+/** What was recorded keeps the times at which that was done. */
+async function readReplanned(id: string): Promise<RecordFields> {
+  const session = await databaseService.getAssignmentById(id);
+  return session && !(await isSessionRecorded(id)) ? replannedFields(session) : {};
 }
 
 /** The screen has told the user that it is done: a write that fails has to come to light as a refused one does. */
 async function writeRequestedStatus(
   id: string,
   requested: RequestedStatus,
-  fields: RecordFields,
-  beforeWrite: () => void,
+  write: () => Promise<void>,
 ): Promise<void> {
   try {
-    await writeStatusChange(id, fields, beforeWrite);
+    // A place of the session that is found now must not be written after this.
+    await changePeriodInOrder(write);
   } finally {
     sessionsMemory.statusChangeIntents.set(id, { requested, wantCanceled: requested === 'canceled' });
   }

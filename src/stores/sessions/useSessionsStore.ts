@@ -26,6 +26,7 @@ import {
 } from './SessionsState';
 import { createSession, submitSession, updateSession } from './saveSession';
 import { changeSession, forgetSessions, sessionsMemory } from './sessionsMemory';
+import { showStoredTimes } from './showStoredTimes';
 import { startSession } from './startSession';
 import {
   cancelSession,
@@ -49,6 +50,7 @@ const createListActions = (store: SessionsStore): SessionListActions => ({
   forgetUnlistedSession: (id) => forgetUnlistedSession(store, id),
   fetchSessionsForPatient: (...query) => fetchSessionsForPatient(store, ...query),
   loadInProgressSession: (options) => loadInProgressSession(store, options),
+  showStoredTimes: (id) => showStoredTimes(store, id),
   setPinnedSessionId: (pinnedSessionId) => store.setState({ pinnedSessionId }),
   setSessionNarrative(id, narrativeText, narrativeJson) {
     for (const { savedNotes } of sessionsMemory.runningLoads) savedNotes.add(id);

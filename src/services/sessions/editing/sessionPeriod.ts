@@ -1,9 +1,10 @@
-// How the end of a session changes its scheduled period.
+// How the real times of a session change its scheduled period.
 import { isSameDay } from 'date-fns';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import type { EncounterAssignment } from '../../../queries/sessions/sessions';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import { toIsoUtc, toSqlUtcDateTime } from '../../../shared/time/dates';
+import { isClosedAssignment } from '../status/sessionStatusRules';
 import { wholeMinutesBetween } from './sessionTimes';
 
 export interface SessionPeriod {
@@ -30,14 +31,73 @@ export function isEarlyEnd(instant: Date, { start, end }: SessionPeriod): boolea
   return start !== null && end !== null && instant > start && instant < end;
 }
 
-/** Moves the end of the period. The end that was scheduled is kept beside it, and the server validates anew. */
+/**
+ * For what is found out about a run of the session after a while, as the places of its start and end: a submitted session
+ * keeps what was signed, and one that was canceled and brought back is planned anew.
+ */
+export function isSameRun(session: EncounterAssignment, startedAt: Date | null): boolean {
+  return (
+    !isClosedAssignment(session.statuscode) &&
+    readDate(session.actualPeriodStart)?.getTime() === startedAt?.getTime()
+  );
+}
+
+/**
+ * When a verified visit began. Its period begins then once the place of the start is known; without one only the start that
+ * was measured tells it. A period that the clinician has corrected since stays.
+ */
+export function visitStart(session: EncounterAssignment): Date | null {
+  const isCorrected = session.startLatitude !== null && !session.scheduledPeriodStart;
+  return readDate((!isCorrected && session.actualPeriodStart) || session.periodStart);
+}
+
+/** Null when the device's clock was set back since the start: nothing then tells when the session really ended. */
+export function actualEnd({ actualPeriodStart }: EncounterAssignment, endedAt: Date): Date | null {
+  const startedAt = readDate(actualPeriodStart);
+  return startedAt && endedAt < startedAt ? null : endedAt;
+}
+
+/**
+ * Moves the end of the period, and its start where that is another one by now. The times that were scheduled are kept
+ * beside them, and the server validates anew.
+ */
 export function movedEndFields(session: EncounterAssignment, start: Date | null, newEnd: Date): RecordFields {
-  const keepsScheduledEnd = session.scheduledPeriodStart && !session.scheduledPeriodEnd;
+  const isStartMoved = start !== null && start.getTime() !== readDate(session.periodStart)?.getTime();
+  const keepsScheduledEnd = (isStartMoved || session.scheduledPeriodStart) && !session.scheduledPeriodEnd;
   return {
+    ...(isStartMoved && {
+      kvt_scheduledperiodstart: session.periodStart,
+      kvt_periodstart: toSqlUtcDateTime(start),
+    }),
     ...(keepsScheduledEnd && { kvt_scheduledperiodend: session.periodEnd }),
     kvt_periodend: toSqlUtcDateTime(newEnd),
     ...(start && { kvt_duration: wholeMinutesBetween(start, newEnd) }),
     kvt_validationstatus: 'Pending',
+  };
+}
+
+/** For a session that has to take place anew: its planned times again, and nothing of the run that it had. */
+export function replannedFields(session: EncounterAssignment): RecordFields {
+  const { periodStart, periodEnd, scheduledPeriodStart, scheduledPeriodEnd, actualPeriodStart } = session;
+  if (!actualPeriodStart) return {};
+  // Where somebody has moved the session since, that counts.
+  const isMovedByStart = readDate(periodStart)?.getTime() === readDate(actualPeriodStart)?.getTime();
+  const planned = periodOf({
+    periodStart: (isMovedByStart && scheduledPeriodStart) || periodStart,
+    periodEnd: (isMovedByStart && scheduledPeriodEnd) || periodEnd,
+  });
+  return {
+    kvt_periodstart: planned.start && toSqlUtcDateTime(planned.start),
+    kvt_periodend: planned.end && toSqlUtcDateTime(planned.end),
+    ...(planned.start && planned.end && { kvt_duration: wholeMinutesBetween(planned.start, planned.end) }),
+    kvt_scheduledperiodstart: null,
+    kvt_scheduledperiodend: null,
+    kvt_actualperiodstart: null,
+    kvt_actualperiodend: null,
+    kvt_startlatitude: null,
+    kvt_startlongitude: null,
+    kvt_endlatitude: null,
+    kvt_endlongitude: null,
   };
 }
 

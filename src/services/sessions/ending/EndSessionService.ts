@@ -16,12 +16,14 @@ import {
 } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import {
+  actualEnd,
   changePeriodInOrder,
   isEarlyEnd,
   isSameLocalDay,
   movedEndFields,
   periodOf,
   readDate,
+  visitStart,
 } from '../editing/sessionPeriod';
 import { floorToMinute } from '../editing/sessionTimes';
 import { deviceLocationService } from '../location/deviceLocationService';
@@ -147,12 +149,14 @@ async function end(
   const isSameDay = isSameLocalDay(endedAt, period);
   const isEvv = (!isSameDay || isGeoLocationOn()) && (await databaseService.isEvvSession(id)) !== false;
   const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
-  const newEnd = isSameDay ? newPeriodEnd(session, request, endedAt, isTimingOn) : null;
+  const start = isEvv && isGeoLocationOn() && !isTimingOn ? visitStart(session) : period.start;
+  const newEnd = isSameDay ? newPeriodEnd(session, request, start, endedAt, isTimingOn) : null;
+  const realEnd = actualEnd(session, endedAt);
 
   const fields: RecordFields = {
     statuscode: status,
-    ...((isSameDay || !isEvv) && { kvt_actualperiodend: toSqlUtcDateTime(endedAt) }),
-    ...(newEnd && movedEndFields(session, period.start, newEnd)),
+    ...((isSameDay || !isEvv) && { kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd) }),
+    ...(newEnd && movedEndFields(session, start, newEnd)),
   };
   if (needsNewValidation(session, status, newEnd !== null)) fields.kvt_validationstatus = 'Pending';
   await databaseService.updateEncounterAssignment(id, fields, beforeWrite);
@@ -173,7 +177,7 @@ async function end(
   void captureEndGeoLocationInBackground({
     sessionId: id,
     endedAt,
-    periodStart: period.start,
+    startedAt: readDate(session.actualPeriodStart),
     isEvv,
     isSameDay,
     timingUpdated,
@@ -195,13 +199,15 @@ async function end(
 function newPeriodEnd(
   session: EncounterAssignment,
   { keepScheduledEnd, earlyEndAtIso }: EarlyEndChoice,
+  start: Date | null,
   endedAt: Date,
   isTimingOn: boolean,
 ): Date | null {
-  if (isTimingOn) return endedAt;
-  const chosen = readDate(earlyEndAtIso);
+  const chosen = isTimingOn ? null : readDate(earlyEndAtIso);
   const end = chosen ? floorToMinute(chosen) : endedAt;
-  return !keepScheduledEnd && isEarlyEnd(end, periodOf(session)) ? end : null;
+  // The device's clock was set back since the start.
+  if (start && end < start) return null;
+  return isTimingOn || (!keepScheduledEnd && isEarlyEnd(end, periodOf(session))) ? end : null;
 }
 
 /** A verdict that the server gave before the session ended says nothing of the ended session. */

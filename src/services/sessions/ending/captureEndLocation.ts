@@ -1,6 +1,5 @@
 // Adds the place where a verified visit ended, after the session has ended on the device. Never rejects: whatever goes
 // wrong, the end that is already written stays.
-import { acquireBusyHold } from '../../../database/base/busyHolds';
 import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
@@ -8,12 +7,19 @@ import { logger } from '../../../ground/logger/logger';
 import type { EncounterAssignment } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import { changePeriodInOrder, movedEndFields, readDate } from '../editing/sessionPeriod';
+import {
+  actualEnd,
+  changePeriodInOrder,
+  isSameRun,
+  movedEndFields,
+  visitStart,
+} from '../editing/sessionPeriod';
 import {
   deviceLocationService,
   isLocationPermissionError,
   LOCATION_PERMISSION_DENIED_MESSAGE,
 } from '../location/deviceLocationService';
+import { runLocationCapture } from '../location/locationCaptures';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
 
 export interface EndSessionCallbacks {
@@ -26,8 +32,8 @@ export interface EndSessionCallbacks {
 export interface EndedSession {
   readonly sessionId: string;
   readonly endedAt: Date;
-  /** The start of the period when the session ended. */
-  readonly periodStart: Date | null;
+  /** Null for a session that was never started on a device. */
+  readonly startedAt: Date | null;
   readonly isEvv: boolean;
   readonly isSameDay: boolean;
   /** The end of the period was moved already. */
@@ -49,16 +55,15 @@ interface Outcome {
 const log = logger.child('EndSessionService');
 
 export async function captureEndGeoLocationInBackground(ended: EndedSession): Promise<void> {
-  const release = acquireBusyHold();
   let outcome: Outcome;
   try {
     const reason = skipReason(ended);
-    outcome = reason ? { outcome: 'skipped', reason } : await capture(ended);
+    outcome = reason
+      ? { outcome: 'skipped', reason }
+      : await runLocationCapture(ended.sessionId, () => capture(ended));
   } catch (error) {
     log.warn('captureEndGeoLocationInBackground failed:', error);
     outcome = { outcome: 'failed', reason: 'unexpected_error' };
-  } finally {
-    release();
   }
   analyticsService.track('gps_captured', { action: 'session_end', ...outcome });
 }
@@ -84,9 +89,11 @@ async function writeEnd(
   const { sessionId, endedAt, callbacks } = ended;
   const session = await databaseService.getEncounterAssignmentById(sessionId);
   if (!session) return { outcome: 'skipped', reason: 'assignment_missing' };
+  if (!isSameRun(session, ended.startedAt)) return { outcome: 'skipped', reason: 'session_closed' };
   const timing = lateTimingFields(session, ended);
+  const realEnd = actualEnd(session, endedAt);
   const fields: RecordFields = {
-    kvt_actualperiodend: toSqlUtcDateTime(endedAt),
+    kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd),
     ...coordinates,
     ...timing,
   };
@@ -123,12 +130,11 @@ async function locate({ isPermissionRefused, callbacks }: EndedSession): Promise
   }
 }
 
-/** A verified visit ends when it really ended, also after its scheduled end. Null when the period stays. */
+/** A verified visit lasts as long as it really lasted, also outside its scheduled period. Null when the period stays. */
 function lateTimingFields(session: EncounterAssignment, ended: EndedSession): RecordFields | null {
-  const start = readDate(session.periodStart) ?? ended.periodStart;
-  if (ended.timingUpdated || !start) return null;
-  const isMoved = readDate(session.scheduledPeriodStart)?.getTime() !== start.getTime();
-  return isMoved || ended.endedAt > start ? movedEndFields(session, start, ended.endedAt) : null;
+  const start = visitStart(session);
+  const isKept = ended.timingUpdated || !start || ended.endedAt < start;
+  return isKept ? null : movedEndFields(session, start, ended.endedAt);
 }
 
 function tell(callback: () => void): void {

@@ -105,6 +105,52 @@ describe('the end of a session', () => {
     });
   });
 
+  it.each([
+    ['before it was planned', -90, -30],
+    ['later than planned', 50, 95],
+    ['within its planned time', 20, 50],
+  ])(
+    'gives a verified visit without a place of its start its real times: held %s',
+    async (_name, from, until) => {
+      vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+      vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
+      await putSession({ statuscode: 'InProgress', kvt_actualperiodstart: minutesFromNoon(from) });
+      vi.setSystemTime(addMinutes(noon, until));
+      await new Promise((resolve) => void end({ onActualEndTimeUpdated: resolve }));
+      expect(await session()).toMatchObject({
+        periodStart: minutesFromNoon(from),
+        periodEnd: minutesFromNoon(until),
+        duration: until - from,
+        scheduledPeriodStart: minutesFromNoon(0),
+        scheduledPeriodEnd: minutesFromNoon(60),
+      });
+    },
+  );
+
+  it.each([
+    ['real times are billed', true],
+    ['planned times are billed', false],
+  ])(
+    'keeps the planned end when the clock was set back since the start, and %s',
+    async (_name, isTimingOn) => {
+      vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(isTimingOn);
+      const moved = { kvt_periodstart: minutesFromNoon(45), kvt_scheduledperiodstart: minutesFromNoon(0) };
+      const start = {
+        statuscode: 'InProgress',
+        kvt_actualperiodstart: minutesFromNoon(45),
+        kvt_duration: 15,
+      };
+      await putSession({ ...start, ...(isTimingOn && moved) });
+      expect(await end({ keepScheduledEnd: true })).toMatchObject({ timingUpdated: false });
+      expect(await session()).toMatchObject({
+        periodEnd: minutesFromNoon(60),
+        duration: 15,
+        actualPeriodStart: minutesFromNoon(45),
+        actualPeriodEnd: null,
+      });
+    },
+  );
+
   it('stands when the user refuses to be located', async () => {
     vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
     vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);

@@ -6,12 +6,6 @@ import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { readDate } from '../editing/sessionPeriod';
 import { wholeMinutesBetween } from '../editing/sessionTimes';
 
-export interface MovedStart {
-  readonly fields: RecordFields;
-  /** Null when the end of the period stays. */
-  readonly newEnd: Date | null;
-}
-
 /**
  * The scheduled times are kept beside the new ones, and the server validates anew. A session that starts after its
  * scheduled end keeps its length, `defaultMinutes` where that isn't known.
@@ -20,19 +14,16 @@ export function movedStartFields(
   session: EncounterAssignment,
   startedAt: Date,
   defaultMinutes: number,
-): MovedStart {
+): RecordFields {
   const periodEnd = readDate(session.periodEnd);
   const newEnd =
     periodEnd && startedAt >= periodEnd ? addMinutes(startedAt, session.duration ?? defaultMinutes) : null;
   return {
-    fields: {
-      kvt_scheduledperiodstart: session.periodStart,
-      kvt_periodstart: toSqlUtcDateTime(startedAt),
-      kvt_validationstatus: 'Pending',
-      kvt_scheduledperiodend: newEnd ? session.periodEnd : null,
-      ...(newEnd && { kvt_periodend: toSqlUtcDateTime(newEnd) }),
-      ...(!newEnd && periodEnd && { kvt_duration: wholeMinutesBetween(startedAt, periodEnd) }),
-    },
-    newEnd,
+    kvt_scheduledperiodstart: session.periodStart,
+    kvt_periodstart: toSqlUtcDateTime(startedAt),
+    kvt_validationstatus: 'Pending',
+    kvt_scheduledperiodend: newEnd ? session.periodEnd : null,
+    ...(newEnd && { kvt_periodend: toSqlUtcDateTime(newEnd) }),
+    ...(!newEnd && periodEnd && { kvt_duration: wholeMinutesBetween(startedAt, periodEnd) }),
   };
 }

@@ -13,18 +13,10 @@ import { awaitSessionWrites } from '../list/readSessionRows';
 import { hasSessionEnded } from '../status/sessionStatusRules';
 import { movedStartFields } from './movedStartFields';
 
-export interface SessionStart {
-  readonly startedAt: Date;
-  /** The organisation bills real times: the period was moved to the real start. */
-  readonly isTimingOn: boolean;
-  /** Of the period, when that had to move too. */
-  readonly newEnd: Date | null;
-}
-
 const log = logger.child('SessionsStore');
 
 /**
- * Null when the session can't start now. Rejects when the start could not be written. `pressedAt`: other commands, such as
+ * Gives the minute of the start; null when the session can't start now. Rejects when the start could not be written. `pressedAt`: other commands, such as
  * a submit over a bad connection, may hold this one up for minutes. `beforeWrite` throws once the connection is gone on
  * which the user asked for the start.
  */
@@ -32,7 +24,7 @@ export function writeSessionStart(
   sessionId: string,
   pressedAt: Date,
   beforeWrite: () => void,
-): Promise<SessionStart | null> {
+): Promise<Date | null> {
   const startedAt = floorToMinute(pressedAt);
   return runEncounterServicesCommand(async () => {
     // The session may just have been brought back from a cancellation.
@@ -50,11 +42,14 @@ export function writeSessionStart(
     }
     const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
     const moved = isTimingOn ? movedStartFields(session, startedAt, 0) : null;
-    if (moved) logMovedTimes(moved.fields);
+    const hasPlace = session.startLatitude !== null || session.startLongitude !== null;
+    if (moved) logMovedTimes(moved);
     const fields: RecordFields = {
       statuscode: 'InProgress',
       kvt_actualperiodstart: toSqlUtcDateTime(startedAt),
-      ...moved?.fields,
+      ...moved,
+      // That of an earlier try.
+      ...(hasPlace && { kvt_startlatitude: null, kvt_startlongitude: null }),
     };
     // A verdict from before the session says nothing of it.
     const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
@@ -62,7 +57,7 @@ export function writeSessionStart(
     await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
     syncService.pushAfterMutation();
     await databaseService.setInProgressSessionId(sessionId);
-    return { startedAt, isTimingOn, newEnd: moved?.newEnd ?? null };
+    return startedAt;
   });
 }
 

@@ -5,19 +5,15 @@ import { useEventCallback } from '../../../../components/hooks/useEventCallback'
 import { useOnForeground } from '../../../../components/hooks/useOnForeground';
 import { showLocationErrorAlert } from '../../../../components/page/showLocationErrorAlert';
 import { useToast } from '../../../../components/toasts/toastContext';
-import { acquireBusyHold } from '../../../../database/base/busyHolds';
-import { guardCurrentConnectionGeneration } from '../../../../database/base/connectionGeneration';
 import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
 import type { Session } from '../../../../services/sessions/list/Session';
-import {
-  type DevicePosition,
-  deviceLocationService,
-} from '../../../../services/sessions/location/deviceLocationService';
+import type { DevicePosition } from '../../../../services/sessions/location/deviceLocationService';
+import { recaptureStartPlace } from '../../../../services/sessions/location/recapturePlaces';
 import type { StartLocationCallbacks } from '../../../../services/sessions/start/captureStartLocation';
 import { hasSessionStarted } from '../../../../services/sessions/status/sessionStatusRules';
-import { syncService } from '../../../../services/sync/syncService';
+import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { useReadValue } from '../useReadValue';
 import type { EvvLocationIndicatorProps } from './EvvLocationIndicator';
 import type { LocationValidationModalProps, VisitLocation } from './LocationValidationModal';
@@ -81,15 +77,8 @@ export function useStartLocation(session: Session | null, sessionId: string): St
 
   /** Reads the present position and stores it as that of the start. */
   const capture = async (): Promise<DevicePosition> => {
-    // The account may be left while the position is looked for.
-    const beforeWrite = guardCurrentConnectionGeneration();
-    const position = await deviceLocationService.getCurrentPosition();
-    const fields = {
-      kvt_startlatitude: position.latitude || null,
-      kvt_startlongitude: position.longitude || null,
-    };
-    await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
-    syncService.pushAfterMutation();
+    const position = await recaptureStartPlace(sessionId);
+    void useSessionsStore.getState().showStoredTimes(sessionId);
     setCapturedLatitude(position.latitude || null);
     return position;
   };
@@ -97,14 +86,12 @@ export function useStartLocation(session: Session | null, sessionId: string): St
   const retry = useEventCallback(async () => {
     if (isRetrying) return;
     setIsRetrying(true);
-    const release = acquireBusyHold();
     try {
       if ((await databaseService.isEvvSession(sessionId)) === false) setIsNotEvv(true);
       else await capture();
     } catch (error) {
       showLocationErrorAlert(error);
     } finally {
-      release();
       setIsRetrying(false);
     }
   });

@@ -1,0 +1,31 @@
+// Shows the times of a session as they are stored: what a start, an end and the places of a visit make of its period is
+// decided where they are written.
+import { databaseService } from '../../database/databaseService';
+import { logger } from '../../ground/logger/logger';
+import { toIsoUtc } from '../../shared/time/dates';
+import { takeAccountGuard } from './accountGuard';
+import type { SessionsStore } from './SessionsState';
+import { changeSession } from './sessionsMemory';
+
+const log = logger.child('SessionsStore');
+
+/** Never rejects: what is shown stays when the session can't be read. */
+export async function showStoredTimes(store: SessionsStore, id: string): Promise<void> {
+  const guard = takeAccountGuard();
+  try {
+    const row = await databaseService.getAssignmentById(id);
+    if (!row || !guard.holds()) return;
+    const startDate = toIsoUtc(row.periodStart);
+    const change = {
+      ...(startDate && { startDate }),
+      endDate: toIsoUtc(row.periodEnd),
+      actualStartTime: toIsoUtc(row.actualPeriodStart),
+      actualEndTime: toIsoUtc(row.actualPeriodEnd),
+      startLatitude: row.startLatitude,
+      startLongitude: row.startLongitude,
+    };
+    changeSession(store, id, change, 'mirror');
+  } catch (error) {
+    log.note('the stored times of a session could not be read', error);
+  }
+}
