@@ -33,6 +33,8 @@ export interface BackdatedPullResult {
   failures: { table: string; message: string }[];
 }
 
+type PulledTables = Pick<PullResult, 'failures' | 'unserved' | 'serverFailed'>;
+
 const log = logger.child('Sync');
 
 export async function runBackdatedPull(
@@ -57,9 +59,7 @@ export async function runBackdatedPull(
   let recordsDone = 0;
   let tableIndex = 0;
 
-  const pull = (
-    named?: readonly string[],
-  ): Promise<Pick<PullResult, 'failures' | 'unserved' | 'serverFailed'>> =>
+  const pull = (named?: readonly string[]): Promise<PulledTables> =>
     runIncrementalPull({
       modifiedSince: since,
       monthsOfData,
@@ -78,7 +78,7 @@ export async function runBackdatedPull(
     failures,
     unserved,
     serverFailed = [],
-  } = await pull(hasSkipped ? tables : undefined).catch(async (error) => {
+  } = await pull(hasSkipped ? tables : undefined).catch(async (error): Promise<PulledTables> => {
     // A server that lacks one of the optional tables refuses every list that names it.
     const optional = hasSkipped ? tables.filter((table) => OPTIONAL_SYNC_TABLES.has(table)) : [];
     if (!isUnknownPullEntitiesError(error) || optional.length === 0) throw error;
