@@ -20,8 +20,8 @@ export interface CarePlanSearch {
 }
 
 export interface CarePlanTabOptions {
-  /** As the header shows it. */
-  readonly patientName: string;
+  /** Unknown until the learner's record is read. */
+  readonly patientName: string | undefined;
   readonly isEditor: boolean;
   /** The tab is in front. */
   readonly isShown: boolean;

@@ -46,7 +46,8 @@ export function LearnerDetails(props: LearnerDetailsProps) {
   const { patientId } = params;
   const episodeOfCareId = params.episodeOfCareId ?? patient?.episodeOfCareId ?? null;
   const isEditor = isCarePlanEditor(episodeOfCareId);
-  const name = patient ? nameOf(patient) : 'Loading…';
+  /** A screen that is opened before the record is read keeps the name that it was given. */
+  const name = patient ? nameOf(patient) : undefined;
   const servedFields = useClientProfileFields(
     patientId,
     featureFlagService.isEnabled('enableClientProfileFields'),
@@ -61,9 +62,11 @@ export function LearnerDetails(props: LearnerDetailsProps) {
     search,
   });
   const sessions = useSessionsView(episodeOfCareId, tab === 'sessions');
+  // The form of a session can't look the learner up.
+  const canAddSession = sessions.canAddSession && patient !== null;
   const profile = useProfile({
     ...{ patientId, patient, servedFields, isEditor, reloadPatient, onUnsavedText },
-    learnerName: name,
+    learnerName: name ?? '',
     isShown: tab === 'profile',
   });
   const views = useCarePlanViews(episodeOfCareId);
@@ -72,7 +75,8 @@ export function LearnerDetails(props: LearnerDetailsProps) {
   return (
     <>
       <LearnerHeader
-        {...{ name, tab, showTab, isEditor, search, views, reports }}
+        {...{ tab, showTab, isEditor, search, views, reports }}
+        name={name ?? 'Loading…'}
         subtitle={subtitleOf(patient, servedFields?.supervisingBcba)}
         allergies={servedFields?.allergies ?? null}
         hasUnreadComments={plan.hasUnreadComments}
@@ -86,7 +90,7 @@ export function LearnerDetails(props: LearnerDetailsProps) {
           })
         }
         onAddSession={
-          sessions.canAddSession
+          canAddSession
             ? () =>
                 navigation.navigate('SessionScheduling', {
                   date: formatDateKey(sessions.date),
@@ -104,6 +108,7 @@ export function LearnerDetails(props: LearnerDetailsProps) {
           {...{ patientId, episodeOfCareId }}
           patientName={name}
           {...sessions}
+          canAddSession={canAddSession}
         />
       ) : null}
       {tab === 'profile' ? (

@@ -94,6 +94,18 @@ describe('the screen of a learner', () => {
     await screen.findByText(/^SessionScheduling .*"lockPatientName":"Leo Park"/);
   });
 
+  it('opens a goal without a name while the learner is still being read', async () => {
+    setWindowWidth(1600);
+    open();
+    const leo = await screen.findByRole('button', { name: 'Leo Park' });
+    vi.spyOn(databaseService, 'getStudentById').mockReturnValue(new Promise(() => {}));
+    fireEvent.click(leo);
+    await screen.findByRole('heading', { name: 'Loading…' });
+    const [goal] = await screen.findAllByRole('button', { name: /^Goal: / });
+    fireEvent.click(goal as HTMLElement);
+    expect((await screen.findByText(/^GoalDetails /)).textContent).not.toContain('patientName');
+  });
+
   it('drops the sessions of one learner before those of the next are read', async () => {
     setWindowWidth(1600);
     const { fetchSessionsForPatient } = useSessionsStore.getState();

@@ -15,7 +15,7 @@ import { SessionListView } from '../../sessions/calendar/SessionListView';
 
 export interface StudentSessionsTabProps {
   readonly patientId: string;
-  readonly patientName: string;
+  readonly patientName: string | undefined;
   readonly episodeOfCareId: string | null;
   readonly bottomPadding?: number;
   readonly date: Date;
