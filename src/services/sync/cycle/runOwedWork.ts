@@ -11,7 +11,7 @@ import { addPendingRosterRepairs, removePendingRosterRepair } from '../pull/owed
 import { runBackdatedPull } from '../pull/owed/runBackdatedPull';
 import { runOwedFullRepulls } from '../pull/owed/runOwedFullRepulls';
 import { PULL_WATERMARK_FLOOR } from '../pull/requests/globalWatermark';
-import { setRosterScope, withEpisodeScope } from '../pull/requests/pullScope';
+import { setRosterScope } from '../pull/requests/pullScope';
 import { runOldCopyPush } from '../push/oldCopy/runOldCopyPush';
 import type { PushOutcome } from '../push/pushTypes';
 import { runMovedDatabaseOwedPush } from '../repair/movedDatabase';
@@ -19,8 +19,6 @@ import { throwIfSyncCancelled } from '../status/cancellation';
 import { refuseForeignSlot } from './refuseForeignSlot';
 import type { SyncCycleContext } from './SyncCycleContext';
 import { emitSyncPhase } from './syncPhases';
-
-const ROSTER_REPAIRS_PER_CYCLE = 5;
 
 const log = logger.child('Sync');
 
@@ -39,7 +37,8 @@ export async function runOwedWork({ accountKey, signal }: SyncCycleContext): Pro
     return owedPush;
   } catch (error) {
     if (error instanceof SlotIdentityMismatchError) refuseForeignSlot(error, 'aborting');
-    else if (movedDatabase.pushing) emitSyncPhase(error instanceof SyncCancelledError ? 'idle' : 'error');
+    else if (!(error instanceof SyncCancelledError)) emitSyncPhase('error');
+    else if (movedDatabase.pushing) emitSyncPhase('idle');
     throw error;
   }
 }
@@ -50,14 +49,15 @@ async function repairRoster(signal: AbortSignal): Promise<void> {
   if (!isObserved) return;
   const roster = await observeRoster(signal);
   const pending = await addPendingRosterRepairs(roster?.addedIds ?? []);
-  for (const episodeId of pending.slice(0, ROSTER_REPAIRS_PER_CYCLE)) {
-    throwIfSyncCancelled(signal);
-    try {
-      await withEpisodeScope(episodeId, () => runBackdatedPull(PULL_WATERMARK_FLOOR, {}, signal));
-      await removePendingRosterRepair(episodeId);
-    } catch (error) {
-      if (error instanceof SyncCancelledError) throw error;
-      log.note('[sync] roster repair failed; still owed, retrying next cycle', error);
-    }
+  if (pending.length === 0) return;
+  throwIfSyncCancelled(signal);
+  try {
+    // The history of all learners comes in one answer.
+    const { failures } = await runBackdatedPull(PULL_WATERMARK_FLOOR, {}, signal);
+    if (failures.length > 0) throw new Error(`${failures.length} table(s) failed`);
+    for (const episodeId of pending) await removePendingRosterRepair(episodeId);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.note('[sync] roster repair failed; still owed, retrying next cycle', error);
   }
 }

@@ -90,6 +90,38 @@ it('does not insist when the server refuses the pull', async () => {
   expect(phases).toEqual(['pushing', 'pulling', 'error']);
 });
 
+it('shows an error when it fails before its first attempt', async () => {
+  const { preferencesStorage } = window;
+  const store = preferencesStorage.setStringAsync.bind(preferencesStorage);
+  vi.spyOn(preferencesStorage, 'setStringAsync').mockImplementation((key, value) =>
+    key.startsWith('sync_schema_version') ? Promise.reject(new Error('disk is full')) : store(key, value),
+  );
+  await expect(runSyncCycle()).rejects.toThrow('disk is full');
+  expect(phases).toEqual(['error']);
+});
+
+it('brings the history of all learners who are new to the user at once, until it is complete', async () => {
+  const { featureFlagService } = await import('../../../ground/flags/featureFlagService');
+  const isEnabled = featureFlagService.isEnabled.bind(featureFlagService);
+  vi.spyOn(featureFlagService, 'isEnabled').mockImplementation(
+    (flag) => flag === 'enableSyncRosterObservation' || isEnabled(flag),
+  );
+  const repairs = await import('../pull/owed/rosterRepairs');
+  const { runOwedWork } = await import('./runOwedWork');
+  const learners = ['a', 'b', 'c', 'd', 'e', 'f'];
+  await repairs.addPendingRosterRepairs(learners);
+  const run = async () => {
+    server.control.clearRequests();
+    const { signal } = new AbortController();
+    const accountKey = window.accountKey as Parameters<typeof runOwedWork>[0]['accountKey'];
+    await runOwedWork({ accountKey, signal, pushLeftOutage: null, endedTransientOnly: false });
+    return [server.control.requests(undefined, PULL.path).length, repairs.readPendingRosterRepairs()];
+  };
+  server.control.addRule({ match: PULL, times: 1, do: { pullError: 'msemr_goal' } });
+  expect(await run()).toEqual([1, learners]);
+  expect(await run()).toEqual([1, []]);
+});
+
 it('tries three times when the network fails', async () => {
   server.control.addRule({ match: PULL, do: { drop: 'before' } });
   await expect(runSyncCycle()).rejects.toThrow();

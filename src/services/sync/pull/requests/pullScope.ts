@@ -40,7 +40,7 @@ export function syncMonthsFor(since: string | null, now: Date = new Date()): num
   return monthsBack <= DEFAULT_MONTHS ? null : Math.max(monthsBack, LEAST_WIDER_MONTHS);
 }
 
-/** The episode's rows are served in full while the work runs. */
+/** The episode's rows are served in full while the work runs. For callers outside this program. */
 export async function withEpisodeScope<T>(episode: string, work: () => Promise<T>): Promise<T> {
   episodeId = episode;
   try {
