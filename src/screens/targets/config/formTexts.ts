@@ -18,4 +18,5 @@ export const TEXT_LABELS: Readonly<Record<string, string>> = {
   steps: 'List of Steps',
   comment: 'Comment',
   condition: 'Condition Change',
+  data: 'Data',
 };

@@ -37,6 +37,23 @@ export function editableValues(
   return { ...stored, entries, total: null };
 }
 
+/** Whether both say the same of what happened; which rows hold it and when these were written doesn't matter. */
+export const isSameData = (one: DataPointValues, other: DataPointValues): boolean =>
+  one === other || JSON.stringify(contentOf(one)) === JSON.stringify(contentOf(other));
+
+const contentOf = ({ entries, trials, total }: DataPointValues) => [
+  entries.map(({ isCorrect, promptLevelId, value, durationMs }) => [
+    isCorrect,
+    promptLevelId,
+    value,
+    durationMs,
+  ]),
+  trials.map(({ steps }) =>
+    steps.map(({ goalTargetId, result, promptLevelId }) => [goalTargetId, result, promptLevelId]),
+  ),
+  total,
+];
+
 type Measured = Pick<TargetListItem, 'formOfMeasure' | 'durationType' | 'ratePeriod'>;
 
 export function isCompleteDataPoint({ formOfMeasure }: Measured, values: DataPointValues): boolean {

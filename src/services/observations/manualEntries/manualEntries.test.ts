@@ -6,6 +6,7 @@ import {
   DTT_YES_ID,
   OBSERVATION_CODE_IDS,
 } from '../../../config/clinicalIds';
+import type { SqlRow } from '../../../database/base/types';
 import { formatDate } from '../../../ground/dates/formatDates';
 import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
 import type { ObservationComponent } from '../scores';
@@ -97,6 +98,59 @@ it('dates an entry by the day, for its learner, with its trials behind it', asyn
   await deleteManualDataPoint(id);
   expect(await clinical.rows(answers, id)).toEqual([]);
   expect(await loadDataPoint(id, await recordable('mia-trials', 'dtt'))).toBeNull();
+});
+
+it('changes only what was changed on a form that was filled before others corrected the data point', async () => {
+  const answers = (...correct: boolean[]) => ({
+    entries: correct.map((isCorrect, index) => entry({ id: String(index), isCorrect })),
+  });
+  const id = await save('mia-trials', 'dtt', answers(true, false));
+  const target = await recordable('mia-trials', 'dtt');
+  const read = async () => {
+    const dataPoint = await loadDataPoint(id, target);
+    if (!dataPoint) throw new Error('no data point');
+    return dataPoint;
+  };
+  const shownPoint = await read();
+  const shown = { date: new Date(2026, 2, 5), note: 'At school', values: shownPoint };
+  const form = { ...shownPoint, id, target, date: shown.date, note: shown.note, categoryId: null, shown };
+  await save('mia-trials', 'dtt', answers(true, true, true, false), id);
+  await clinical.clearQueue();
+
+  await saveManualDataPoint({ ...form, note: 'At school, left early' });
+  expect(await read()).toMatchObject({
+    numerator: 3,
+    denominator: 4,
+    note: { text: 'At school, left early' },
+  });
+  expect(await clinical.queued()).toEqual(['update msemr_observation']);
+
+  const corrected = { ...form, ...answers(true, true), note: 'At school, left early' };
+  await expect(saveManualDataPoint(corrected)).rejects.toMatchObject({ field: 'data', stored: '3/4 (75%)' });
+  expect((await read()).entries).toHaveLength(4);
+  await saveManualDataPoint({ ...corrected, replaceable: { data: '3/4 (75%)' } });
+  expect(await read()).toMatchObject({ numerator: 2, denominator: 2, entries: [{}, {}] });
+});
+
+it('gives the trials of a data point the same rows on every device', async () => {
+  const trials = { entries: [true, false, true].map((isCorrect) => entry({ isCorrect })) };
+  const id = await save('mia-trials', 'dtt', { entries: trials.entries.slice(0, 2) });
+  const stored = await clinical.rows('SELECT * FROM msemr_observation WHERE id = ?', id);
+  const rows = await clinical.rows(
+    'SELECT * FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+    id,
+  );
+  const correctOnNewDevice = async () => {
+    await clinical.reset();
+    await clinical.put('msemr_observation', stored[0] as SqlRow & { id: string });
+    for (const row of rows) await clinical.put('msemr_observationcomponent', row as SqlRow & { id: string });
+    await save('mia-trials', 'dtt', trials, id);
+    const changes = await clinical.queuedChanges();
+    return changes.map(({ operation, recordId }) => `${operation} ${recordId}`).sort();
+  };
+  const changes = await correctOnNewDevice();
+  expect(changes.filter((change) => change.startsWith('insert'))).toHaveLength(1);
+  expect(await correctOnNewDevice()).toEqual(changes);
 });
 
 it('keeps data on their day for whoever works in another time zone', async () => {

@@ -1,10 +1,7 @@
 // Stores data that were not recorded in a session: an observation of its own with its entries, dated by the day.
 import { startOfDay } from 'date-fns';
 import { generateId } from '../../../ground/ids/ids';
-import {
-  deleteObservationData,
-  deleteObservationEntries,
-} from '../../../queries/observations/deleteObservationData';
+import { deleteObservationData } from '../../../queries/observations/deleteObservationData';
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { replacingValueText } from '../../../queries/observations/observationText';
 import {
@@ -16,6 +13,8 @@ import {
 } from '../../../queries/queuedWrites';
 import { signedInUserId } from '../../../queries/signedInUser';
 import { findTargetLearnerId } from '../../../queries/targets/findTargetLearnerId';
+import { scoreDisplayOf } from '../../../queries/targets/historyItem';
+import { ChangedMeanwhileError, mergeEditedText } from '../../../shared/edits/mergeEdit';
 import {
   observationNoteText,
   replaceObservationNoteText,
@@ -23,11 +22,17 @@ import {
 } from '../../../shared/observations/observationNotes';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { syncService } from '../../sync/syncService';
-import { entryValuesOf, summaryCodeOf } from '../persistence/measuredValues';
-import { insertEntry } from '../persistence/summaryObservation';
-import { componentStatusCode, persistTaskAnalysisStepToDb } from '../persistence/taskAnalysisWrites';
+import { summaryCodeOf } from '../persistence/measuredValues';
 import type { TargetListItem } from '../TargetListItem';
-import { type DataPointValues, isCompleteDataPoint, summaryOfDataPoint } from './dataPointValues';
+import {
+  type DataPointValues,
+  editableValues,
+  isCompleteDataPoint,
+  isSameData,
+  summaryOfDataPoint,
+} from './dataPointValues';
+import { loadDataPoint } from './loadDataPoint';
+import { dateDataPointEntries, writeDataPointEntries } from './writeDataPointEntries';
 
 export interface ManualDataPoint extends DataPointValues {
   /** Null for a new one. */
@@ -37,28 +42,24 @@ export interface ManualDataPoint extends DataPointValues {
   readonly note: string;
   /** The phase of the target in which it is recorded; only of a new one. */
   readonly categoryId: string | null;
+  /** What the form was filled from: of it only what was changed is written. None rewrites everything. */
+  readonly shown?: { readonly date: Date; readonly note: string; readonly values: DataPointValues };
+  /** What others have stored meanwhile and may be replaced: the "comment" and the "data", as a text tells them. */
+  readonly replaceable?: Readonly<Record<string, string>>;
 }
 
-/** Gives the observation's id. */
+/**
+ * Gives the observation's id. Rejects with `ChangedMeanwhileError` when the comment or the data were changed on the form
+ * and elsewhere.
+ */
 export async function saveManualDataPoint(dataPoint: ManualDataPoint): Promise<string> {
   const { target } = dataPoint;
-  const codeId = summaryCodeOf(target);
-  if (!codeId || !isCompleteDataPoint(target, dataPoint)) {
+  if (!summaryCodeOf(target) || !isCompleteDataPoint(target, dataPoint)) {
     throw new Error(`saveManualDataPoint: no value to store for the target ${target.id}`);
   }
-  const fields = {
-    // With the values: the target's rate may be counted in another period since.
-    msemr_code_id: codeId,
-    msemr_effectivetypedatetime: toSqlUtcDateTime(startOfDay(dataPoint.date)),
-    ...summaryOfDataPoint(target, dataPoint),
-  };
-  const id = await inTransaction(async (tx) => {
-    const observationId = dataPoint.id
-      ? await rewriteObservation(tx, dataPoint.id, dataPoint, fields)
-      : await insertObservation(tx, dataPoint, fields);
-    await insertEntries(tx, observationId, dataPoint);
-    return observationId;
-  });
+  const id = await inTransaction((tx) =>
+    dataPoint.id ? changeObservation(tx, dataPoint.id, dataPoint) : insertObservation(tx, dataPoint),
+  );
   syncService.pushAfterMutation();
   return id;
 }
@@ -68,14 +69,24 @@ export async function deleteManualDataPoint(id: string): Promise<void> {
   syncService.pushAfterMutation();
 }
 
-async function insertObservation(
-  tx: QueuedWriter,
-  { target, categoryId, note }: ManualDataPoint,
-  fields: RowFields,
-): Promise<string> {
+const valueFields = (dataPoint: ManualDataPoint): RowFields => ({
+  // With the values: the target's rate may be counted in another period since.
+  msemr_code_id: summaryCodeOf(dataPoint.target),
+  ...summaryOfDataPoint(dataPoint.target, dataPoint),
+});
+
+const dateFields = ({ date }: ManualDataPoint): RowFields => ({
+  msemr_effectivetypedatetime: toSqlUtcDateTime(startOfDay(date)),
+});
+
+const recordedAtOf = ({ date }: ManualDataPoint): string => startOfDay(date).toISOString();
+
+async function insertObservation(tx: QueuedWriter, dataPoint: ManualDataPoint): Promise<string> {
+  const { target, categoryId, note } = dataPoint;
   const id = generateId();
   await insertRow(tx, 'msemr_observation', id, {
-    ...fields,
+    ...valueFields(dataPoint),
+    ...dateFields(dataPoint),
     kvt_target_id: target.id,
     msemr_subjecttypepatient_id: await findTargetLearnerId(target.id, tx),
     kvt_performer_id: requirePerformerId(signedInUserId()),
@@ -83,54 +94,47 @@ async function insertObservation(
     msemr_status: 'final',
     [VALUE_TEXT_COLUMN]: note.trim() || null,
   });
+  await writeDataPointEntries(tx, id, target, dataPoint, recordedAtOf(dataPoint));
   return id;
 }
 
 /** An excluded data point stays excluded, and keeps the trail of it. */
-async function rewriteObservation(
-  tx: QueuedWriter,
-  id: string,
-  { note }: ManualDataPoint,
-  fields: RowFields,
-): Promise<string> {
+async function changeObservation(tx: QueuedWriter, id: string, dataPoint: ManualDataPoint): Promise<string> {
+  const { target, date, shown, note, replaceable } = dataPoint;
   const [stored] = await tx.executeSql<{ text: string | null }>(
     `SELECT ${VALUE_TEXT_COLUMN} AS text FROM msemr_observation WHERE id = ? AND COALESCE(kvt_encounterservice_id, '') = ''`,
     [id],
   );
   if (!stored) throw new Error(`saveManualDataPoint: no manual data point ${id}`);
+  const isMoved = !shown || shown.date.getTime() !== date.getTime();
+  const isCorrected = !shown || !isSameData(shown.values, dataPoint);
+  if (isCorrected) await requireShownData(id, dataPoint);
+  const storedNote = observationNoteText(stored.text);
+  const text = shown
+    ? mergeEditedText(replaceable?.comment ?? shown.note, note, storedNote, 'comment')
+    : note;
   // Replacing a note with itself would make it unread again.
-  const isSameNote = observationNoteText(stored.text).trim() === note.trim();
-  const text = isSameNote
-    ? {}
-    : { [VALUE_TEXT_COLUMN]: replacingValueText(replaceObservationNoteText(stored.text, note), stored.text) };
-  await updateRow(tx, 'msemr_observation', id, { ...fields, ...text });
-  await deleteObservationEntries(tx, id);
+  const isNoteKept = storedNote.trim() === text.trim();
+  await updateRow(tx, 'msemr_observation', id, {
+    ...(isCorrected && valueFields(dataPoint)),
+    ...(isMoved && dateFields(dataPoint)),
+    ...(!isNoteKept && {
+      [VALUE_TEXT_COLUMN]: replacingValueText(replaceObservationNoteText(stored.text, text), stored.text),
+    }),
+  });
+  const recordedAt = recordedAtOf(dataPoint);
+  if (isCorrected) await writeDataPointEntries(tx, id, target, dataPoint, recordedAt);
+  if (isMoved) await dateDataPointEntries(tx, id, recordedAt);
   return id;
 }
 
-/** Under new ids: the deletes of the former entries are still on their way to the server. */
-async function insertEntries(
-  tx: QueuedWriter,
-  observationId: string,
-  { target, date, entries, trials }: ManualDataPoint,
-): Promise<void> {
-  const recordedAt = startOfDay(date).toISOString();
-  const insert = (id: string, index: number, fields: RowFields) =>
-    insertEntry(tx, 'msemr_observationcomponent', id, {
-      msemr_observation_id: observationId,
-      kvt_sequence: index + 1,
-      msemr_valuedatetime: recordedAt,
-      ...fields,
-    });
-  for (const [index, entry] of entries.entries()) {
-    await insert(generateId(), index, { ...entryValuesOf(target, entry), statuscode: 'Completed' });
-  }
-  for (const [index, trial] of trials.entries()) {
-    const trialId = generateId();
-    await insert(trialId, index, { statuscode: componentStatusCode('completed') });
-    for (const step of trial.steps) {
-      const answer = { ...step, id: generateId(), answeredAt: step.answeredAt ?? recordedAt };
-      await persistTaskAnalysisStepToDb(tx, trialId, answer, target);
-    }
-  }
+/** Data that somebody else has corrected meanwhile are replaced only when the person has agreed. */
+async function requireShownData(id: string, dataPoint: ManualDataPoint): Promise<void> {
+  const { target, shown, replaceable } = dataPoint;
+  const stored = shown && (await loadDataPoint(id, target));
+  if (!shown || !stored) return;
+  const values = editableValues(target, stored);
+  if (isSameData(values, shown.values) || isSameData(values, dataPoint)) return;
+  const score = scoreDisplayOf(stored.codeId, stored) ?? '';
+  if (replaceable?.data !== score) throw new ChangedMeanwhileError(score, 'data');
 }

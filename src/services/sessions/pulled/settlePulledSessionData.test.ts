@@ -1,11 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
-import { DTT_YES_ID } from '../../../config/clinicalIds';
+import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { TA_NO_ID, TA_YES_ID } from '../../../config/taskAnalysis';
 import { connectionGenerations } from '../../../database/base/connectionGeneration';
 import { watchDeliveries } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
+import { entryPlaceId } from '../../observations/manualEntries/writeDataPointEntries';
 import { primePull } from '../../sync/pull/primePull';
 import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
 import { planPulledBatch } from '../../sync/pull/writes/planPulledBatch';
@@ -134,4 +135,25 @@ it('keeps the later of two answers that two devices gave to one step of a trial'
   await syncCallbacks.settlePulledSessionData();
   expect(await answers()).toEqual([{ answer: TA_NO_ID }]);
   expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
+});
+
+it('scores a data point that was corrected by hand on two devices from the trials that both have left', async () => {
+  await clinical.put('msemr_observation', {
+    id: 'by hand',
+    kvt_target_id: clinical.id('mia-trials'),
+    kvt_performer_id: clinical.id('clinician'),
+    msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+    msemr_valuerationumeratorvalue: 2,
+    msemr_valueratiodenominatorvalue: 2,
+    msemr_status: 'final',
+  });
+  const trial = { msemr_observation_id: 'by hand', msemr_obscomponentcode_id: DTT_YES_ID };
+  for (const place of [1, 2]) {
+    const row = { id: entryPlaceId('by hand', place), kvt_sequence: place, ...trial };
+    await clinical.put('msemr_observationcomponent', row);
+  }
+  await pull('msemr_observationcomponent', { id: entryPlaceId('by hand', 3), kvt_sequence: 3, ...trial });
+  await syncCallbacks.settlePulledSessionData();
+  const [stored] = await clinical.rows("SELECT * FROM msemr_observation WHERE id = 'by hand'");
+  expect(stored).toMatchObject({ msemr_valuerationumeratorvalue: 3, msemr_valueratiodenominatorvalue: 3 });
 });

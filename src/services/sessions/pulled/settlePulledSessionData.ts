@@ -15,6 +15,7 @@ import { idsEqual } from '../../../shared/targets/measures';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
 import { mayWrite } from '../../accounts/records/whoIsHere';
+import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { replaceSplitEntries } from '../../observations/persistence/replaceSplitEntries';
 import {
@@ -59,6 +60,7 @@ registerSyncCallbacks({
           await keepOneAnswerToAStep(tx, observationIds, userId);
         });
         await scoreEndedSessions(observationIds, userId);
+        await rescoreManualDataPoints(observationIds, userId);
         await dropNotes(notes);
       });
     } catch (error) {

@@ -1,6 +1,7 @@
-// Enters a data point by hand, or corrects one that was.
+// Enters a data point by hand, or corrects one that was. What others change meanwhile stays, where it wasn't changed here too.
 import { useState } from 'react';
 import { GroupedList } from '../../../../components/lists/GroupedList';
+import type { ReplaceableTexts } from '../../../../ground/platform/saveOverShown';
 import {
   type DataPointValues,
   EMPTY_DATA_POINT,
@@ -27,7 +28,7 @@ interface DataPointFormProps {
 }
 
 export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
-  const { target, dataPoint, form } = loaded;
+  const [{ target, dataPoint, form }] = useState(loaded);
   const { patientName = form.patientName, sourceRouteKey } = useDataPointParams();
   const [savedDate] = useState(() => (dataPoint?.date ? new Date(parseDateMs(dataPoint.date)) : new Date()));
   const savedNote = dataPoint?.note.text ?? '';
@@ -36,7 +37,7 @@ export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
   const [date, setDate] = useState(savedDate);
   const [note, setNote] = useState(savedNote);
   const isDirty = values !== savedValues || date !== savedDate || note !== savedNote;
-  const save = () =>
+  const save = (replaceable: ReplaceableTexts) =>
     saveManualDataPoint({
       ...values,
       id: dataPoint?.id ?? null,
@@ -44,6 +45,8 @@ export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
       date,
       note,
       categoryId: target.observationCategoryId ?? null,
+      shown: { date: savedDate, note: savedNote, values: savedValues },
+      replaceable,
     });
   return (
     <EditScreen
