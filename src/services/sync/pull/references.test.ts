@@ -53,6 +53,17 @@ describe('the sweep', () => {
     expect(asked(nowhere)).toBe(2);
   });
 
+  it('knows nothing of what another account was not served', async () => {
+    const nowhere = crypto.randomUUID();
+    await refer('msemr_episodeofcare', 'msemr_patient_id', nowhere);
+    await sweep();
+    const { setActiveAccount } = await import('../../../ground/environment/environments');
+    const [environment = ''] = window.accountKey.split('~');
+    setActiveAccount(environment, `${environment}~somebody-else`);
+    await sweep();
+    expect(asked(nowhere)).toBe(2);
+  });
+
   it('goes on where it was cancelled', async () => {
     const later = crypto.randomUUID();
     await refer('msemr_episodeofcare', 'msemr_patient_id', window.id('mia'));

@@ -1,6 +1,7 @@
 // After a pull, fetches the rows that local rows refer to and that this device lacks, so that no session stands
 // without its learner or service. A sweep that was cancelled goes on with the next pull.
 
+import { getAccountKey } from '../../../ground/environment/environments';
 import { isGuid } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
@@ -27,7 +28,8 @@ const SLOW_TARGET_MS = 1000;
 type Span = Parameters<typeof recordFinishedChildSpan>[0];
 
 const log = logger.child('Sync');
-let resumeIndex = 0;
+/** Where the last sweep was cancelled. */
+let interrupted: { accountKey: string; index: number } | null = null;
 
 export async function runReconcileSweep(
   since: string | null,
@@ -35,24 +37,24 @@ export async function runReconcileSweep(
   span: Span = null,
 ): Promise<void> {
   const targets = REFERENCE_RECONCILE_TARGETS;
-  if (resumeIndex > 0) {
-    log.info(
-      `reconcile: resuming sweep at ${targets[resumeIndex]?.target} (${resumeIndex}/${targets.length})`,
-    );
+  const accountKey = getAccountKey();
+  const first = interrupted?.accountKey === accountKey ? interrupted.index : 0;
+  if (first > 0) {
+    log.info(`reconcile: resuming sweep at ${targets[first]?.target} (${first}/${targets.length})`);
   }
-  for (const [index, entry] of [...targets.entries()].slice(resumeIndex)) {
+  for (const [index, entry] of [...targets.entries()].slice(first)) {
     const startedAt = Date.now();
     try {
       await reconcileEntry(entry, signal, since);
     } catch (error) {
-      if (error instanceof SyncCancelledError) resumeIndex = index;
+      if (error instanceof SyncCancelledError) interrupted = { accountKey, index };
       throw error;
     }
     if (Date.now() - startedAt > SLOW_TARGET_MS) {
       recordFinishedChildSpan(span, `sync.reconcile ${entry.target}`, 'sync.reconcile.target', startedAt);
     }
   }
-  resumeIndex = 0;
+  interrupted = null;
 }
 
 async function reconcileEntry(

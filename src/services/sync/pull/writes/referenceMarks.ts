@@ -1,11 +1,13 @@
-// Which referenced records need not be asked for again, for the life of the app: deleted ones never, those that the
-// server did not serve for an hour.
+// Which referenced records need not be asked for again by the open account, for the life of the app: deleted ones never,
+// those that the server did not serve for an hour. Another account may be served them.
+
+import { getAccountKey } from '../../../../ground/environment/environments';
 
 const NOT_SERVED_MS = 60 * 60_000;
 
 const markedUntil = new Map<string, number>();
 
-const keyOf = (table: string, id: string): string => `${table}:${id.toLowerCase()}`;
+const keyOf = (table: string, id: string): string => `${getAccountKey()} ${table}:${id.toLowerCase()}`;
 
 export function markReferenceDeleted(table: string, id: string): void {
   markedUntil.set(keyOf(table, id), Number.POSITIVE_INFINITY);
