@@ -79,7 +79,7 @@ export class NoteDraftKeeper {
 
   async read(): Promise<DraftRead> {
     const reading = (departures.get(this.sessionId) ?? Promise.resolve()).then(() =>
-      sessionNotePersister.restoreDraft(this.sessionId),
+      sessionNotePersister.restoreDraft(this.sessionId, this.owner.accountKey),
     );
     const { readGeneration } = this;
     const answers: (SessionNoteDraft | null)[] = [];

@@ -78,6 +78,19 @@ describe('a note that is being written', () => {
     });
   });
 
+  it('shows nobody what another account of the device has typed, and keeps that', async () => {
+    const encounterAssignmentId = clinical.id(SESSION);
+    const theirs = { encounterAssignmentId, templateType: 'supervision', accountKey: 'north~somebody' };
+    await sessionNotePersister.saveDraft({ ...theirs, barriersText: 'Theirs' });
+    const note = await openNote();
+    expect(note.state.barriersText).toBe('');
+    note.edit({ barriersText: 'Noise' });
+    await note.drafts.flush();
+    expect((await openNote()).state.barriersText).toBe('Noise');
+    const kept = await sessionNotePersister.restoreDraft(encounterAssignmentId, theirs.accountKey);
+    expect(kept?.barriersText).toBe('Theirs');
+  });
+
   it('is saved before the window closes', async () => {
     const note = await openNote();
     note.edit({ barriersText: 'Noise' });

@@ -42,14 +42,15 @@ export class ReviewTextDraft {
     this.written = JSON.stringify(entries);
     const { sessionId, drafts } = this.note;
     if (entries.length > 0) await sessionNotePersister.saveReviewDraft(sessionId, entries, drafts.owner);
-    else await sessionNotePersister.clearReviewDraft(sessionId);
+    else await sessionNotePersister.clearReviewDraft(sessionId, drafts.owner.accountKey);
   }
 
   clear(): Promise<void> {
     clearTimeout(this.timer);
     this.pending = null;
     this.written = '[]';
-    return sessionNotePersister.clearReviewDraft(this.note.sessionId);
+    const { sessionId, drafts } = this.note;
+    return sessionNotePersister.clearReviewDraft(sessionId, drafts.owner.accountKey);
   }
 }
 

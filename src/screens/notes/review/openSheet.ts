@@ -65,11 +65,11 @@ function missingForReview({ note: { state }, sections }: ShownNote): string[] {
 }
 
 /** The comments that were marked for the narrative, and what was typed in an earlier sheet and not saved. */
-async function readBesideNote({ sessionId, state }: SessionNoteModel) {
+async function readBesideNote({ sessionId, state, drafts }: SessionNoteModel) {
   const hasComments = isTargetCommentsInNarrativeEnabled() && state.templateType === 'directTreatment';
   const [comments, typed] = await Promise.all([
     hasComments ? readComments(sessionId) : [],
-    sessionNotePersister.restoreReviewDraft(sessionId),
+    sessionNotePersister.restoreReviewDraft(sessionId, drafts.owner.accountKey),
   ]);
   return { comments, typed: typed ?? [] };
 }

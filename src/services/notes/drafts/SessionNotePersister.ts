@@ -3,34 +3,27 @@
 import type { AccountKey } from '../../../config/environmentKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { secureStorage } from '../../../ground/storage/secureStorage';
 import { createSerialQueue, type SerialQueue } from '../../../shared/calls/createSerialQueue';
 import { isAccountRemoved, wipedSince, withCrossWindowLock } from '../../accounts/records/accountMarks';
 import { isSupportedAccount } from '../../accounts/records/supportSession';
 import { registerSessionServices, type SessionLookup } from '../../accounts/sessionServices';
+import { formDrafts, reviewDrafts } from './draftEntries';
 import { findOutdatedDrafts } from './findOutdatedDrafts';
 import {
   attributeUntaggedDrafts,
   hasUntaggedDrafts,
   isOwnerChecked,
   removeDraftsOfAccount,
+  removeOwnedDrafts,
 } from './noteDraftOwners';
 import {
-  draftKey,
-  forgetDrafts,
   getRegistry,
-  parseDraft,
-  parseReviewDraft,
   type ReviewDraftEntry,
-  readDraft,
   registerDraftOf,
   removeDrafts,
   removeRegistry,
-  reviewDraftKey,
   type SessionNoteDraft,
   updateRegistry,
-  writeDraft,
-  writeReviewDraft,
 } from './sessionNoteDrafts';
 
 /** Whose draft is saved, and since when its screen is open. */
@@ -55,7 +48,7 @@ const log = logger.child('SessionNotePersister');
 export class SessionNotePersister {
   private readonly inOrder = createSerialQueue();
   private readonly reviewTails = new Map<string, SerialQueue>();
-  /** By session: drafts whose last write failed. */
+  /** By account and session: drafts whose last write failed. */
   private readonly unsaved = new Map<string, UnsavedDraftEntry>();
   private retryTimer: ReturnType<typeof setTimeout> | null = null;
   private isRetrying = false;
@@ -70,20 +63,21 @@ export class SessionNotePersister {
     return this.serialized(() => this.write({ draft, accountKey, askedAt }));
   }
 
-  /** The newer of the stored draft and the one that waits to be written. */
-  async restoreDraft(sessionId: string): Promise<SessionNoteDraft | null> {
-    const waiting = this.unsaved.get(sessionId);
-    const stored = await readLeniently(draftKey(sessionId), parseDraft, 'Failed to restore draft:');
+  /** The newer of the stored draft and the one that waits to be written. Nobody gets that of another account. */
+  async restoreDraft(sessionId: string, accountKey = getAccountKey()): Promise<SessionNoteDraft | null> {
+    const key = waitingKey(accountKey, sessionId);
+    const waiting = this.unsaved.get(key);
+    const stored = await readStoredDraft(sessionId, accountKey);
     // Written while the older one was read, for instance.
-    if (this.unsaved.get(sessionId) !== waiting) return this.restoreDraft(sessionId);
+    if (this.unsaved.get(key) !== waiting) return this.restoreDraft(sessionId, accountKey);
     if (!waiting) return stored;
     if (!isNewer(stored, waiting.draft)) return waiting.draft;
-    this.dropUnsaved(sessionId);
+    this.dropUnsaved(key);
     return stored;
   }
 
-  async hasDraft(sessionId: string): Promise<boolean> {
-    return Boolean((await this.restoreDraft(sessionId))?.narrative?.trim());
+  async hasDraft(sessionId: string, accountKey = getAccountKey()): Promise<boolean> {
+    return Boolean((await this.restoreDraft(sessionId, accountKey))?.narrative?.trim());
   }
 
   // --- The review sheet -----------------------------------------------------------------------------
@@ -99,30 +93,33 @@ export class SessionNotePersister {
         if (isGone(accountKey, askedAt)) return false;
         try {
           await registerDraftOf(sessionId);
-          await writeReviewDraft(sessionId, { accountKey, entries });
+          await reviewDrafts.replace(sessionId, accountKey, { accountKey, entries });
         } catch (error) {
           log.warn('Failed to save the Review draft:', error);
         }
         if (!isGone(accountKey, askedAt)) return true;
-        await removeEntry(
-          reviewDraftKey(sessionId),
-          'Failed to take back a Review draft saved during a wipe:',
+        await attempt('Failed to take back a Review draft saved during a wipe:', () =>
+          reviewDrafts.replace(sessionId, accountKey),
         );
         return false;
       }),
     );
   }
 
-  restoreReviewDraft(sessionId: string): Promise<readonly ReviewDraftEntry[] | null> {
+  restoreReviewDraft(
+    sessionId: string,
+    accountKey = getAccountKey(),
+  ): Promise<readonly ReviewDraftEntry[] | null> {
     return this.inReviewOrder(sessionId, async () => {
-      const failure = 'Failed to restore the Review draft:';
-      return (await readLeniently(reviewDraftKey(sessionId), parseReviewDraft, failure))?.entries ?? null;
+      const find = () => reviewDrafts.find(sessionId, accountKey);
+      return (await attempt('Failed to restore the Review draft:', find))?.entries ?? null;
     });
   }
 
-  clearReviewDraft(sessionId: string): Promise<void> {
-    const clear = () => removeEntry(reviewDraftKey(sessionId), 'Failed to clear the Review draft:');
-    return this.inReviewOrder(sessionId, () => this.serialized(clear));
+  async clearReviewDraft(sessionId: string, accountKey = getAccountKey()): Promise<void> {
+    const clear = () =>
+      attempt('Failed to clear the Review draft:', () => reviewDrafts.replace(sessionId, accountKey));
+    await this.inReviewOrder(sessionId, () => this.serialized(clear));
   }
 
   // --- Accounts -------------------------------------------------------------------------------------
@@ -147,8 +144,8 @@ export class SessionNotePersister {
       throw new Error('cannot serialize draft removal with other windows');
     }
     await this.serialized(async () => {
-      for (const [sessionId, waiting] of this.unsaved) {
-        if (waiting.accountKey === accountKey) this.dropUnsaved(sessionId);
+      for (const [key, waiting] of this.unsaved) {
+        if (waiting.accountKey === accountKey) this.dropUnsaved(key);
       }
       await removeDraftsOfAccount(accountKey, includeUntagged);
     });
@@ -156,19 +153,13 @@ export class SessionNotePersister {
 
   /** For a sign-out: the text of a submitted note is with the organization, and has no place here any more. */
   async clearSubmittedDrafts(): Promise<void> {
-    const accountKey = getAccountKey();
-    const submitted = await findOutdatedDrafts(await this.serialized(getRegistry), 0);
-    await this.serialized(async () => {
-      const drafts = await Promise.all(submitted.map(readDraft));
-      const isOwn = (index: number) => (drafts[index]?.accountKey ?? accountKey) === accountKey;
-      await forgetDrafts(submitted.filter((_sessionId, index) => isOwn(index)));
-    });
+    await this.forgetDrafts(await findOutdatedDrafts(await this.serialized(getRegistry), 0));
   }
 
   /** For a sign-out. A session whose drafts can't be removed stays in the registry. */
   clearAllDrafts(): Promise<void> {
     return this.serialized(async () => {
-      for (const sessionId of [...this.unsaved.keys()]) this.dropUnsaved(sessionId);
+      for (const key of [...this.unsaved.keys()]) this.dropUnsaved(key);
       const registry = await getRegistry();
       const removals = await Promise.allSettled(registry.map(removeDrafts));
       const left = registry.filter((_sessionId, index) => {
@@ -187,16 +178,17 @@ export class SessionNotePersister {
   private async write(unsaved: UnsavedDraftEntry, isRetry = false): Promise<boolean> {
     const { accountKey, askedAt } = unsaved;
     const sessionId = unsaved.draft.encounterAssignmentId;
+    const key = waitingKey(accountKey, sessionId);
     if (isGone(accountKey, askedAt)) {
-      this.dropUnsaved(sessionId);
+      this.dropUnsaved(key);
       return false;
     }
     const draft = { ...unsaved.draft, accountKey, lastModified: new Date().toISOString() };
     let needsRoom = true;
     try {
       const isFirst = await registerDraftOf(sessionId);
-      await writeDraft(draft);
-      this.dropUnsaved(sessionId);
+      await formDrafts.replace(sessionId, accountKey, draft);
+      this.dropUnsaved(key);
       needsRoom = isFirst;
     } catch (error) {
       if (isRetry) log.note('Failed to save draft again:', error);
@@ -205,8 +197,10 @@ export class SessionNotePersister {
     }
     if (needsRoom) void this.makeRoom();
     if (askedAt === undefined || !wipedSince(accountKey, askedAt)) return true;
-    this.dropUnsaved(sessionId);
-    await removeEntry(draftKey(sessionId), 'Failed to take back a draft saved during a wipe:');
+    this.dropUnsaved(key);
+    await attempt('Failed to take back a draft saved during a wipe:', () =>
+      formDrafts.replace(sessionId, accountKey),
+    );
     return false;
   }
 
@@ -214,19 +208,26 @@ export class SessionNotePersister {
   private async makeRoom(): Promise<void> {
     try {
       const outdated = await findOutdatedDrafts(await this.serialized(getRegistry));
-      if (outdated.length > 0) await this.serialized(() => forgetDrafts(outdated));
+      if (outdated.length > 0) await this.forgetDrafts(outdated);
     } catch (error) {
       log.note('Removing drafts of submitted sessions failed:', error);
     }
   }
 
+  /** Those of the open account. */
+  private async forgetDrafts(sessionIds: readonly string[]): Promise<void> {
+    const accountKey = getAccountKey();
+    const isOwn = (owner: AccountKey | undefined) => !owner || owner === accountKey;
+    await this.serialized(() => removeOwnedDrafts(sessionIds, isOwn));
+  }
+
   private keepUnsaved(entry: UnsavedDraftEntry): void {
-    this.unsaved.set(entry.draft.encounterAssignmentId, entry);
+    this.unsaved.set(waitingKey(entry.accountKey, entry.draft.encounterAssignmentId), entry);
     this.armRetry();
   }
 
-  private dropUnsaved(sessionId: string): void {
-    this.unsaved.delete(sessionId);
+  private dropUnsaved(key: string): void {
+    this.unsaved.delete(key);
     if (this.unsaved.size > 0) return;
     if (this.retryTimer) clearTimeout(this.retryTimer);
     this.retryTimer = null;
@@ -252,10 +253,10 @@ export class SessionNotePersister {
   }
 
   private async retryUnsaved(): Promise<void> {
-    for (const [sessionId, waiting] of [...this.unsaved]) {
-      const stored = await readLeniently(draftKey(sessionId), parseDraft, 'Failed to restore draft:');
-      if (this.unsaved.get(sessionId) !== waiting) continue;
-      if (isNewer(stored, waiting.draft)) this.dropUnsaved(sessionId);
+    for (const [key, waiting] of [...this.unsaved]) {
+      const stored = await readStoredDraft(waiting.draft.encounterAssignmentId, waiting.accountKey);
+      if (this.unsaved.get(key) !== waiting) continue;
+      if (isNewer(stored, waiting.draft)) this.dropUnsaved(key);
       else await this.write(waiting, true);
     }
   }
@@ -280,24 +281,17 @@ function isGone(accountKey: AccountKey, askedAt: number | undefined): boolean {
 const isNewer = (stored: SessionNoteDraft | null, other: SessionNoteDraft): boolean =>
   (stored?.lastModified ?? '') > (other.lastModified ?? '');
 
-async function readLeniently<T>(
-  key: string,
-  parse: (text: string | null) => T | null,
-  failure: string,
-): Promise<T | null> {
+const waitingKey = (accountKey: AccountKey, sessionId: string): string => `${accountKey} ${sessionId}`;
+
+const readStoredDraft = (sessionId: string, accountKey: AccountKey): Promise<SessionNoteDraft | null> =>
+  attempt('Failed to restore draft:', () => formDrafts.find(sessionId, accountKey));
+
+async function attempt<T>(failure: string, work: () => Promise<T>): Promise<T | null> {
   try {
-    return parse(await secureStorage.get(key));
+    return await work();
   } catch (error) {
     log.warn(failure, error);
     return null;
-  }
-}
-
-async function removeEntry(key: string, failure: string): Promise<void> {
-  try {
-    await secureStorage.remove(key);
-  } catch (error) {
-    log.warn(failure, error);
   }
 }
 

@@ -15,7 +15,7 @@ test('of a submitted session nothing stays after a sign-out but what somebody el
     await persister.saveDraft({ encounterAssignmentId: open, narrative: 'Text' });
     await persister.saveDraft({ encounterAssignmentId: submitted, narrative: 'Text', accountKey });
     await persister.clearSubmittedDrafts();
-    return [await persister.hasDraft(open), await persister.hasDraft(submitted)];
+    return [await persister.hasDraft(open), await persister.hasDraft(submitted, accountKey)];
   };
   expect(await left()).toEqual([true, false]);
   expect(await left('north~somebody')).toEqual([true, true]);

@@ -5,38 +5,44 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { hashedIdentity } from '../../accounts/records/accountMarks';
 import type { SessionLookup } from '../../accounts/sessionServices';
+import { formDrafts, reviewDrafts } from './draftEntries';
 import {
   getRegistry,
-  readDraft,
-  readReviewDraft,
-  removeDrafts,
   type SessionNoteDraft,
   type StoredReviewDraft,
   updateRegistry,
-  writeDraft,
-  writeReviewDraft,
 } from './sessionNoteDrafts';
+
+type Owner = AccountKey | undefined;
 
 interface SessionDrafts {
   readonly sessionId: string;
-  readonly draft: SessionNoteDraft | null;
-  /** Read only where there is no note form: that one alone tells whose the session is. */
-  readonly review: StoredReviewDraft | null;
+  readonly drafts: readonly SessionNoteDraft[];
+  readonly reviews: readonly StoredReviewDraft[];
 }
 
 async function readSessionDrafts(sessionId: string): Promise<SessionDrafts> {
-  const draft = await readDraft(sessionId);
-  return { sessionId, draft, review: draft ? null : await readReviewDraft(sessionId) };
+  return {
+    sessionId,
+    drafts: await formDrafts.read(sessionId),
+    reviews: await reviewDrafts.read(sessionId),
+  };
 }
 
-const ownerOf = ({ draft, review }: SessionDrafts) => (draft ?? review)?.accountKey;
-const isUntagged = (drafts: SessionDrafts) => Boolean(drafts.draft ?? drafts.review) && !ownerOf(drafts);
+/** A review that doesn't say whose it is goes with the note form beside it. */
+const reviewOwner = ({ drafts: [form] }: SessionDrafts, review: StoredReviewDraft): Owner =>
+  review.accountKey ?? form?.accountKey;
+
+const ownersOf = (stored: SessionDrafts): Owner[] => [
+  ...stored.drafts.map(({ accountKey }) => accountKey),
+  ...stored.reviews.map((review) => reviewOwner(stored, review)),
+];
 
 async function readUntagged(): Promise<SessionDrafts[]> {
   const untagged: SessionDrafts[] = [];
   for (const sessionId of await getRegistry()) {
-    const drafts = await readSessionDrafts(sessionId);
-    if (isUntagged(drafts)) untagged.push(drafts);
+    const stored = await readSessionDrafts(sessionId);
+    if (ownersOf(stored).includes(undefined)) untagged.push(stored);
   }
   return untagged;
 }
@@ -48,10 +54,14 @@ export async function attributeUntaggedDrafts(accountKey: AccountKey, lookup: Se
   if (untagged.length > 0) {
     const found = await lookup(untagged.map(({ sessionId }) => sessionId));
     const own = new Set([...found].map((sessionId) => sessionId.toLowerCase()));
-    for (const { sessionId, draft, review } of untagged) {
+    for (const { sessionId, drafts, reviews } of untagged) {
       if (!own.has(sessionId.toLowerCase())) continue;
-      if (draft) await writeDraft({ ...draft, accountKey });
-      else if (review) await writeReviewDraft(sessionId, { ...review, accountKey });
+      const tag = <Draft extends { accountKey?: AccountKey }>(draft: Draft): Draft => ({
+        accountKey,
+        ...draft,
+      });
+      if (drafts.length > 0) await formDrafts.write(sessionId, drafts.map(tag));
+      else await reviewDrafts.write(sessionId, reviews.map(tag));
     }
   }
   const owner = hashedIdentity(accountKey);
@@ -60,30 +70,40 @@ export async function attributeUntaggedDrafts(accountKey: AccountKey, lookup: Se
 }
 
 export async function removeDraftsOfAccount(accountKey: AccountKey, includeUntagged: boolean): Promise<void> {
-  const kept: string[] = [];
-  let hasUntaggedLeft = false;
-  for (const sessionId of await getRegistry()) {
-    const drafts = await readSessionDrafts(sessionId);
-    const owner = ownerOf(drafts);
-    if (!drafts.draft && !drafts.review) continue;
-    if (owner === accountKey || (!owner && includeUntagged)) {
-      await removeDrafts(sessionId);
-    } else {
-      kept.push(sessionId);
-      hasUntaggedLeft ||= !owner;
-    }
-  }
-  await updateRegistry(kept);
-
+  const left = await removeOwnedDrafts(
+    await getRegistry(),
+    (owner) => owner === accountKey || (!owner && includeUntagged),
+  );
   const hashedOwner = hashedIdentity(accountKey);
   const checked = readCheckedOwners();
-  if (hasUntaggedLeft && !checked.includes(hashedOwner)) {
+  if (left.includes(undefined) && !checked.includes(hashedOwner)) {
     throw new Error(
       "a note draft saved before drafts named their account is stored; the removed account's may still be on the device",
     );
   }
   if (checked.includes(hashedOwner))
     await writeCheckedOwners(checked.filter((owner) => owner !== hashedOwner));
+}
+
+/** Of these sessions; one without any draft leaves the registry. Gives the owners of all that stays. */
+export async function removeOwnedDrafts(
+  sessionIds: readonly string[],
+  isRemoved: (owner: Owner) => boolean,
+): Promise<Owner[]> {
+  const owners: Owner[] = [];
+  const emptied = new Set<string>();
+  for (const sessionId of sessionIds) {
+    const stored = await readSessionDrafts(sessionId);
+    const { drafts, reviews } = stored;
+    const kept = drafts.filter((draft) => !isRemoved(draft.accountKey));
+    const keptReviews = reviews.filter((review) => !isRemoved(reviewOwner(stored, review)));
+    if (kept.length < drafts.length) await formDrafts.write(sessionId, kept);
+    if (keptReviews.length < reviews.length) await reviewDrafts.write(sessionId, keptReviews);
+    if (kept.length + keptReviews.length === 0) emptied.add(sessionId);
+    owners.push(...ownersOf({ sessionId, drafts: kept, reviews: keptReviews }));
+  }
+  if (emptied.size > 0) await updateRegistry((await getRegistry()).filter((id) => !emptied.has(id)));
+  return owners;
 }
 
 // --- Accounts whose older drafts have been attributed -----------------------------------------------

@@ -98,6 +98,40 @@ test("an account's drafts go with it; older ones only once it is known whose the
   ]);
 });
 
+test('two accounts of a device never see each other’s drafts of a session, nor remove them', async () => {
+  const drafted = async (accountKey: string) => {
+    const [form, review] = await Promise.all([
+      persister.restoreDraft('a', accountKey),
+      persister.restoreReviewDraft('a', accountKey),
+    ]);
+    return [form?.narrative, review?.length];
+  };
+  const save = async (narrative: string, accountKey: string) => {
+    await persister.saveDraft({ ...draft('a', narrative), accountKey });
+    await persister.saveReviewDraft('a', [REVIEWED], { accountKey });
+  };
+  await save('Mine', OWN);
+  expect(await drafted(OTHER)).toEqual([undefined, undefined]);
+  await save('Theirs', OTHER);
+  await save('Mine, longer', OWN);
+  expect([await drafted(OWN), await drafted(OTHER)]).toEqual([
+    ['Mine, longer', 1],
+    ['Theirs', 1],
+  ]);
+  await persister.clearReviewDraft('a');
+  expect([await drafted(OWN), await drafted(OTHER)]).toEqual([
+    ['Mine, longer', undefined],
+    ['Theirs', 1],
+  ]);
+  await persister.clearDraftsForAccount(OWN);
+  expect([await drafted(OWN), await drafted(OTHER)]).toEqual([
+    [undefined, undefined],
+    ['Theirs', 1],
+  ]);
+  await persister.clearDraftsForAccount(OTHER);
+  expect(await secureStorage.get('session_note_draft_a')).toBeNull();
+});
+
 test('a sign-out removes every draft and remembers those it could not', async () => {
   await persister.saveDraft(draft('a'));
   await persister.saveDraft(draft('b'));

@@ -81,30 +81,6 @@ export const draftKey = (sessionId: string): string => SESSION_NOTE_DRAFT_PREFIX
 export const reviewDraftKey = (sessionId: string): string =>
   `${SESSION_NOTE_DRAFT_PREFIX}review_${sessionId}`;
 
-export function parseDraft(text: string | null): SessionNoteDraft | null {
-  return text === null ? null : JSON.parse(text);
-}
-
-/** An older one is the bare list of its entries. */
-export function parseReviewDraft(text: string | null): StoredReviewDraft | null {
-  const stored = text === null ? null : JSON.parse(text);
-  return Array.isArray(stored) ? { entries: stored } : stored;
-}
-
-// --- Strict: a failed read rejects ----------------------------------------------------------------
-
-export const readDraft = async (sessionId: string): Promise<SessionNoteDraft | null> =>
-  parseDraft(await secureStorage.getStrict(draftKey(sessionId)));
-
-export const readReviewDraft = async (sessionId: string): Promise<StoredReviewDraft | null> =>
-  parseReviewDraft(await secureStorage.getStrict(reviewDraftKey(sessionId)));
-
-export const writeDraft = (draft: SessionNoteDraft): Promise<void> =>
-  secureStorage.set(draftKey(draft.encounterAssignmentId), JSON.stringify(draft));
-
-export const writeReviewDraft = (sessionId: string, draft: StoredReviewDraft): Promise<void> =>
-  secureStorage.set(reviewDraftKey(sessionId), JSON.stringify(draft));
-
 export async function removeDrafts(sessionId: string): Promise<void> {
   await secureStorage.remove(draftKey(sessionId));
   await secureStorage.remove(reviewDraftKey(sessionId));
@@ -131,9 +107,4 @@ export async function registerDraftOf(sessionId: string): Promise<boolean> {
   const isNew = !registry.includes(sessionId);
   if (isNew) await updateRegistry([...registry, sessionId]);
   return isNew;
-}
-
-export async function forgetDrafts(sessionIds: readonly string[]): Promise<void> {
-  for (const sessionId of sessionIds) await removeDrafts(sessionId);
-  await updateRegistry((await getRegistry()).filter((sessionId) => !sessionIds.includes(sessionId)));
 }
