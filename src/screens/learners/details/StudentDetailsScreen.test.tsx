@@ -14,6 +14,7 @@ import { PaperDataService } from '../../../services/reports/PaperDataService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { SessionsState } from '../../../stores/sessions/SessionsState';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { useStudentsStore } from '../../../stores/useStudentsStore';
 import { StudentDetailsScreen } from './StudentDetailsScreen';
 
 const screens = setUpClinicalScreens('supervisor');
@@ -98,12 +99,14 @@ describe('the screen of a learner', () => {
     setWindowWidth(1600);
     open();
     const leo = await screen.findByRole('button', { name: 'Leo Park' });
-    vi.spyOn(databaseService, 'getStudentById').mockReturnValue(new Promise(() => {}));
+    const { getStudentById } = useStudentsStore.getState();
+    act(() => useStudentsStore.setState({ getStudentById: () => new Promise(() => {}) }));
     fireEvent.click(leo);
     await screen.findByRole('heading', { name: 'Loading…' });
     const [goal] = await screen.findAllByRole('button', { name: /^Goal: / });
     fireEvent.click(goal as HTMLElement);
     expect((await screen.findByText(/^GoalDetails /)).textContent).not.toContain('patientName');
+    useStudentsStore.setState({ getStudentById });
   });
 
   it('drops the sessions of one learner before those of the next are read', async () => {
