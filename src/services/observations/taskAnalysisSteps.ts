@@ -1,5 +1,6 @@
 // Questions about the answers to the steps of a task analysis, and the rules of a baseline probe: it may stop at the
 // first step that the learner doesn't manage, and the steps after it then share the time of that answer.
+import type { TargetStep } from '../../queries/targets/targetDetails';
 import { parseUtcMs } from '../../shared/time/dates';
 import type { TaStepResult } from './scores';
 import type { TargetListItem, TaskAnalysisStep } from './TargetListItem';
@@ -7,6 +8,19 @@ import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from './TaskAnalysisTr
 import { OBSERVATION_CATEGORY_IDS } from './targetRules';
 
 const SECOND_MS = 1_000;
+
+/**
+ * The steps of one target as trials answer them. Devices that each added a step before they had synced have given both the
+ * same number: by it an answer would find only the first.
+ */
+export function numberedSteps(steps: readonly TargetStep[]): TaskAnalysisStep[] {
+  const hasOwnNumbers = new Set(steps.map(({ sequence }) => sequence ?? 0)).size === steps.length;
+  return steps.map(({ stepId, sequence, detailText }, index) => ({
+    id: stepId,
+    stepNumber: hasOwnNumbers ? (sequence ?? 0) : index + 1,
+    description: detailText ?? '',
+  }));
+}
 
 export function taStepResultLabel(result: TaStepResult): 'Yes' | 'No' | 'N/A' {
   if (result === 'independent') return 'Yes';

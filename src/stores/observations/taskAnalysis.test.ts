@@ -77,6 +77,23 @@ describe('a trial', () => {
     });
   });
 
+  it('can be completed after two devices have each added a step under the same number', async () => {
+    const [step] = await clinical.rows(
+      'SELECT * FROM kvtemr_goaltarget WHERE id = ?',
+      clinical.id('mia-steps-step-3'),
+    );
+    for (const id of ['added here', 'added there']) {
+      await clinical.put('kvtemr_goaltarget', { ...step, id, kvt_sequence: 4, kvtemr_detailtext: id });
+    }
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress');
+    await open('mia-steps');
+    startTrial();
+    for (const number of [1, 2, 3, 4, 5]) answer(number, true);
+    await settle();
+    expect(await entries('mia-steps')).toMatchObject([{ statuscode: 'Completed' }]);
+    expect(await answers()).toHaveLength(5);
+  });
+
   it('stays completed when the target gets another step', async () => {
     for (const step of [1, 2, 3]) answer(step, step < 3);
     await settle();

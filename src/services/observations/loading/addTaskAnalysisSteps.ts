@@ -13,10 +13,12 @@ import { hasComponentStatusSql } from '../../../queries/observations/taskAnalysi
 import {
   loadStepsForTargets,
   loadTaskAnalysisSettings,
+  type TargetStep,
   type TaskAnalysisSettings,
 } from '../../../queries/targets/targetDetails';
 import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';
 import { OBSERVATION_CATEGORY_IDS } from '../targetRules';
+import { numberedSteps } from '../taskAnalysisSteps';
 import { type ChainedSession, sessionChainSetup } from './sessionChainSetups';
 
 /** Steps answered in completed trials, in lower case; "all" when trials don't say which steps they answer. */
@@ -46,16 +48,15 @@ export async function addTaskAnalysisSteps(
 }
 
 async function readSteps(targetIds: readonly string[]): Promise<Map<string, TaskAnalysisStep[]>> {
-  const steps = new Map<string, TaskAnalysisStep[]>();
+  const steps = new Map<string, TargetStep[]>();
   try {
-    for (const { goalId, stepId, sequence, detailText } of await loadStepsForTargets(targetIds)) {
-      const step = { id: stepId, stepNumber: sequence ?? 0, description: detailText ?? '' };
-      steps.set(goalId, [...(steps.get(goalId) ?? []), step]);
+    for (const step of await loadStepsForTargets(targetIds)) {
+      steps.set(step.goalId, [...(steps.get(step.goalId) ?? []), step]);
     }
   } catch (error) {
     log.warn('Failed to load TA steps:', error);
   }
-  return steps;
+  return new Map([...steps].map(([targetId, ofTarget]) => [targetId, numberedSteps(ofTarget)]));
 }
 
 function applySessionChainSetup(

@@ -11,7 +11,8 @@ import {
 import { toDurationMeasureDetail } from '../../../shared/time/durations';
 import { addPromptWorkflow } from '../loading/addPromptWorkflow';
 import type { MeasureDetail } from '../scores';
-import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';
+import type { TargetListItem } from '../TargetListItem';
+import { numberedSteps } from '../taskAnalysisSteps';
 
 export interface RecordableTarget {
   readonly target: TargetListItem;
@@ -31,13 +32,7 @@ export async function loadRecordableTarget(
   if (!form) return null;
   const durationType = durationTypeOf(form.durationType);
   const formOfMeasureDetail = detailOf(formOfMeasure, durationType);
-  const steps = form.steps.map(
-    ({ stepId, sequence, detailText }): TaskAnalysisStep => ({
-      id: stepId,
-      stepNumber: sequence ?? 0,
-      description: detailText ?? '',
-    }),
-  );
+  const steps = numberedSteps(form.steps);
   // In baseline the learner tries the whole chain.
   const isBaseline = categoryId === BASELINE_DTT_OBSERVATION_CATEGORY_ID;
   const taught = isBaseline ? steps : taTaughtSteps(steps, form.chaining, form.stepsTaught);
