@@ -1,35 +1,42 @@
-// The changes of a target on its score chart: a dashed line at each, and what changed.
+// The changes of a target on its score chart: a dashed line at each, behind the data, and before them what changed.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import type { ThemePalette } from '../../ground/theme/themeTokens';
+import { type ThemePalette, withAlpha } from '../../ground/theme/themeTokens';
 import { type ChangeMarker, isPhaseMarker, PHASE_LABEL_GAP } from './changeMarkers';
 import { AUTO_CHANGE_SUFFIX, PLOT_HEIGHT, PLOT_INSET } from './chartConstants';
 import { DashedLine, type DashedLineProps } from './DashedLine';
 import { layoutMarkerPills } from './layoutMarkerPills';
 
-export interface ChartMarkersProps {
+interface ChartMarkersProps {
   readonly markers: readonly ChangeMarker[];
-  readonly canvasWidth: number;
   readonly isTaskAnalysis: boolean;
   readonly palette: ThemePalette;
 }
 
+interface ChartMarkerLabelsProps extends ChartMarkersProps {
+  readonly canvasWidth: number;
+}
+
 const UPRIGHT_LABEL_WIDTH = 164;
+const GROUND_ALPHA = 0.75;
 /** From a line to the middle of the label that reads upwards along it. */
 const UPRIGHT_LABEL_GAP = 9;
 
-export const ChartMarkers = memo(({ markers, canvasWidth, isTaskAnalysis, palette }: ChartMarkersProps) => (
-  <>
-    {markers.map((marker, index) => (
-      <View key={`${marker.type} ${index}`} style={[styles.line, { left: marker.cx }]}>
-        <DashedLine
-          direction="vertical"
-          length={PLOT_HEIGHT}
-          {...markerLineStyle(marker.type, isTaskAnalysis, palette)}
-        />
-      </View>
-    ))}
-    {isTaskAnalysis ? (
+export const ChartMarkerLines = memo(({ markers, isTaskAnalysis, palette }: ChartMarkersProps) =>
+  markers.map((marker, index) => (
+    <View key={`${marker.type} ${index}`} style={[styles.line, { left: marker.cx }]}>
+      <DashedLine
+        direction="vertical"
+        length={PLOT_HEIGHT}
+        {...markerLineStyle(marker.type, isTaskAnalysis, palette)}
+      />
+    </View>
+  )),
+);
+
+export const ChartMarkerLabels = memo(
+  ({ markers, canvasWidth, isTaskAnalysis, palette }: ChartMarkerLabelsProps) =>
+    isTaskAnalysis ? (
       <MarkerPills markers={markers} canvasWidth={canvasWidth} palette={palette} />
     ) : (
       markers.map((marker, index) =>
@@ -37,9 +44,8 @@ export const ChartMarkers = memo(({ markers, canvasWidth, isTaskAnalysis, palett
           <MarkerLabel key={`${marker.type} ${index}`} marker={marker} palette={palette} />
         ),
       )
-    )}
-  </>
-));
+    ),
+);
 
 export function markerLineStyle(
   type: ChangeMarker['type'],
@@ -59,7 +65,7 @@ export function markerLineStyle(
   };
 }
 
-function MarkerPills({ markers, canvasWidth, palette }: Omit<ChartMarkersProps, 'isTaskAnalysis'>) {
+function MarkerPills({ markers, canvasWidth, palette }: Omit<ChartMarkerLabelsProps, 'isTaskAnalysis'>) {
   return layoutMarkerPills(markers, canvasWidth).map(({ marker, text, left, width, y }, index) => {
     if (marker.label === '') return null;
     const { backgroundColor, color } = pillColors(marker.type, palette);
@@ -102,10 +108,15 @@ function MarkerLabel({ marker, palette }: { readonly marker: ChangeMarker; reado
   return (
     <Text
       numberOfLines={1}
-      // Its own ground keeps a criterion's line from running through the text.
+      // Its own ground keeps lines from running through the text; the data shine through.
       style={[
         styles.label,
-        { left: cx + PHASE_LABEL_GAP + labelOffsetX, top: labelY, color, backgroundColor: palette.surface },
+        {
+          left: cx + PHASE_LABEL_GAP + labelOffsetX,
+          top: labelY,
+          color,
+          backgroundColor: withAlpha(palette.surface, GROUND_ALPHA),
+        },
       ]}
     >
       {label}

@@ -4,7 +4,7 @@ import type { ViewProps } from 'react-native';
 import { StyleSheet, Text, View } from 'react-native';
 import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { ChartLineSegment } from './ChartLineSegment';
-import { ChartMarkers } from './ChartMarkers';
+import { ChartMarkerLabels, ChartMarkerLines } from './ChartMarkers';
 import { DATE_ROW_HEIGHT, DOT_SIZE, PLOT_HEIGHT, STEPS_ROW_HEIGHT } from './chartConstants';
 import { chartDateLabels } from './chartDateLabels';
 import { type ChartLine, overallLine, seriesLine, stepsTaughtText } from './chartLines';
@@ -80,12 +80,7 @@ const PlotDrawing = memo(
             ]}
           />
         )}
-        <ChartMarkers
-          markers={changeMarkers}
-          canvasWidth={canvasWidth}
-          isTaskAnalysis={isTaskAnalysis}
-          palette={palette}
-        />
+        <ChartMarkerLines markers={changeMarkers} isTaskAnalysis={isTaskAnalysis} palette={palette} />
         <DataLine line={line} color={mainColor} dotSize={DOT_SIZE} />
         {series.map((one) => (
           <DataLine
@@ -96,6 +91,12 @@ const PlotDrawing = memo(
             dotTestID={`ta-series-dot-${one.key}`}
           />
         ))}
+        <ChartMarkerLabels
+          markers={changeMarkers}
+          canvasWidth={canvasWidth}
+          isTaskAnalysis={isTaskAnalysis}
+          palette={palette}
+        />
       </>
     );
   },

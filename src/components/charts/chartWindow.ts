@@ -1,6 +1,6 @@
 // Where time lies on a score chart: how much of it one view shows, and how far the canvas reaches beyond that.
 import { localDayStartMs } from '../../shared/time/dates';
-import { CHART_RANGE_DAYS, DAY_MS } from './chartConstants';
+import { CHART_RANGE_DAYS, DAY_MS, DOT_SIZE } from './chartConstants';
 
 export interface ReportRange {
   readonly startMs: number;
@@ -27,7 +27,9 @@ export interface ChartWindowInput {
   readonly viewportWidth: number;
 }
 
-const MARGIN_MS = DAY_MS / 2;
+const SHORTEST_MARGIN_MS = DAY_MS / 2;
+/** The dots of the first and the last day are drawn whole. */
+const SHORTEST_MARGIN = DOT_SIZE / 2 + 1;
 const SHORTEST_RANGE_DAYS = 7;
 
 /** Null unless both texts are dates: the chart then follows its range index. */
@@ -51,8 +53,9 @@ export function chartWindow(input: ChartWindowInput): ChartWindow {
   const earlierMarkers = markerDays.filter((day) => day < firstDayMs && day >= firstDayMs - visibleSpanMs);
   const starts = [firstDayMs, ...earlierMarkers, ...(shown ? [shown.startMs] : [])];
   const ends = [lastDayMs, ...markerDays, ...(shown ? [shown.endMs] : [])];
-  const canvasStartMs = earliest(starts) - MARGIN_MS;
-  const canvasEndMs = latest(ends) + MARGIN_MS;
+  const marginMs = Math.max(SHORTEST_MARGIN_MS, SHORTEST_MARGIN / pxPerMs);
+  const canvasStartMs = earliest(starts) - marginMs;
+  const canvasEndMs = latest(ends) + marginMs;
   return {
     visibleSpanMs,
     pxPerMs,

@@ -91,6 +91,13 @@ describe('the points', () => {
     expect(scoresOf(prompted, rules)).toEqual([100]);
   });
 
+  it('are drawn whole at the edges, however much time a view shows', () => {
+    const days = Array.from({ length: 120 }, (_, index) => ({ day: index + 1, score: '4' }));
+    const { scoredPoints, canvasWidth } = layoutOf(days, { rangeIdx: 3 });
+    const [first, last] = [scoredPoints[0]?.cx, canvasWidth - (scoredPoints.at(-1)?.cx ?? 0)];
+    expect([first, last].map((distance) => Math.round(distance ?? 0))).toEqual([5, 5]);
+  });
+
   it('stand a quarter of the way across when there is only one', () => {
     const layout = layoutOf([{ day: 5, score: '4' }], { rangeIdx: ALL });
     expect(layout.canvasWidth).toBe(300);
@@ -206,6 +213,9 @@ describe('the markers', () => {
       [0, 24],
     ]);
     expect(offsets([...phases, change(3, 'promptChange', 'Gesture', 2)])[1]).toEqual([24, 24]);
+    // Far from the others there is room in the first row, high above most data.
+    const [, , next] = offsets([...phases, change(20, 'phaseChange', 'Maintenance')]);
+    expect(next).toEqual([0, 12]);
   });
 
   it.each([
