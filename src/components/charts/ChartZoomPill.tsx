@@ -5,7 +5,7 @@ import { borderRadius, type ThemePalette, typography } from '../../ground/theme/
 import type { TouchableProps } from '../buttons/Touchable';
 import { Touchable } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';
-import { CHART_RANGE_ALL_INDEX, CHART_RANGE_LABELS } from './chartConstants';
+import { CHART_RANGE_ALL_INDEX, CHART_RANGE_LABELS, ZOOM_PILL_HEIGHT } from './chartConstants';
 import type { ChartNavigation } from './useChartNavigation';
 
 export interface ChartZoomPillProps extends Pick<ChartNavigation, 'page' | 'zoom'> {
@@ -62,8 +62,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     alignSelf: 'flex-end',
     gap: 6,
+    height: ZOOM_PILL_HEIGHT,
     paddingHorizontal: 6,
-    paddingVertical: 4,
     borderRadius: borderRadius.round,
     boxShadow: '0 1px 3px rgba(0,0,0,0.12)',
   },

@@ -17,9 +17,13 @@ export const PLOT_INSET = 6;
 export const DOT_SIZE = 8;
 export const DATE_ROW_HEIGHT = 24;
 export const STEPS_ROW_HEIGHT = 14;
+export const YEAR_ROW_HEIGHT = 10;
+export const ZOOM_PILL_HEIGHT = 32;
 export const AXIS_TITLE_WIDTH = 14;
 export const AXIS_TITLE_GAP = 4;
 export const TICK_COLUMN_WIDTH = 36;
+/** The plot and the dates under it are a little lower. */
+export const TICK_COLUMN_HEIGHT = 207;
 
 export const SCORE_CHART_EMPTY_MESSAGE = 'There are no data points to graph yet.';
 /** Follows the label of a change that a rule or the system made. */

@@ -3,8 +3,8 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { SCORE_CHART_EMPTY_MESSAGE } from '../../../components/charts/chartConstants';
+import { ScoreChartPlaceholder } from '../../../components/charts/ScoreChartCard';
 import { TargetScoreChart } from '../../../components/charts/TargetScoreChart';
-import { Spinner } from '../../../components/display/Spinner';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
@@ -89,12 +89,10 @@ function TargetChart(props: ActivityReportTargetRowProps) {
   const { target, history, isChartLoading, onChartRangeChange, onViewTarget } = props;
   const [startDate, endDate] = [props.startDate ?? undefined, props.endDate ?? undefined];
   const palette = usePalette();
+  // Otherwise a drag across the chart chooses days.
+  const hasFixedDays = startDate !== undefined && endDate !== undefined;
   if (isChartLoading && history.length === 0) {
-    return (
-      <View style={styles.loading}>
-        <Spinner size="small" color={palette.primary} />
-      </View>
-    );
+    return <ScoreChartPlaceholder canZoom={!hasFixedDays} palette={palette} />;
   }
   const chart = (
     <TargetScoreChart
@@ -115,8 +113,6 @@ function TargetChart(props: ActivityReportTargetRowProps) {
   );
   if (!onViewTarget) return chart;
   const open = () => onViewTarget(target);
-  // Otherwise a drag across the chart chooses days.
-  const hasFixedDays = startDate !== undefined && endDate !== undefined;
   // The chart can be scrolled with the keyboard, which nothing inside a button can: the button lies behind it.
   return (
     <View>
@@ -152,5 +148,4 @@ const styles = StyleSheet.create({
   },
   summary: { ...typography.caption2, fontSize: 10 },
   badge: { marginTop: 2 },
-  loading: { height: 60, alignItems: 'center', justifyContent: 'center' },
 });
