@@ -69,6 +69,21 @@ it('goes on where the server lacks a table that it need not have', async () => {
   expect(owedRepulls()).toContainEqual({ table: 'annotation', awaitedColumn: null });
 });
 
+it('waits, without a report of a fault, while the server refuses the account', async () => {
+  const { addLogSink } = await import('../../../ground/logger/logger');
+  const errors: string[] = [];
+  addLogSink({ write: ({ level, message }) => void (level === 'error' && errors.push(message)) });
+  await scheduleHistoryBackfill();
+  server.control.scenario('access-revoked');
+  await syncService.resumePendingBackdatedSync();
+  expect(pullQueries()).toHaveLength(1);
+  const { recordPullRefusal } = await import('../cycle/pullRefusal');
+  recordPullRefusal('accessRevoked', null);
+  await syncService.resumePendingBackdatedSync();
+  expect(pullQueries()).toHaveLength(1);
+  expect([errors, checkpoint()]).toEqual([[], expect.anything()]);
+});
+
 it('gives back what was owed when its user cancels it', async () => {
   await scheduleHistoryBackfill();
   const owed = checkpoint();

@@ -19,7 +19,9 @@ import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { SignInNeededError } from '../../auth/identity/SignInNeededError';
 import { readSlotIdentity, type SlotVerdict } from '../../auth/identity/slotIdentity';
 import { connectivityMonitor } from '../../http/connectivityMonitor';
+import { isForbiddenStatus } from '../../http/requestErrors';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
+import { lastPullRefusal } from '../cycle/pullRefusal';
 import {
   type BackdatedPullProgress,
   type BackdatedPullResult,
@@ -30,6 +32,7 @@ import type { SchedulerState } from '../scheduler/SchedulerState';
 import type { LockHold } from '../scheduler/SyncLock';
 import { isRunningStatus } from '../scheduler/SyncStatus';
 import { clearActiveSyncController, setActiveSyncController } from '../status/cancellation';
+import { isNotAuthenticated } from '../status/failureKinds';
 import { BackfillRecord } from './BackfillRecord';
 import { type BackdatedCheckpoint, readBackfillCheckpoint } from './backfillCheckpoint';
 
@@ -83,7 +86,8 @@ export class BackdatedSync {
       !lock.isHeld &&
       this.connectivity.getIsOnline() &&
       databaseService.isReady() &&
-      !isAccountFrozen(getAccountKey());
+      !isAccountFrozen(getAccountKey()) &&
+      lastPullRefusal() === null;
     if (!mayRun) {
       log.info('[sync] backdated checkpoint found but preconditions not met — deferring to next launch');
       return;
@@ -231,7 +235,7 @@ export class BackdatedSync {
       log.note('backdated sync stopped — the bearer changed hands mid-run');
     } else {
       this.state.lastError = error;
-      log.error('backdated sync error:', error);
+      log[isRefusal(error) ? 'note' : 'error']('backdated sync error:', error);
     }
   }
 
@@ -258,6 +262,9 @@ function logResumeFailure(error: unknown): void {
   } else if (error instanceof SlotIdentityMismatchError) {
     log.note('[sync] backdated checkpoint found but the credential slot holds another identity — deferring');
   } else {
-    log.error('[sync] resumed backdated sync failed:', error);
+    log[isRefusal(error) ? 'note' : 'error']('[sync] resumed backdated sync failed:', error);
   }
 }
+
+/** The person has to sign in, or to be let in: no fault of the program. */
+const isRefusal = (error: unknown): boolean => isForbiddenStatus(error) || isNotAuthenticated(error);

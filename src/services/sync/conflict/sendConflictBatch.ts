@@ -1,6 +1,6 @@
 // Sends one batch of resolved conflicts and sorts its rows by what the server said to each.
 
-import { AccessTokenUnavailableError } from '../../auth/identity/identityErrors';
+import { AccessTokenUnavailableError, SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { httpStatusOf } from '../../http/requestErrors';
 import { getHeaderValue, parseRetryAfterMs } from '../../http/retryAfter';
 import { type PlatformPost, postToPlatform } from '../push/platform/postToPlatform';
@@ -49,6 +49,7 @@ export async function sendConflictBatch(
     const { status, data } = await postToPlatform(PATH, { conflicts: items }, post);
     return status === 200 ? sortByStatus(ids, data) : outcomeOf({ retry: ids, stops: true });
   } catch (error) {
+    if (error instanceof SlotIdentityMismatchError) throw error;
     if (error instanceof AccessTokenUnavailableError) return outcomeOf({ retry: ids, stops: true });
     const response = (error as { response?: { data?: unknown; headers?: unknown } }).response;
     const status = httpStatusOf(error);

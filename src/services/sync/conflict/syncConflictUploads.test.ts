@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openPushWindow, type PushWindow } from '../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../tests/support/serveTests';
 import { PropertyConflict } from './PropertyConflict';
@@ -59,6 +59,20 @@ it('waits as long as the server asks, and sends nothing more until then', async 
   expect(rows.filter(({ attempts }) => attempts === 1)).toHaveLength(50);
   const waits = rows.flatMap(({ nextAttemptAt }) => (nextAttemptAt ? Date.parse(nextAttemptAt) : []));
   expect(Math.min(...waits)).toBeGreaterThan(Date.now() + 7_100_000);
+});
+
+it('waits without a word to the server while the device holds the credentials of somebody else', async () => {
+  await record(1);
+  const { auth0Service } = await import('../../auth/provider/auth0Service');
+  const own = (await auth0Service.getAccessToken()) ?? '';
+  vi.mocked(auth0Service.getAccessToken).mockImplementation(async ({ forceRefresh } = {}) => {
+    const somebodyElse = { accessToken: 'a token', email: 'supervisor@practice.example' };
+    if (forceRefresh) vi.mocked(auth0Service.getSessionCredentials).mockResolvedValue(somebodyElse);
+    return own;
+  });
+  answer(1, { status: 401, body: {} });
+  await drain();
+  expect([batchSizes(), await stored()]).toEqual([[1], [expect.objectContaining({ attempts: 0 })]]);
 });
 
 it('never sends a refused conflict again', async () => {
