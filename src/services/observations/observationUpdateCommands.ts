@@ -22,6 +22,7 @@ import { sqlLowerIn } from '../../shared/text/sqlText';
 import { averageDurationSeconds } from '../../shared/time/durations';
 import { syncService } from '../sync/syncService';
 import { getObservationStatus, type ObservationStatus } from './getObservationStatus';
+import { completeAnsweredTrials } from './persistence/completeAnsweredTrials';
 
 export interface TimedTarget {
   readonly targetId: string;
@@ -68,8 +69,19 @@ export const observationUpdateCommands = {
     });
   },
 
-  updateTaskAnalysisObservationDetails(sessionId: string, targets: readonly ScoredTarget[]): Promise<void> {
-    return forEachTarget('updateTaskAnalysisObservationDetails', 'TA', sessionId, targets, async (target) => {
+  async updateTaskAnalysisObservationDetails(
+    sessionId: string,
+    targets: readonly ScoredTarget[],
+  ): Promise<void> {
+    try {
+      await completeAnsweredTrials(
+        sessionId,
+        targets.map(({ targetId }) => targetId),
+      );
+    } catch (error) {
+      log.warn(`trials of ${sessionId} that two devices have answered could not be completed:`, error);
+    }
+    await forEachTarget('updateTaskAnalysisObservationDetails', 'TA', sessionId, targets, async (target) => {
       const [answered] = await read<Score & { answers: number; trials: number }>(
         sessionId,
         target.targetId,

@@ -137,6 +137,37 @@ it('keeps the later of two answers that two devices gave to one step of a trial'
   expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
 });
 
+it('completes a trial whose steps two devices have answered together, and counts it', async () => {
+  const [trial] = await clinical.rows<{ id: string }>(
+    'SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+    summaryId('mia-steps'),
+  );
+  const third = {
+    kvt_observationcomponent_id: trial?.id,
+    kvt_goaltarget_id: clinical.id('mia-steps-step-3'),
+  };
+  await clinical.rows(
+    'DELETE FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ? AND kvt_goaltarget_id = ?',
+    trial?.id ?? '',
+    clinical.id('mia-steps-step-3'),
+  );
+  await clinical.rows(
+    "UPDATE msemr_observationcomponent SET statuscode = 'InProgress' WHERE id = ?",
+    trial?.id ?? '',
+  );
+  const answer = {
+    id: 'third',
+    kvt_valuecodeableconcept_id: TA_YES_ID,
+    kvt_datetime: '2026-01-01T10:00:00Z',
+  };
+  await pull('kvt_goaltargetobservation', { ...answer, ...third });
+  await syncCallbacks.settlePulledSessionData();
+  expect(
+    await clinical.rows('SELECT statuscode FROM msemr_observationcomponent WHERE id = ?', trial?.id ?? ''),
+  ).toEqual([{ statuscode: 'Completed' }]);
+  expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
+});
+
 it('scores a data point that was corrected by hand on two devices from the trials that both have left', async () => {
   await clinical.put('msemr_observation', {
     id: 'by hand',

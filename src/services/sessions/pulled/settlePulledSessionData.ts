@@ -16,6 +16,7 @@ import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
 import { mayWrite } from '../../accounts/records/whoIsHere';
 import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
+import { completeAnsweredTrials } from '../../observations/persistence/completeAnsweredTrials';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { replaceSplitEntries } from '../../observations/persistence/replaceSplitEntries';
 import {
@@ -59,6 +60,7 @@ registerSyncCallbacks({
           await dropEmptySummaries(tx, observationIds, userId);
           await keepOneAnswerToAStep(tx, observationIds, userId);
         });
+        await completeTrials(observationIds, userId);
         await scoreEndedSessions(observationIds, userId);
         await rescoreManualDataPoints(observationIds, userId);
         await dropNotes(notes);
@@ -121,6 +123,17 @@ async function keepOneAnswerToAStep(
     [idList(observationIds), userId],
   );
   for (const { id } of outdated) await deleteRow(tx, 'kvt_goaltargetobservation', id);
+}
+
+/** Of sessions that still run; of ended ones the new score does it. */
+async function completeTrials(observationIds: ReadonlySet<string>, userId: string): Promise<void> {
+  const rows = await databaseService.executeSql<{ sessionId: string; targetId: string }>(
+    `SELECT o.kvt_encounterservice_id AS sessionId, o.kvt_target_id AS targetId FROM msemr_observation o
+     JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     WHERE o.id ${IN_ID_LIST} AND ${isOwnSessionSql(['InProgress'])}`,
+    [idList(observationIds), userId],
+  );
+  for (const { sessionId, targetId } of rows) await completeAnsweredTrials(sessionId, [targetId]);
 }
 
 async function scoreEndedSessions(observationIds: ReadonlySet<string>, userId: string): Promise<void> {
