@@ -2,7 +2,7 @@
 // is shown on this device that would never reach the server.
 
 import { quoteIdentifier } from '../base/quoteIdentifier';
-import type { LockingSqlExecutor, SqlCommand, SqlRunner, SqlValue } from '../base/types';
+import type { LockingSqlExecutor, SqlCommand, SqlRow, SqlRunner, SqlValue } from '../base/types';
 import { PUSH_ORDERED_TABLES } from '../tables/syncedTables';
 import type { BeforeWrite } from './settlePendingChange';
 
@@ -53,9 +53,10 @@ export async function updateRecordFields(
     await (options.db ?? db).executeSql(sql, params);
     return;
   }
-  const base = await captureConflictBase(db, table, recordId);
   await db.transaction(async (tx) => {
     options.beforeWrite?.();
+    // A pull may change the row at any moment before.
+    const base = await captureConflictBase(tx, table, recordId);
     await tx.executeSql(sql, params);
     await tx.enqueueChange(table, recordId, 'update', names, base);
   });
@@ -63,13 +64,15 @@ export async function updateRecordFields(
 
 /** The record as it stands before a change, for a merge should the server's copy have changed too. */
 export async function captureConflictBase(
-  db: LockingSqlExecutor,
+  db: SqlRunner,
   table: string,
   recordId: string,
 ): Promise<string | null> {
   if (!PUSH_ORDERED_TABLES.has(table)) return null;
   try {
-    const record = await db.getRecordById(table, recordId);
+    const [record] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(table)} WHERE id = ?`, [
+      recordId,
+    ]);
     return record ? JSON.stringify(record) : null;
   } catch {
     // Without a base the merge treats the change as based on an unknown row.
