@@ -231,7 +231,9 @@ export const TARGET_CONFIG_SQL: SqlFragment = {
     ${TARGET_STEP_COUNT_SQL} AS cfg_stepCount,
     COALESCE(${targetDetailSql('kvtemr_detailtext', INTERVENTION_MEASURE_CONCEPT_ID)}, '') <> ''
       AS cfg_hasInterventionTech,
-    ${TARGET_PROVIDER_COUNT_SQL} AS cfg_providerCount`,
+    ${TARGET_PROVIDER_COUNT_SQL} AS cfg_providerCount,
+    ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_OBSERVATION_PERIOD)} AS cfg_observationPeriod,
+    ${targetDetailSql('kvtemr_detailboolean', GOALTARGET_MEASURE_SESSION_DURATION)} AS cfg_isSessionDuration`,
 };
 
 const BEHAVIOR_FOM_CODES = {

@@ -19,6 +19,8 @@ export interface TargetConfigColumns {
   cfg_stepCount: StoredNumber;
   cfg_hasInterventionTech: StoredNumber;
   cfg_providerCount: StoredNumber;
+  cfg_observationPeriod: StoredNumber;
+  cfg_isSessionDuration: StoredNumber;
 }
 
 export interface BehaviorConfigColumns {
@@ -58,6 +60,10 @@ export function hasCompleteTargetConfig(row: TargetConfigColumns): boolean {
     asNumber(row.cfg_stepCount) ?? 0,
     asNumber(row.cfg_hasInterventionTech) === 1,
     asNumber(row.cfg_providerCount) ?? 0,
+    {
+      observationPeriod: asNumber(row.cfg_observationPeriod),
+      isSessionDuration: isTrueLike(row.cfg_isSessionDuration),
+    },
   );
 }
 

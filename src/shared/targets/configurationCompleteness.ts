@@ -13,6 +13,7 @@ export const TARGET_CONFIG_FIELD_LABELS = {
   minimumTrials: 'Minimum trials',
   consecutiveSessions: 'Consecutive sessions',
   durationType: 'Duration type',
+  observationPeriod: 'Observation period',
   steps: 'Steps',
   interventionTechniques: 'Intervention techniques',
   providers: 'Assigned providers',
@@ -36,6 +37,15 @@ export interface SkillTargetConfig {
   stepCount: number;
   hasInterventionTech: boolean;
   providerCount: number;
+  /** Of a rate. Undefined where nobody has asked. */
+  observationTime?: ObservationTime;
+}
+
+/** For how long a rate is observed at a time. */
+export interface ObservationTime {
+  /** In seconds. */
+  observationPeriod: OptionalNumber;
+  isSessionDuration: boolean | null | undefined;
 }
 
 /** The fields that keep a skill target from being configured, in the order in which they are shown. */
@@ -57,6 +67,7 @@ export function isSkillTargetConfigured(
   stepCount: number,
   hasInterventionTech: boolean,
   providerCount: number,
+  observationTime?: ObservationTime,
 ): boolean {
   return (
     missingTargetConfigFields({
@@ -68,6 +79,7 @@ export function isSkillTargetConfigured(
       stepCount,
       hasInterventionTech,
       providerCount,
+      observationTime,
     }).length === 0
   );
 }
@@ -89,7 +101,7 @@ export function isSessionTargetConfigured(
   }
 }
 
-/** Here zero counts as set. */
+/** Here zero counts as set, but for the time of a rate: nothing can be counted in it. */
 export function isBehaviorObjectiveConfigured(
   fomCode: string | null | undefined,
   consecutiveWeeks: OptionalNumber,
@@ -109,9 +121,7 @@ export function isBehaviorObjectiveConfigured(
   if (code === 'count') return isSet(maximumCount);
   if (code === 'duration') return isSet(maximumDuration) && isSet(durationType);
   if (code === 'rate') {
-    return (
-      isSet(maximumRate) && isSet(ratePeriod) && (isSet(observationPeriod) || isSessionDuration === true)
-    );
+    return isSet(maximumRate) && isSet(ratePeriod) && canTakeRate({ observationPeriod, isSessionDuration });
   }
   return true;
 }
@@ -173,6 +183,9 @@ function fieldsOfMeasure(fomCode: string, durationType: OptionalNumber): TargetC
       ];
       return durationType === 0 ? ['minimumTrials', ...fields] : fields;
     }
+    case 'Rate':
+    case 'SkillAcquisitionRate':
+      return ['observationPeriod'];
     default:
       return [];
   }
@@ -182,6 +195,8 @@ function isMissing(field: TargetConfigField, input: SkillTargetConfig): boolean 
   switch (field) {
     case 'durationType':
       return !isSet(input.durationType);
+    case 'observationPeriod':
+      return input.observationTime !== undefined && !canTakeRate(input.observationTime);
     case 'steps':
       return input.stepCount < 2;
     case 'interventionTechniques':
@@ -195,6 +210,9 @@ function isMissing(field: TargetConfigField, input: SkillTargetConfig): boolean 
       return (input.fomDetailInt ?? 0) < 1;
   }
 }
+
+const canTakeRate = ({ observationPeriod, isSessionDuration }: ObservationTime): boolean =>
+  isSessionDuration === true || (observationPeriod ?? 0) > 0;
 
 const isSet = (value: OptionalNumber): value is number => value !== null && value !== undefined;
 

@@ -79,6 +79,11 @@ describe('completeness of a skill target', () => {
     [{ fomCode: 'Duration', durationType: 0, minimumTrials: null }, 'minimumTrials'],
     [{ fomCode: 'Duration', durationType: 1, minimumTrials: null }, ''],
     [{ fomCode: 'Rate', ...empty }, ''],
+    [
+      { fomCode: 'Rate', observationTime: { observationPeriod: 0, isSessionDuration: false } },
+      'observationPeriod',
+    ],
+    [{ fomCode: 'Rate', observationTime: { observationPeriod: null, isSessionDuration: true } }, ''],
   ])('%o misses "%s"', (change, missing) => {
     const config = { ...complete, ...change };
     expect(
@@ -96,6 +101,7 @@ describe('completeness of a skill target', () => {
         config.stepCount,
         config.hasInterventionTech,
         config.providerCount,
+        config.observationTime,
       ),
     ).toBe(missing === '');
   });
@@ -117,6 +123,8 @@ test('zero is a set value of a behaviour objective', () => {
   expect(configured('count', null, 0)).toBe(false);
   expect(configured('Rate', 1, 1)).toBe(false);
   expect(isBehaviorObjectiveConfigured('Rate', 1, null, null, null, 2, 0, null, true, 1)).toBe(true);
+  // In no time nothing can be counted.
+  expect(isBehaviorObjectiveConfigured('Rate', 1, null, null, null, 2, 0, 0, false, 1)).toBe(false);
 });
 
 test('prompt fading needs its rules only when it runs by itself', () => {

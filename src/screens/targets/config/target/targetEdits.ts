@@ -188,6 +188,7 @@ export function missingFields(values: TargetValues, stepCount: number): MissingC
     stepCount,
     hasInterventionTech: values.interventionTechniqueIds.length > 0,
     providerCount: values.providerIds.length,
+    observationTime: values,
   });
 }
 
