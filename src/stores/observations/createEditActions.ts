@@ -119,9 +119,10 @@ export function createEditActions(store: DataCollectionStore): EditActions {
     },
     removeEditTrial(trialId) {
       const kept = store.getState().editTrials.filter(({ id }) => id !== trialId);
-      const order = kept.map(({ trialNumber }) => trialNumber).sort((first, second) => first - second);
+      // Trials of two devices may have the same number; the last one of those is listed first.
+      const order = kept.toReversed().sort((first, second) => first.trialNumber - second.trialNumber);
       store.setState({
-        editTrials: kept.map((trial) => ({ ...trial, trialNumber: order.indexOf(trial.trialNumber) + 1 })),
+        editTrials: kept.map((trial) => ({ ...trial, trialNumber: order.indexOf(trial) + 1 })),
       });
     },
     toggleEditStepResult: (trialId, stepNumber) =>

@@ -9,6 +9,7 @@ import {
   PROMPT_FADING_WITHIN_TRIALS_ID,
   PROMPT_STRATEGY_MOST_TO_LEAST_ID,
 } from '../../shared/targets/promptLevels';
+import { useDataCollectionStore } from './useDataCollectionStore';
 
 const session = setUpCollectionSession();
 const { clinical, store, row, open, settle, summary, entries } = session;
@@ -268,6 +269,17 @@ describe('correcting a task analysis', () => {
     expect(await store().saveEdits()).toBe(true);
     expect(await summary('mia-steps')).toBeUndefined();
     expect(store()).toMatchObject({ currentComponents: [], currentTarget: { hasObservations: false } });
+  });
+
+  it('numbers trials apart to which two devices gave the same number', () => {
+    store().enterEditMode();
+    for (let trial = 0; trial < 4; trial++) store().addEditTrial();
+    const [first, second, third, fourth] = store().editTrials;
+    if (!first || !second || !third || !fourth) throw new Error('no trials');
+    const editTrials = [fourth, third, second, { ...first, trialNumber: second.trialNumber }];
+    useDataCollectionStore.setState({ editTrials });
+    store().removeEditTrial(third.id);
+    expect(store().editTrials.map(({ trialNumber }) => trialNumber)).toEqual([3, 2, 1]);
   });
 
   describe('that an older device recorded', () => {
