@@ -28,7 +28,8 @@ interface LifecycleRow extends HistoryRow {
   chaining: number | null;
 }
 
-export async function readLifecycle(targetId: string): Promise<HistoryItem[]> {
+/** `withInactive` also lists changes of phase that were deactivated: the phase of an objective is told by them, too. */
+export async function readLifecycle(targetId: string, withInactive = false): Promise<HistoryItem[]> {
   const changedOn = sqlUtcDateTimeExpr('gla.kvt_changedon');
   const rows = await databaseService.executeSql<LifecycleRow>(
     `SELECT gla.id, gla.kvt_changedon AS date, gla.kvt_phasechangecriteria_id AS ruleId,
@@ -43,7 +44,7 @@ export async function readLifecycle(targetId: string): Promise<HistoryItem[]> {
      FROM kvt_goallifecycleactivity gla JOIN msemr_goal g ON g.id = gla.kvt_goal_id
      LEFT JOIN kvt_phasechangecriteria rule ON rule.id = gla.kvt_phasechangecriteria_id
      LEFT JOIN contact performer ON performer.id = gla.kvt_changedby_id
-     WHERE gla.kvt_goal_id = ? AND ${isActiveRecordSql('gla')}`,
+     WHERE gla.kvt_goal_id = ? ${withInactive ? '' : `AND ${isActiveRecordSql('gla')}`}`,
     [targetId],
   );
   const stepRuleIds = rows.flatMap(({ stepsTaught, ruleId }) => (stepsTaught === null ? [] : (ruleId ?? [])));

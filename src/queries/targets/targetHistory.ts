@@ -81,13 +81,18 @@ const BEHAVIOR_TYPES: readonly HistoryItemType[] = [
   'phaseChange',
 ];
 
+interface TargetHistoryOptions extends HistoryReader {
+  activityReportScope?: boolean;
+  listsInactivePhaseChanges?: boolean;
+}
+
 export async function loadTargetHistoryItems(
   targetId: string,
-  { activityReportScope = false, userId }: HistoryReader & { activityReportScope?: boolean } = {},
+  { activityReportScope = false, userId, listsInactivePhaseChanges }: TargetHistoryOptions = {},
 ): Promise<HistoryItem[]> {
   const [observations, phases, prompts] = await Promise.all([
     readObservations(targetId, { activityReportScope, userId }),
-    readLifecycle(targetId),
+    readLifecycle(targetId, listsInactivePhaseChanges),
     readPromptChanges(targetId),
   ]);
   return newestFirst([...observations, ...phases, ...prompts]);
@@ -99,7 +104,7 @@ export async function loadBehaviorHistoryItems(
 ): Promise<HistoryItem[]> {
   const [observations, phases, components] = await Promise.all([
     readObservations(objectiveId, { userId }),
-    readLifecycle(objectiveId),
+    readLifecycle(objectiveId, true),
     readComponents(objectiveId),
   ]);
   const items = [...observations, ...phases].filter(({ type }) => BEHAVIOR_TYPES.includes(type));

@@ -7,7 +7,8 @@ import { CONDITION_CHANGE_CODE_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../.
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { excludeObservation } from '../../../queries/observations/excludeObservation';
-import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
+import { loadTargetStatus } from '../../../queries/targets/loadTargetStatus';
+import { loadBehaviorHistoryItems, loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
 import { saveObservationNoteEdit } from '../../../services/observations/persistence/targetNotes';
 import { syncService } from '../../../services/sync/syncService';
 import { savePhaseProgressionConfig } from '../../../services/targets/phases/phaseRuleStorage';
@@ -250,6 +251,23 @@ it('lists the sessions that moved a target on, without data excluded since', asy
   await screen.findByText('80% or higher in 1 session');
   expect(screen.getByText('6/03/30')).toBeTruthy();
   expect(screen.queryByText('6/04/30')).toBeNull();
+});
+
+it('lists and opens the change that an objective’s phase follows, also when it was deactivated', async () => {
+  const objectiveId = clinical.id('mia-throwing-frequency');
+  await clinical.put('kvt_goallifecycleactivity', {
+    id: 'deactivated',
+    kvt_goal_id: objectiveId,
+    kvt_lifecyclestatus: 'OnHold',
+    kvt_changedon: '2090-06-05 12:00:00',
+    statecode: 'Inactive',
+  });
+  expect(await loadTargetStatus(objectiveId, true)).toBe('on-hold');
+  const [newest] = await loadBehaviorHistoryItems(objectiveId);
+  expect(newest).toMatchObject({ id: 'deactivated', changeLabel: 'On hold' });
+  const params = { targetId: objectiveId, activityId: 'deactivated', historyListsInactive: true };
+  renderRoute('PhaseChange', params, PhaseChangeScreen);
+  await screen.findByText('On hold');
 });
 
 it('moves no phase change before a change of the taught steps, which repeats the phase of its time', async () => {

@@ -56,17 +56,19 @@ export const PromptChangeScreen = () => <LifecycleChangeScreen kind="prompt" />;
 const useChangeParams = () => useRoute<RouteProp<StudentsParams, 'PhaseChange'>>().params;
 
 function LifecycleChangeScreen({ kind }: { readonly kind: ChangeKind }) {
-  const { targetId, activityId } = useChangeParams();
+  const { targetId, activityId, historyListsInactive } = useChangeParams();
   const { title, name } = CHANGES[kind];
   const load = useCallback(async (): Promise<ShownChange | null> => {
-    const items = await loadTargetHistoryItems(targetId);
+    const items = await loadTargetHistoryItems(targetId, {
+      listsInactivePhaseChanges: historyListsInactive,
+    });
     const row = items.filter((item) => NEIGHBOUR_TYPES[kind].includes(item.type));
     const index = row.findIndex(({ id }) => idsEqual(id, activityId));
     const item = row[index];
     if (!item) return null;
     const neighbours = { earlier: timeOf(row[index + 1]), later: timeOf(row[index - 1]) };
     return { item, earlier: row.slice(index + 1).find((other) => other.type === item.type), neighbours };
-  }, [targetId, activityId, kind]);
+  }, [targetId, activityId, historyListsInactive, kind]);
   const { value, ...loaded } = useLoaded(name, load);
   if (!value) return <LoadingScreen title={title} loaded={loaded} notFound="Change not found." />;
   return <ChangeForm key={value.item.id} kind={kind} change={value} />;
