@@ -200,6 +200,16 @@ describe('after the session', () => {
     expect(await entries('mia-trials')).toHaveLength(1);
   });
 
+  it('takes a trial without any answer for no data', async () => {
+    await open('mia-steps', AFTER_SESSION);
+    // The session was still running here when another device ended it.
+    act(() => store().startNewTrial(clinical.id('mia-steps')));
+    expect(screen.getByText('No data')).toBeTruthy();
+    expect(screen.queryByRole('button', { name: /^Trial 1/ })).toBeNull();
+    fireEvent.click(button('Edit observations'));
+    expect(store().editTrials).toEqual([]);
+  });
+
   it('lets an observation period without any event be added', async () => {
     await open('mia-rate', AFTER_SESSION);
     fireEvent.click(button('Edit observations'));

@@ -30,6 +30,10 @@ export function taStepResultLabel(result: TaStepResult): 'Yes' | 'No' | 'N/A' {
 export const isAnswered = ({ result }: Pick<TaskAnalysisStepAnswer, 'result'>): boolean =>
   result !== 'notAttempted';
 
+/** The screen starts the next trial by itself: without an answer it says nothing of the learner. */
+export const hasBegun = ({ steps }: Pick<TaskAnalysisTrial, 'steps'>): boolean =>
+  steps.length === 0 || steps.some(isAnswered);
+
 /** Of answers given at the same time the one further down the list. */
 export function latestAnsweredStep(
   steps: readonly TaskAnalysisStepAnswer[],

@@ -13,7 +13,7 @@ import {
 } from '../../services/observations/summaries/totalsFromComponents';
 import { totalsFromTrials } from '../../services/observations/summaries/totalsFromTrials';
 import type { TargetListItem } from '../../services/observations/TargetListItem';
-import { linkedProbeStoppedSteps } from '../../services/observations/taskAnalysisSteps';
+import { hasBegun, linkedProbeStoppedSteps } from '../../services/observations/taskAnalysisSteps';
 import { type DataCollectionStore, type EditActions, NO_EDITS } from './DataCollectionState';
 import { showStoredData } from './dataPoints';
 import { forgetEdits, setEditsAside } from './editsAside';
@@ -83,7 +83,7 @@ export function createEditActions(store: DataCollectionStore): EditActions {
       store.setState({
         isEditMode: true,
         editComponents: numbered(currentComponents.toReversed()),
-        editTrials: currentTrials,
+        editTrials: currentTrials.filter(hasBegun),
       });
       store.setState({ originalEditSnapshot: snapshotOf(store) });
     },

@@ -16,6 +16,7 @@ import {
 } from '../../../services/observations/collectionGating';
 import { isTarget, type TargetListItem } from '../../../services/observations/TargetListItem';
 import { isSkillCountTarget } from '../../../services/observations/targetRules';
+import { hasBegun } from '../../../services/observations/taskAnalysisSteps';
 import type { DataCollectionFields } from '../../../stores/observations/DataCollectionState';
 
 export interface CollectionView {
@@ -66,7 +67,7 @@ export function describeCollection(
   const disabledReason = liveCollectionDisabledReason({ sessionStatus: status, startDate });
   const isStartDatePast = isBeforeToday(startDate);
 
-  const hasEntries = state.currentComponents.length > 0 || state.currentTrials.length > 0;
+  const hasEntries = state.currentComponents.length > 0 || state.currentTrials.some(hasBegun);
   const hasObservations = target !== null && (target.hasObservations || hasEntries);
   const isZeroConfirmed = target?.confirmedZero === true;
   const encounterServiceHasData = state.listItems.some(

@@ -6,6 +6,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { CollectionPromptLevel, TargetListItem } from '../../../services/observations/TargetListItem';
 import type { TaskAnalysisTrial } from '../../../services/observations/TaskAnalysisTrial';
+import { hasBegun } from '../../../services/observations/taskAnalysisSteps';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { CollectionView } from '../frame/collectionView';
 import { taskAnalysisMethodLine } from '../rules/taskAnalysisMethodLine';
@@ -35,7 +36,8 @@ interface SectionProps {
 
 export function TaskAnalysisSection(props: SectionProps) {
   const { view, target } = props;
-  const trials = useDataCollectionStore((state) => state.currentTrials);
+  const started = useDataCollectionStore((state) => state.currentTrials);
+  const trials = view.cardMode === 'default' ? started : started.filter(hasBegun);
   const { completed, expected, isExpectedReached, isMinimumMet } = trialProgress(target, trials);
   const { cardMode, isLiveMode, disabledReason } = view;
   const isUnstarted = disabledReason === 'session_not_started';
