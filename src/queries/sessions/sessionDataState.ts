@@ -21,6 +21,7 @@ const log = logger.child('sessionDataState');
 const COMPONENTS = 'SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id';
 const HAS_COMPLETED = `EXISTS (${COMPONENTS} AND ${hasComponentStatusSql('c', ['Completed'])})`;
 const HAS_STARTED = `EXISTS (${COMPONENTS} AND COALESCE(NOT ${hasComponentStatusSql('c', ['Incomplete'])}, 1))`;
+const HAS_VALUE = `(o.msemr_valuetypequantityvalue IS NOT NULL OR ${HAS_STARTED})`;
 const HAS_DATA = `EXISTS (${COMPONENTS}
   AND (COALESCE(c.statuscode, '') = '' OR ${hasComponentStatusSql('c', ['Completed', 'InProgress', 'Active'])}))`;
 
@@ -37,7 +38,7 @@ export async function assignmentHas1OrMoreObservations(sessionId: string): Promi
 /** False also when the read fails. */
 export async function encounterServiceHasObservations(sessionId: string): Promise<boolean> {
   try {
-    return await hasObservation(sessionId, `(o.msemr_valuetypequantityvalue IS NOT NULL OR ${HAS_STARTED})`);
+    return await hasObservation(sessionId, HAS_VALUE);
   } catch (error) {
     log.warn('encounterServiceHasObservations failed', error);
     return false;
@@ -49,8 +50,12 @@ export function encounterServiceHasData(sessionId: string): Promise<boolean> {
   return hasObservation(sessionId, `((${isCounted}) OR ${HAS_DATA})`);
 }
 
-/** Data of any kind, or a note: what tells that the session has taken place. */
-export const isSessionRecorded = (sessionId: string): Promise<boolean> => hasObservation(sessionId, '1');
+/** Data of any kind, a comment or a note: what tells that the session has taken place. */
+export const isSessionRecorded = (sessionId: string): Promise<boolean> =>
+  hasObservation(
+    sessionId,
+    `(${HAS_VALUE} OR COALESCE(o.msemr_comment, '') || COALESCE(o.kvtemr_valuetext, '') <> '')`,
+  );
 
 /** Every session gets an entry. The two flags are read for the sessions to check, else for all. */
 export async function getObservationDataForEncounters(

@@ -4,7 +4,7 @@ import type { AccountKey } from '../../config/environmentKeys';
 import { getAccountKey } from '../../ground/environment/environments';
 import { errorText } from '../../ground/logger/errorMessage';
 import { isStorageFull } from '../../ground/logger/failureShapes';
-import type { Logger } from '../../ground/logger/logger';
+import { type Logger, logger } from '../../ground/logger/logger';
 import { isCommandAdmissionClosed, notifyCommandRefused } from '../../ground/platform/commandGate';
 import { deviceStorage } from '../../ground/storage/deviceStorage';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
@@ -24,6 +24,8 @@ const STOPWATCHES_LOCK = 'brevan-vima.stopwatches';
 
 /** A stopwatch ("sw_") or the count of a rate ("sw_count_"), then the session's id. */
 const ENTRY_KEY = /^sw_(?:count_)?([^_]+)_/;
+
+const log = logger.child('Stopwatches');
 
 const inOrder = createSerialQueue();
 const queued = <T>(work: () => Promise<T>): Promise<T> =>
@@ -54,9 +56,12 @@ export function removeStopwatchState(key: string): Promise<void> {
   return queued(() => deviceStorage.removeItem(key));
 }
 
-/** Holds the running stopwatches of a session that was canceled: should it be brought back, they show no more than was timed. */
+/**
+ * Holds the running stopwatches of a session that doesn't take place now: should it be brought back, they show no more than
+ * was timed. Never rejects.
+ */
 export function pauseStopwatches(sessionId: string): Promise<void> {
-  return queued(async () => {
+  const paused = queued(async () => {
     const prefix = stopwatchKeyPrefix(sessionId);
     const keys = (await deviceStorage.getAllKeys()).filter((key) => key.startsWith(prefix));
     for (const [key, value] of await deviceStorage.multiGet(keys)) {
@@ -65,6 +70,7 @@ export function pauseStopwatches(sessionId: string): Promise<void> {
       await deviceStorage.setItem(key, serializeStopwatch('paused', elapsedMs, targetName));
     }
   });
+  return paused.catch((error) => log.warn('stopwatches of a session that is not held go on', error));
 }
 
 /** Runs the task once everything queued before has been written. */

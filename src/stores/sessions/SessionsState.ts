@@ -1,5 +1,6 @@
 // What the sessions store holds and what it can do. Screens read the fields and call the actions; the actions live in the
 // files beside this one.
+import type { ShownDetails } from '../../services/sessions/editing/editEncounterService';
 import type { ListedSession, Session } from '../../services/sessions/list/Session';
 import type { SessionFilters } from '../../services/sessions/list/sessionPassesFilters';
 import type { SessionsViewMode } from '../../services/sessions/list/sessionPeriods';
@@ -130,6 +131,8 @@ export interface SessionForm {
   readonly serviceId?: string;
   readonly locationId?: string;
   readonly driveTimeRoute?: DriveTimeRouteInput;
+  /** What the form of a stored session was filled from: only what differs from it is written. */
+  readonly shown?: ShownDetails;
 }
 
 export interface SessionChangeActions {

@@ -24,15 +24,20 @@ export async function loadInProgressSession(
   await readRunning(store);
 }
 
-/** A read for one account is never shared with the next. */
-const readRunning = singleFlight(read, () => `${getAccountKey()}|${sessionsMemory.resetCount}`);
+/** A read for one account is never shared with the next, nor one from before an edit with those after it. */
+const readRunning = singleFlight(
+  read,
+  () => `${getAccountKey()}|${sessionsMemory.resetCount}|${sessionsMemory.savedEdits}`,
+);
 
 async function read(store: SessionsStore): Promise<void> {
   const guard = takeAccountGuard();
   const known = store.getState().inProgressSession;
+  const { savedEdits } = sessionsMemory;
   const show = (session: Session | null) => {
-    // Started or ended since this read began.
-    const isOvertaken = store.getState().inProgressSession?.id !== known?.id;
+    // Started, ended or edited since this read began.
+    const isOvertaken =
+      store.getState().inProgressSession?.id !== known?.id || sessionsMemory.savedEdits !== savedEdits;
     if (!isOvertaken && guard.isSameUser()) store.setState({ inProgressSession: session });
   };
   try {

@@ -20,7 +20,7 @@ import { onlineValidationStatusService } from '../../services/sessions/validatio
 import { syncService } from '../../services/sync/syncService';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import type { SessionForm, SessionsStore } from './SessionsState';
-import { changeSession } from './sessionsMemory';
+import { changeSession, sessionsMemory } from './sessionsMemory';
 
 const MISSING_DETAILS_TEXT =
   'This session’s details are missing on this device. Please sync the app and try again.';
@@ -86,12 +86,16 @@ export async function updateSession(store: SessionsStore, id: string, form: Sess
       locationId: form.locationId ?? '',
       carePlanActivityId: form.serviceId ?? '',
       driveTimeRoute: form.driveTimeRoute,
+      shown: form.shown,
     };
     await editEncounterService.edit(edit, check);
   });
   onlineValidationStatusService.enqueue(id);
   syncService.pushAfterMutation();
-  await store.getState().loadSessions();
+  const { inProgressSession, loadSessions, loadInProgressSession } = store.getState();
+  // No read that began before the edit may answer for this one.
+  sessionsMemory.savedEdits += 1;
+  await Promise.all([loadSessions(), inProgressSession?.id === id && loadInProgressSession()]);
 }
 
 function timesOf({ date, startTime, endTime }: SessionForm): { startTimeLocal: Date; endTimeLocal: Date } {

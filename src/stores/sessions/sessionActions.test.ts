@@ -361,6 +361,11 @@ describe('a session that another device has closed while its screen was open', (
       'Submitted',
       () => expect(store().updateSession(sessionId(), form())).rejects.toThrow('submitted'),
     ],
+    [
+      'edit',
+      'Canceled',
+      () => expect(store().updateSession(sessionId(), form())).rejects.toThrow('canceled'),
+    ],
   ])('keeps its status through a late %s', async (_name, statuscode, act) => {
     await change({ statuscode });
     await act();
@@ -422,7 +427,11 @@ it.each([
   setClock(70);
   await store().startSession(sessionId());
   if (isRecorded)
-    await clinical.put('msemr_observation', { id: 'data', kvt_encounterservice_id: sessionId() });
+    await clinical.put('msemr_observation', {
+      id: 'data',
+      kvt_encounterservice_id: sessionId(),
+      msemr_comment: 'Tired',
+    });
   store().cancelSession(sessionId(), 'Holiday');
   store().rescheduleSession(sessionId());
   await store().loadSessions();
@@ -623,6 +632,29 @@ describe('a saved form', () => {
       duration: 90,
     });
     vi.unstubAllEnvs();
+  });
+
+  it('shows at once in a session that runs, whatever the calendar shows', async () => {
+    await store().startSession(sessionId());
+    await store().setDate(addDays(noon, 7));
+    // This one began before the edit.
+    const read = store().loadInProgressSession();
+    await store().updateSession(
+      sessionId(),
+      form({
+        startTime: noon,
+        endTime: addMinutes(noon, 30),
+        serviceId: clinical.id('leo-activity-direct'),
+        locationId: clinical.id('clinic'),
+      }),
+    );
+    await read;
+    expect(shown()).toMatchObject({
+      status: 'in-progress',
+      patientName: 'Leo Park',
+      locationName: expect.stringContaining('North Clinic'),
+      endDate: addMinutes(noon, 30).toISOString(),
+    });
   });
 
   it('that could not be saved tells why', async () => {

@@ -23,6 +23,8 @@ export const sessionsMemory = {
   loadWrites: 0,
   /** Raised by every reset: work that began before belongs to another account. */
   resetCount: 0,
+  /** Raised by every saved form. */
+  savedEdits: 0,
   /** Raised by every explicit choice of a view. */
   viewModeEpoch: 0,
   runningLoads: new Set<RunningLoad>(),

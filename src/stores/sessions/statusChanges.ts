@@ -29,7 +29,7 @@ export function cancelSession(store: SessionsStore, id: string, reason: string):
   preferencesStorage.remove(clinicalFlowKey(id));
   const change = { status: 'canceled', assignmentStatus: 'Canceled', cancellationReason: reason } as const;
   changeSession(store, id, change, 'clearIfMatch');
-  pauseStopwatches(id).catch((error) => log.warn('the stopwatches of a canceled session go on', error));
+  void pauseStopwatches(id);
   runTrackedSessionWrite('cancelSession', async () => {
     const fields = { statuscode: 'Canceled', kvt_cancellationreason: reason };
     await writeRequestedStatus(id, 'canceled', () => writeStatusChange(id, fields, beforeWrite));

@@ -14,6 +14,7 @@ import type { Session } from '../../../services/sessions/list/Session';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { CancelSessionScreen } from './cancel/CancelSessionScreen';
 import { SessionSchedulingScreen } from './SessionSchedulingScreen';
 
 const clinical = setUpClinicalDb();
@@ -32,6 +33,16 @@ afterEach(cleanup);
 
 function SessionsList() {
   return <Text>{`list ${JSON.stringify(useRoute().params)}`}</Text>;
+}
+
+function SessionOfOtherTab() {
+  return (
+    <Stack.Navigator>
+      <Stack.Screen name="SessionDetails" component={Text} />
+      <Stack.Screen name="SessionScheduling" component={SessionSchedulingScreen} />
+      <Stack.Screen name="CancelSession" component={CancelSessionScreen} />
+    </Stack.Navigator>
+  );
 }
 
 function open(params: SessionSchedulingParams) {
@@ -143,6 +154,56 @@ describe('an existing session', () => {
     act(() => useSessionsStore.setState({ sessions: [{ id: sessionId(), status: 'canceled' } as Session] }));
     await act(async () => navigation.goBack());
     expect([screen.queryByText('Edit Session'), alert.mock.calls]).toEqual([null, []]);
+  });
+
+  it('is left altogether once the session is canceled, also with changes and from another tab', async () => {
+    const params = { encounterAssignmentId: sessionId() };
+    const inner = [{ name: 'SessionDetails' }, { name: 'SessionScheduling', params }];
+    await useSessionsStore.getState().setViewMode('day');
+    render(
+      <NavigationContainer
+        initialState={{ routes: [{ name: 'Home' }, { name: 'Session', state: { routes: inner } }] }}
+      >
+        <Stack.Navigator>
+          <Stack.Screen name="Home" component={SessionsList} />
+          <Stack.Screen name="Session" component={SessionOfOtherTab} />
+        </Stack.Navigator>
+      </NavigationContainer>,
+      { wrapper: TestWindow },
+    );
+    await untilFilled();
+    await press('Set duration to 45m');
+    await press('Cancel session');
+    fireEvent.click(await screen.findByRole('radio', { name: 'Cancellation reason: School closure' }));
+    await press('Confirm cancellation reason');
+    await act(async () => alert.mock.lastCall?.[2]?.at(-1)?.onPress?.());
+    await waitFor(() => expect(screen.queryByText('Edit Session')).toBeNull());
+    expect(screen.getByText(/^list/)).toBeTruthy();
+  });
+
+  it('follows what a sync changes until the user changes something', async () => {
+    const follow = vi.spyOn(syncService, 'onStatusChange');
+    const moveTo = async (time: string) => {
+      const start = { kvt_periodstart: at(time) };
+      await databaseService.updateRecordFields('kvt_encounterassignment', sessionId(), start);
+      await act(async () => {
+        for (const [listener] of follow.mock.calls) {
+          listener('pullingChanges');
+          listener('completed');
+        }
+      });
+    };
+    open({ encounterAssignmentId: sessionId() });
+    await untilFilled();
+    await moveTo('13:10');
+    await screen.findByRole('button', { name: 'Start time, 1:10 PM' });
+    await press('Set duration to 45m');
+    await moveTo('13:20');
+    expect(button(/^Start time/).ariaLabel).toBe('Start time, 1:10 PM');
+    fireEvent.click(screen.getByTestId('ok-button'));
+    await waitFor(() =>
+      expect(alert).toHaveBeenCalledWith('Error', expect.stringContaining('moved in the meantime')),
+    );
   });
 
   it('asks for another place when its own is gone', async () => {

@@ -1,94 +1,192 @@
-// Moves a session: its encounter and the practitioner's part in it change together or not at all. Whatever keeps the
-// change from being written rejects.
+// Moves a session: its encounter and the practitioner's part in it change together or not at all. Only what the user changed
+// is written. Whatever keeps the change from being written rejects.
 
 import { SESSION_SERVICE_TYPE_CODES } from '../../../config/optionSets';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
+import { formatDate, formatTime } from '../../../ground/dates/formatDates';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
-import { inTransaction, updateRow } from '../../../queries/queuedWrites';
+import { inTransaction, type QueuedWriter, type RowFields, updateRow } from '../../../queries/queuedWrites';
+import { isSessionRecorded } from '../../../queries/sessions/sessionDataState';
+import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import { changedFields } from '../../../shared/edits/mergeEdit';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../../shared/sessions/driveTime';
 import { optionLabel, toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { toLocalDateOnly, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { moveObservations } from '../../observations/persistence/summaryObservation';
 import { scoreSessionRates } from '../ending/scoreSessionRates';
 import { assertLocationAvailable } from '../location/LocationGuard';
+import { pauseStopwatches } from '../stopwatchStorage';
 import { telehealthSupervision } from './createEncounterService';
 import { readPlannedService } from './plannedService';
-import { assertSessionTimes, wholeMinutesBetween } from './sessionTimes';
+import { readDate, replannedFields } from './sessionPeriod';
+import { assertSessionTimes, floorToMinute, wholeMinutesBetween } from './sessionTimes';
 import { recordTimeEdit } from './TimeEditOutcomes';
 
-const SUBMITTED_TEXT = 'This session has already been submitted and can’t be changed any more.';
-
-export interface SessionEdit {
-  sessionId: string;
-  encounterId: string;
+/** What the form holds of a session. */
+export interface SessionDetails {
   startTimeLocal: Date;
   endTimeLocal: Date;
   isBCBASupervisionViaTelecare: boolean;
   locationId: string;
   carePlanActivityId: string;
-  driveTimeRoute?: DriveTimeRouteInput;
 }
+
+/** A stored session may lack its times. */
+export interface ShownDetails extends Omit<SessionDetails, 'startTimeLocal' | 'endTimeLocal'> {
+  startTimeLocal: Date | null;
+  endTimeLocal: Date | null;
+}
+
+export interface SessionEdit extends SessionDetails {
+  sessionId: string;
+  encounterId: string;
+  driveTimeRoute?: DriveTimeRouteInput;
+  /** What the form was filled from. Without it everything counts as changed. */
+  shown?: ShownDetails;
+}
+
+const CLOSED_TEXTS: Readonly<Record<string, string>> = {
+  Submitted: 'This session has already been submitted and can’t be changed any more.',
+  Canceled: 'This session has been canceled. Reschedule it before you change it.',
+};
+const RUNNING_TEXT = 'This session is in progress and has data. End it before you move it to another day.';
 
 export const editEncounterService = {
   /** The check throws once the edit must not be written any more. */
   edit(edit: SessionEdit, check: () => void = guardCurrentConnectionGeneration()): Promise<void> {
-    return runEncounterServicesCommand(async () => {
-      await assertSessionTimes(edit.startTimeLocal, edit.endTimeLocal);
-      await assertLocationAvailable(edit.locationId, edit.encounterId);
-      await updateSession(edit, check);
-    });
+    return runEncounterServicesCommand(() => writeEdit(edit, check));
   },
 };
 
-async function updateSession(edit: SessionEdit, check: () => void): Promise<void> {
-  const session = await databaseService.getAssignmentById(edit.sessionId);
-  if (!session) throw new Error(`EncounterService not found for id "${edit.sessionId}"`);
-  // Its times were signed, maybe on another device while the form was open.
-  if (toAssignmentStatusName(session.statuscode) === 'Submitted') throw new Error(SUBMITTED_TEXT);
-  const isAssignment = optionLabel(session.serviceType, SESSION_SERVICE_TYPE_CODES) === 'Assignment';
-  // The form may name the service of an older session by something else than an activity: that service stays.
-  const service =
-    isAssignment && edit.carePlanActivityId ? await readPlannedService(edit.carePlanActivityId) : null;
-
-  const locationId = edit.locationId || null;
-  const start = toSqlUtcDateTime(edit.startTimeLocal);
-  const end = toSqlUtcDateTime(edit.endTimeLocal);
-  const duration = wholeMinutesBetween(edit.startTimeLocal, edit.endTimeLocal);
-  await inTransaction(async (tx) => {
+async function writeEdit(edit: SessionEdit, check: () => void): Promise<void> {
+  const changes = changesOf(edit);
+  const times = 'startTimeLocal' in changes || 'endTimeLocal' in changes ? timesOf(edit) : null;
+  if (times) await assertSessionTimes(edit.startTimeLocal, edit.endTimeLocal);
+  if ('locationId' in changes) await assertLocationAvailable(edit.locationId, edit.encounterId);
+  const before = await inTransaction(async (tx) => {
     check();
-    const hasEncounter = await updateRow(tx, 'msemr_encounter', edit.encounterId, {
-      kvt_location_id: locationId,
-      msemr_periodstart: start,
-      kvtemr_periodend: end,
-      kvtemr_duration: duration,
-      ...(service?.healthcareServiceId && { kvt_form_service_id: service.healthcareServiceId }),
-    });
-    if (!hasEncounter) throw new Error(`Encounter not found for id "${edit.encounterId}"`);
-    await updateRow(tx, 'kvt_encounterassignment', edit.sessionId, {
-      kvt_periodstart: start,
-      kvt_periodend: end,
-      kvt_duration: duration,
+    const session = await readEditable(edit.sessionId);
+    if (times) assertSameTimes(session, edit.shown);
+    await writeFields(tx, edit, session, changes, times);
+    return session;
+  });
+  if (times) await followNewTimes(before, times);
+}
+
+/** Another device may have closed the session while the form was open. */
+async function readEditable(sessionId: string): Promise<EncounterAssignment> {
+  const session = await databaseService.getAssignmentById(sessionId);
+  if (!session) throw new Error(`EncounterService not found for id "${sessionId}"`);
+  const closedText = CLOSED_TEXTS[toAssignmentStatusName(session.statuscode) ?? ''];
+  if (closedText) throw new Error(closedText);
+  return session;
+}
+
+function changesOf({ shown, ...edit }: SessionEdit): Partial<SessionDetails> {
+  const { startTimeLocal, endTimeLocal, isBCBASupervisionViaTelecare, locationId, carePlanActivityId } = edit;
+  const details = { isBCBASupervisionViaTelecare, locationId, carePlanActivityId };
+  const edited = { startTimeLocal, endTimeLocal, ...details };
+  return shown ? (changedFields<ShownDetails>(shown, edited) as Partial<SessionDetails>) : edited;
+}
+
+const timesOf = ({ startTimeLocal, endTimeLocal }: SessionEdit) => ({
+  start: toSqlUtcDateTime(startTimeLocal),
+  end: toSqlUtcDateTime(endTimeLocal),
+  duration: wholeMinutesBetween(startTimeLocal, endTimeLocal),
+});
+
+type EditedTimes = ReturnType<typeof timesOf>;
+
+/** Start and end are one thing: a new length for the old start would take back that somebody else has moved the session. */
+function assertSameTimes({ periodStart, periodEnd }: EncounterAssignment, shown?: ShownDetails): void {
+  const isMoved = (stored: string | null, before: Date | null | undefined) => {
+    const now = readDate(stored);
+    return now && before && floorToMinute(now).getTime() !== floorToMinute(before).getTime();
+  };
+  if (!periodStart || !periodEnd) return;
+  if (!isMoved(periodStart, shown?.startTimeLocal) && !isMoved(periodEnd, shown?.endTimeLocal)) return;
+  throw new Error(
+    `This session was moved in the meantime, to ${formatDate(periodStart)}, ${formatTime(periodStart)} – ` +
+      `${formatTime(periodEnd)}. Open it again to change its times.`,
+  );
+}
+
+async function writeFields(
+  tx: QueuedWriter,
+  edit: SessionEdit,
+  session: EncounterAssignment,
+  changes: Partial<SessionDetails>,
+  times: EditedTimes | null,
+): Promise<void> {
+  const { sessionId, encounterId, carePlanActivityId, driveTimeRoute } = edit;
+  const locationId = edit.locationId || null;
+  const service = 'carePlanActivityId' in changes ? await readNewService(session, carePlanActivityId) : null;
+  const encounterFields: RowFields = {
+    ...('locationId' in changes && { kvt_location_id: locationId }),
+    ...(times && {
+      msemr_periodstart: times.start,
+      kvtemr_periodend: times.end,
+      kvtemr_duration: times.duration,
+    }),
+    ...(service?.healthcareServiceId && { kvt_form_service_id: service.healthcareServiceId }),
+  };
+  if (Object.keys(encounterFields).length > 0) {
+    const hasEncounter = await updateRow(tx, 'msemr_encounter', encounterId, encounterFields);
+    if (!hasEncounter) throw new Error(`Encounter not found for id "${encounterId}"`);
+  }
+  await updateRow(tx, 'kvt_encounterassignment', sessionId, {
+    ...(times && hasOtherDay(session, times) && (await unstartedFields(session))),
+    ...(times && {
+      kvt_periodstart: times.start,
+      kvt_periodend: times.end,
+      kvt_duration: times.duration,
       kvt_scheduledperiodstart: null,
       kvt_scheduledperiodend: null,
+    }),
+    ...('isBCBASupervisionViaTelecare' in changes && {
       kvt_bcbasupervisionviatelehealth: telehealthSupervision(edit.isBCBASupervisionViaTelecare),
-      kvt_validationstatus: 'Pending',
-      ...(service && {
-        kvt_careplanactivity_id: edit.carePlanActivityId,
-        kvt_authorizationservice_id: service.authorizationServiceId,
-      }),
-      ...driveTimeRouteFields(locationId, edit.driveTimeRoute),
-    });
-    const hasOtherDay = toLocalDateOnly(start) !== toLocalDateOnly(session.periodStart);
-    if (hasOtherDay) {
-      const move = { fromIso: session.periodStart, toIso: edit.startTimeLocal.toISOString() };
-      await moveObservations(tx, edit.sessionId, move);
-    }
+    }),
+    kvt_validationstatus: 'Pending',
+    ...(service && {
+      kvt_careplanactivity_id: carePlanActivityId,
+      kvt_authorizationservice_id: service.authorizationServiceId,
+    }),
+    ...driveTimeRouteFields(locationId, driveTimeRoute),
   });
-  await recordTimeEdit(
-    edit.sessionId,
-    { start: session.periodStart, end: session.periodEnd, duration: session.duration },
-    { start, end, duration },
-  );
-  if (duration !== session.duration) await scoreSessionRates(edit.sessionId);
+  if (times && hasOtherDay(session, times)) {
+    const move = { fromIso: session.periodStart, toIso: edit.startTimeLocal.toISOString() };
+    await moveObservations(tx, sessionId, move);
+  }
+}
+
+/** The form may name the service of an older session by something else than an activity: that service stays. */
+async function readNewService({ serviceType }: EncounterAssignment, carePlanActivityId: string) {
+  const isAssignment = optionLabel(serviceType, SESSION_SERVICE_TYPE_CODES) === 'Assignment';
+  return isAssignment && carePlanActivityId ? readPlannedService(carePlanActivityId) : null;
+}
+
+// --- Another day ------------------------------------------------------------------------------------
+
+const hasOtherDay = ({ periodStart }: EncounterAssignment, { start }: EditedTimes): boolean =>
+  toLocalDateOnly(start) !== toLocalDateOnly(periodStart);
+
+const isRunning = ({ statuscode }: EncounterAssignment): boolean =>
+  toAssignmentStatusName(statuscode) === 'InProgress';
+
+/** A session that has begun can't take place on another day: it is planned anew for that one. */
+async function unstartedFields(session: EncounterAssignment): Promise<RowFields> {
+  if (!isRunning(session)) return {};
+  if (await isSessionRecorded(session.id)) throw new Error(RUNNING_TEXT);
+  return { ...replannedFields(session), statuscode: 'Scheduled' };
+}
+
+async function followNewTimes(before: EncounterAssignment, times: EditedTimes): Promise<void> {
+  const { id, periodStart: start, periodEnd: end, duration } = before;
+  if (isRunning(before) && hasOtherDay(before, times)) {
+    await databaseService.clearInProgressSessionId(id);
+    await pauseStopwatches(id);
+  }
+  await recordTimeEdit(id, { start, end, duration }, times);
+  if (times.duration !== duration) await scoreSessionRates(id);
 }

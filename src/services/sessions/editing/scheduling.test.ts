@@ -5,6 +5,7 @@ import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { isReferencedRowHeld } from '../../sync/push/rows/dropUnheldLookups';
+import '../pulled/inProgressAdoption';
 import { createEncounterService, type NewSession } from './createEncounterService';
 import { editEncounterService, type SessionEdit } from './editEncounterService';
 import { clearTimeEditOutcomes, hasTimeEditNotice, reconcileTimeEdit } from './TimeEditOutcomes';
@@ -94,6 +95,74 @@ describe('moving a session', () => {
       'update msemr_encounter',
       'update kvt_encounterassignment',
     ]);
+  });
+
+  describe('that was changed elsewhere while the form was open', () => {
+    const [at10, at11, at18] = ['T10:00', 'T11:00', 'T18:00'].map(
+      (time) => new Date(`2026-03-02${time}:00Z`),
+    );
+    const details = () => ({
+      startTimeLocal: at10 as Date,
+      endTimeLocal: at11 as Date,
+      isBCBASupervisionViaTelecare: false,
+      locationId: clinical.id('mia-home'),
+      carePlanActivityId: clinical.id('mia-activity-direct'),
+    });
+    const row = () => databaseService.getRecordById('kvt_encounterassignment', edit().sessionId);
+    beforeEach(async () => {
+      await editEncounterService.edit(edit(details()));
+      await editEncounterService.edit(
+        edit({ startTimeLocal: at18, endTimeLocal: addMinutes(at18 as Date, 45) }),
+      );
+    });
+
+    it('writes only what the user changed', async () => {
+      await editEncounterService.edit(
+        edit({ ...details(), shown: details(), locationId: clinical.id('clinic') }),
+      );
+      expect(await row()).toMatchObject({ kvt_periodstart: '2026-03-02 18:00:00', kvt_duration: 45 });
+      expect(await databaseService.getRecordById('msemr_encounter', edit().encounterId)).toMatchObject({
+        kvt_location_id: clinical.id('clinic'),
+        msemr_periodstart: '2026-03-02 18:00:00',
+      });
+    });
+
+    it('leaves the new times to whoever made them, and tells the user', async () => {
+      const longer = edit({ ...details(), shown: details(), endTimeLocal: addMinutes(at11 as Date, 15) });
+      await expect(editEncounterService.edit(longer)).rejects.toThrow(/moved in the meantime, to .* 6:45/);
+      expect(await row()).toMatchObject({ kvt_periodstart: '2026-03-02 18:00:00', kvt_duration: 45 });
+    });
+  });
+
+  describe('that is in progress to another day', () => {
+    const id = () => edit().sessionId;
+    const start = () =>
+      databaseService.updateRecordFields('kvt_encounterassignment', id(), {
+        statuscode: 'InProgress',
+        kvt_actualperiodstart: '2026-12-01 10:05:00',
+        kvt_startlatitude: 41,
+      });
+
+    it('plans it anew for that day', async () => {
+      await clinical.rows('DELETE FROM msemr_observation WHERE kvt_encounterservice_id = ?', id());
+      await start();
+      await databaseService.setInProgressSessionId(id());
+      await editEncounterService.edit(edit());
+      expect(await databaseService.getAssignmentById(id())).toMatchObject({
+        statuscode: 'Scheduled',
+        periodStart: '2026-03-02 10:00:00',
+        duration: 90,
+        actualPeriodStart: null,
+        startLatitude: null,
+      });
+      expect(await databaseService.getLocalVariable('InProgressSessionId')).toBeNull();
+    });
+
+    it('is refused when it has data', async () => {
+      await start();
+      await expect(editEncounterService.edit(edit())).rejects.toThrow('End it before you move it');
+      expect((await databaseService.getAssignmentById(id()))?.statuscode).toBe('InProgress');
+    });
   });
 
   it('takes its data along to another day', async () => {

@@ -1,7 +1,7 @@
 // Asks why a session will not take place, and cancels it.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Alert, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { usePalette } from '../../../../components/hooks/usePalette';
@@ -32,14 +32,20 @@ export function CancelSessionScreen() {
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const [reason, setReason] = useState<string | null>(null);
+  const [isCanceled, setIsCanceled] = useState(false);
 
   const cancelSession = (code: string) => {
     useSessionsStore.getState().cancelSession(params.encounterAssignmentId, code);
     showToast({ message: 'Session cancelled', variant: 'success' });
+    setIsCanceled(true);
+  };
+  // Only after the render in which the form beneath has let its changes go: it would hold the way out.
+  useEffect(() => {
+    if (!isCanceled) return;
     const isOverDetails = navigation.getState().routes[0]?.name === 'SessionDetails';
     if (isOverDetails) navigation.getParent()?.goBack();
     else navigation.popToTop();
-  };
+  }, [isCanceled, navigation]);
   const confirm = () => {
     if (!reason) {
       Alert.alert('Reason Required', 'Please select a cancellation reason before proceeding.');

@@ -4,7 +4,8 @@ import { databaseService } from '../../../../database/databaseService';
 import { getLearnersByDate } from '../../../../queries/learners/learners';
 import { fetchDriveTimeLocations, fetchDriveTimeRoute } from '../../../../queries/sessions/driveTime';
 import type { SessionEditMetadata, SessionForEdit } from '../../../../queries/sessions/sessions';
-import { wholeMinutesBetween } from '../../../../services/sessions/editing/sessionTimes';
+import type { ShownDetails } from '../../../../services/sessions/editing/editEncounterService';
+import { floorToMinute, wholeMinutesBetween } from '../../../../services/sessions/editing/sessionTimes';
 import type { SessionEditRules } from '../../../../services/sessions/editing/validateSession';
 import type { Session } from '../../../../services/sessions/list/Session';
 import { idsEqual } from '../../../../shared/targets/measures';
@@ -31,6 +32,8 @@ export interface StoredForm {
   readonly services: readonly ServicePickerItem[] | null;
   readonly locations: readonly FormLocation[] | null;
   readonly rules: SessionEditRules & Pick<SessionEditMetadata, 'hasEpisodeOfCare'>;
+  /** What a save compares the form with. */
+  readonly shown: ShownDetails;
 }
 
 const UNKNOWN_NAME = 'Unknown';
@@ -63,12 +66,14 @@ export async function readStoredForm(sessionId: string, userId: string | null): 
   const place = drive?.startLocationId
     ? { locationId: drive.startLocationId, locationName: drive.startLocationName }
     : session;
+  const service = serviceOf(session, services ?? []);
+  const chosenPlace = locationOf({ ...session, ...place }, places);
   return {
     values: {
       date: startTime,
       learner: learnerOf(session, learners ?? []),
-      service: serviceOf(session, services ?? []),
-      ...locationOf({ ...session, ...place }, places),
+      service,
+      ...chosenPlace,
       startTime,
       endTime: startTime && endTimeOf(session, startTime),
       isTelecare: session.isTelecare,
@@ -77,6 +82,13 @@ export async function readStoredForm(sessionId: string, userId: string | null): 
     services,
     locations,
     rules: { ...metadata, encounterHasData: hasData, originalStartDate: session.startDate },
+    shown: {
+      startTimeLocal: startTime && floorToMinute(startTime),
+      endTimeLocal: session.endDate ? floorToMinute(new Date(session.endDate)) : null,
+      isBCBASupervisionViaTelecare: session.isTelecare,
+      locationId: chosenPlace.location?.id ?? '',
+      carePlanActivityId: service?.id ?? '',
+    },
   };
 }
 

@@ -1,8 +1,9 @@
-// Fills the form with the session that it edits, once: a database that closes and opens later must not undo what the user
-// changed. Should it close meanwhile, nothing is used, and the filling begins again when it is open.
+// Fills the form with the session that it edits, and again when that has changed meanwhile, until the user changes something.
+// Should the database close while it is read, nothing is used, and the filling begins again when it is open.
 import { useEffect, useState } from 'react';
 import { useDatabaseReady } from '../../../../components/hooks/useDatabaseReady';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
+import { useFollowStoredData } from '../../../../components/hooks/useFollowStoredData';
 import { databaseService } from '../../../../database/databaseService';
 import { log } from './formLog';
 import { readStoredForm, type StoredForm } from './readStoredForm';
@@ -11,11 +12,14 @@ export interface EditPrefillOptions {
   /** Absent for a new session. */
   readonly sessionId: string | undefined;
   readonly userId: string | null;
+  /** The user has changed nothing yet. */
+  readonly isUntouched: boolean;
   readonly onRead: (stored: StoredForm) => void;
   readonly onEnd: () => void;
 }
 
-export function useEditPrefill({ sessionId, userId, ...callbacks }: EditPrefillOptions): void {
+export function useEditPrefill(options: EditPrefillOptions): void {
+  const { sessionId, userId, isUntouched, ...callbacks } = options;
   const isReady = useDatabaseReady();
   const [hasRun, setHasRun] = useState(false);
   const onRead = useEventCallback(callbacks.onRead);
@@ -43,6 +47,8 @@ export function useEditPrefill({ sessionId, userId, ...callbacks }: EditPrefillO
       isCurrent = false;
     };
   }, [sessionId, userId, isReady, hasRun, onRead]);
+
+  useFollowStoredData(() => setHasRun(false), sessionId !== undefined && isUntouched);
 
   // Only once the form shows what was read: until then its own lists must stand still.
   useEffect(() => {

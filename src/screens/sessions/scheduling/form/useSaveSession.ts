@@ -54,7 +54,7 @@ export function useSaveSession(form: SessionFormModel): SaveSession {
     const driveTimeRoute = form.driveTime.forSave();
     if (sessionId !== undefined) {
       const { practitionerId: _unchanged, ...changes } = sessionFormOf(input, form);
-      await saveOnce(() => updateSession(sessionId, { ...changes, driveTimeRoute }));
+      await saveOnce(() => updateSession(sessionId, { ...changes, driveTimeRoute, shown: form.shown }));
       leaveSaved(navigation.goBack);
       return;
     }
@@ -117,12 +117,11 @@ function useChangesGuard(
   isSavingSeries: boolean,
 ): (leave: () => void) => void {
   const [leaveSaved, setLeaveSaved] = useState<(() => void) | null>(null);
-  useLeaveGuard(values.isDirty && leaveSaved === null, (proceed) => {
-    if (isSavingSeries) return;
-    const status = sessionId && useSessionsStore.getState().getSessionById(sessionId)?.status;
-    // Nobody misses the changes of a session that was canceled from here.
-    if (status && isCanceledStatus(status)) proceed();
-    else confirmLeavePage(proceed);
+  const status = useSessionsStore(({ getSessionById }) => sessionId && getSessionById(sessionId)?.status);
+  // Nobody misses the changes of a session that was canceled.
+  const hasChanges = values.isDirty && !(status && isCanceledStatus(status));
+  useLeaveGuard(hasChanges && leaveSaved === null, (proceed) => {
+    if (!isSavingSeries) confirmLeavePage(proceed);
   });
   // Only after the render that lifts the guard.
   useEffect(() => leaveSaved?.(), [leaveSaved]);

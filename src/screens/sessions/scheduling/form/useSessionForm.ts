@@ -57,6 +57,7 @@ export interface SessionFormModel {
   readonly isPrefilling: boolean;
   /** What is known of the stored session; null until then, and for a new one. */
   readonly rules: StoredForm['rules'] | null;
+  readonly shown: StoredForm['shown'] | undefined;
   readonly validation: SessionValidation;
   readonly canSave: boolean;
 }
@@ -79,7 +80,9 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
   useEditPrefill({
     sessionId,
     userId,
+    isUntouched: !values.isDirty,
     onRead: (read) => {
+      if (values.isDirty) return;
       setStored(read);
       setValues((current) => ({ ...current, ...read.values }));
       choices.services.fill(read.services);
@@ -158,6 +161,7 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
     repeat,
     isPrefilling,
     rules,
+    shown: stored?.shown,
     validation,
     canSave:
       validation.isValid &&
