@@ -31,6 +31,11 @@ export interface ShellCollaborators {
     saveDrafts(): Promise<void>;
   };
 
+  supportSession: {
+    /** Ends it because somebody else signs in, whose step of the account lifecycle this is. */
+    endForNextPerson(): Promise<void>;
+  };
+
   seeding: {
     /** Fills the open database for a test run. */
     runSeedScenario(name: string, options: { userId: string | null }): Promise<void>;

@@ -179,6 +179,29 @@ it.each([ENGINEER, 'supervisor@practice.example'])(
   },
 );
 
+it('ends the session when somebody else signs in, and takes nothing of theirs', async () => {
+  const support = await openCustomer(await openOwnAccount());
+  await import('../../shell/support/useSupportSessionExit');
+  window.state().lock('background-timeout');
+  window.state().signInWithPasswordFromLock();
+  signIn.as = 'supervisor@practice.example';
+  window.answers.push('Continue');
+  expect(await window.state().loginWithAuth0()).toBe(true);
+  expect(support().sessionId).toBeNull();
+  expect(databaseFiles(host)).toEqual([expect.stringContaining('kit_staff')]);
+  expect((await window.auth0Service.getSessionCredentials())?.email).toBe('supervisor@practice.example');
+
+  await window.state().setupSecurityChoice('password');
+  await window.openFirstAccount();
+  await window.queueChange();
+  await reopen();
+  await window.state().initialize();
+  expect(databaseFiles(host)).toEqual([
+    expect.stringContaining('kit_staff'),
+    expect.stringContaining('supervisor'),
+  ]);
+});
+
 it('asks whoever comes from the lock to sign in before a session starts', async () => {
   signIn.as = ENGINEER;
   const [own] = await window.addAccountsOf(ENGINEER);

@@ -32,13 +32,23 @@ const { ACTIVE_ACCOUNT_KEY, ENVIRONMENT, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_PRI
 
 const log = logger.child('supportSessionExit');
 
-export async function tearDownSupportSession(session: Session, engineerEmail: string | null): Promise<void> {
+export interface TeardownOptions {
+  /** Somebody else has signed in: the credential slot is theirs already, and so is the step of the account lifecycle. */
+  readonly isReplaced?: boolean;
+}
+
+export async function tearDownSupportSession(
+  session: Session,
+  engineerEmail: string | null,
+  { isReplaced = false }: TeardownOptions = {},
+): Promise<void> {
   try {
     setSupportTeardownInProgress(true);
     await endOnServer(session, engineerEmail);
-    await signCustomerOut(session);
+    await signCustomerOut(session, isReplaced);
     await purgeSupportAccountRows(session.targetEmail);
     await restoreEngineer(session);
+    if (!isReplaced) await restoreSlot(session);
     await attempt('support teardown: clearing the customer key registry failed', () =>
       forgetCustomerKeys(session),
     );
@@ -98,7 +108,7 @@ async function endOnServer({ sessionId }: Session, engineerEmail: string | null)
   else log.warn('No token available to end the support session server-side; tearing down locally.');
 }
 
-async function signCustomerOut({ selectedEnv, targetEmail }: Session): Promise<void> {
+async function signCustomerOut({ selectedEnv, targetEmail }: Session, lifecycleHeld: boolean): Promise<void> {
   if (!selectedEnv || !targetEmail) {
     log.info('Support session ended before an environment was selected; nothing to wipe.');
     return;
@@ -106,7 +116,10 @@ async function signCustomerOut({ selectedEnv, targetEmail }: Session): Promise<v
   await attempt('support teardown: signing the customer out stopped — continuing with the sweeps', () =>
     useAuthStore
       .getState()
-      .signOutAccount({ env: selectedEnv, authEmail: targetEmail }, { keepIdentitySession: true }),
+      .signOutAccount(
+        { env: selectedEnv, authEmail: targetEmail },
+        { keepIdentitySession: true, lifecycleHeld },
+      ),
   );
 }
 
@@ -128,8 +141,11 @@ async function restoreEngineer(session: Session): Promise<void> {
       useAuthStore.setState({ userEmail: priorUserEmail });
     });
   }
+}
+
+async function restoreSlot({ priorSlotIdentity, priorSlotAccountKey }: Session): Promise<void> {
   await attempt('support teardown: restoring the credential slot failed', () =>
-    restoreIdentityAfterSupport(session.priorSlotIdentity, session.priorSlotAccountKey),
+    restoreIdentityAfterSupport(priorSlotIdentity, priorSlotAccountKey),
   );
 }
 

@@ -1,8 +1,9 @@
 // Ends the running support session. However many controls ask for it, one exit runs and all of them follow it.
 import { useSyncExternalStore } from 'react';
+import { registerShellCollaborator } from '../../../ground/platform/shellCollaborators';
 import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
-import { tearDownSupportSession } from './tearDownSupportSession';
+import { type TeardownOptions, tearDownSupportSession } from './tearDownSupportSession';
 
 let supportExitInFlight: Promise<void> | null = null;
 const listeners = new Set<() => void>();
@@ -14,18 +15,22 @@ export interface SupportSessionExit {
 }
 
 export function useSupportSessionExit(): SupportSessionExit {
-  return { exit, exiting: useSyncExternalStore(subscribe, isExiting, isExiting) };
+  return { exit: endByHand, exiting: useSyncExternalStore(subscribe, isExiting, isExiting) };
 }
 
-function exit(): Promise<void> {
+registerShellCollaborator('supportSession', { endForNextPerson: () => exit({ isReplaced: true }) });
+
+function exit(options: TeardownOptions = {}): Promise<void> {
   if (supportExitInFlight) return supportExitInFlight;
   const session = useSupportSessionStore.getState();
   if (!session.sessionId) return Promise.resolve();
   const engineerEmail = supportSessionParties()?.engineerEmail ?? null;
-  const running = tearDownSupportSession(session, engineerEmail).finally(() => setInFlight(null));
+  const running = tearDownSupportSession(session, engineerEmail, options).finally(() => setInFlight(null));
   setInFlight(running);
   return running;
 }
+
+const endByHand = () => exit();
 
 function setInFlight(running: Promise<void> | null): void {
   supportExitInFlight = running;

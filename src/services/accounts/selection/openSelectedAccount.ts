@@ -16,7 +16,9 @@ import { settleOwedWipeLocked } from '../deviceJobs/settleOwedWipe';
 import type { StoredEnv } from '../records/accountLists';
 import { parkPendingChangeCount } from '../records/parkedPendingCounts';
 import { plainEnvironment } from '../records/plainEnvironment';
+import { isSupportOpenInProgress } from '../records/supportSession';
 import { sessionService } from '../sessionServices';
+import { forgetBuiltAccounts } from '../support/resetSupportAccounts';
 import { buildSelectedDatabase } from './buildSelectedDatabase';
 import { assertOwnerIsHere, claimCredentialSlot } from './claimCredentialSlot';
 import { landSelection } from './landSelection';
@@ -122,6 +124,8 @@ async function activateAccount(selection: Selection): Promise<void> {
     [DISCOVERED_ENV, JSON.stringify(environment)],
   ]);
   if (selection.isOwnerNamed) await secureStorage.set(USER_EMAIL, ownerEmail);
+  // Its owner's work comes in now: no end of an earlier support session may take it along.
+  if (!isSupportOpenInProgress()) await forgetBuiltAccounts();
   if (selection.previous) {
     // Until the next step the unscoped key state is still the previous account's.
     selection.previousGate = await databaseKeyService.snapshotUnscopedGate().catch((error: unknown) => {

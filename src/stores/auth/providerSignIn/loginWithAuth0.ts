@@ -4,6 +4,7 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
+import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
 import {
@@ -12,6 +13,7 @@ import {
 } from '../../../services/accounts/opening/accountMessages';
 import { leaveToSignIn } from '../../../services/accounts/opening/showAccount';
 import { currentWipeGeneration } from '../../../services/accounts/records/accountMarks';
+import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { accessTo } from '../../../services/accounts/records/whoIsHere';
 import { deviceGateWipeSettled } from '../../../services/accounts/signIn/deviceGate';
 import {
@@ -27,6 +29,7 @@ import {
 } from '../../../services/accounts/signIn/verifyEmail';
 import { resetWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
 import { trackSignInAfterDeadSession } from '../../../services/auth/identity/deadSessionSignIn';
+import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { jwtIsReadable } from '../../../services/auth/identity/tokenClaims';
 import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import type { AuthStore, ProviderSignInOptions } from '../AuthState';
@@ -101,6 +104,7 @@ async function commit(
     return false;
   }
   if (!(await isIdentityUsable(signIn))) return false;
+  await endOthersSupportSession(signIn);
 
   const admission = store.getState().requiresForgotPinReset
     ? await resetForgottenPin(signIn)
@@ -137,6 +141,13 @@ async function commit(
   store.setState({ pinLoginAttempts: 0 });
   trackSignInAfterDeadSession(credentials.email);
   return true;
+}
+
+/** The customer's data leave the device before it is anybody else's. */
+async function endOthersSupportSession({ credentials }: ProviderSignIn): Promise<void> {
+  const engineer = normalizeEmail(supportSessionParties()?.engineerEmail);
+  if (!engineer || engineer === normalizeEmail(identityEmailOf(credentials.accessToken, credentials))) return;
+  await shellCollaborator('supportSession')?.endForNextPerson();
 }
 
 /** Somebody without a name must not get at a device that holds somebody's data. */
