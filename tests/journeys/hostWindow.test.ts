@@ -87,6 +87,22 @@ test('a second launch brings the first window forward and ends with 0', async ()
   await hasFocus(true);
 });
 
+test('a popup is as large as its page asked, and lies on the display', async () => {
+  const host = await startHost();
+  running = host;
+  await evaluateInWindow(
+    host.debugPort,
+    "void window.open('about:blank', 'sign-in', 'left=500,top=100,width=400,height=2000')",
+  );
+  const read = () =>
+    evaluateInWindow(
+      host.debugPort,
+      '[innerWidth, screenX, screenY, outerHeight <= screen.availHeight]',
+      (url) => url === 'about:blank',
+    );
+  await expect.poll(read, POLL).toEqual([400, 500, 0, true]);
+});
+
 test('the application outlives the terminal that it writes to', async () => {
   const host = await startHost();
   running = host;

@@ -20,6 +20,7 @@ import type {
   WebContents,
 } from '../types';
 import { PageContents } from './PageContents';
+import type { OpenedWindowDecision } from './WindowOpenDecisions';
 
 const DEFAULT_SIZE = { width: 800, height: 600 };
 const DEVELOPER_TOOLS = 'devtools://';
@@ -160,6 +161,27 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     page.resume();
   }
 
+  /** The engine opens every window in the size of the first, and doesn't mind when it reaches beyond the display. */
+  putInPlace({ left, top, width, height }: OpenedWindowDecision['place']): void {
+    if (!width || !height) return;
+    const move = async () => {
+      const { frame, corner, display } = await this.webContents.measureSurroundings();
+      const size = {
+        width: Math.min(width + frame.width, display.width),
+        height: Math.min(height + frame.height, display.height),
+      };
+      this.changeBounds(() => ({
+        ...size,
+        left: Math.max(
+          display.left,
+          Math.min(left ?? corner.left, display.left + display.width - size.width),
+        ),
+        top: Math.max(display.top, Math.min(top ?? corner.top, display.top + display.height - size.height)),
+      }));
+    };
+    move().catch(ignoreGonePage);
+  }
+
   private createHidden(): void {
     this.webContents.session
       .contextId(hiddenEngine)
@@ -236,12 +258,13 @@ engine.owner = owner;
 hiddenEngine.owner = owner;
 
 function openChildWindow(opener: PageContents, page: PageSession): void {
-  const { url, decision } = opener.windowOpens.takeOpened();
+  const { url, decision, place } = opener.windowOpens.takeOpened();
   if (decision.action === 'deny') {
     closeUnasked(page);
     return;
   }
   const child = new BrowserWindow(decision.overrideBrowserWindowOptions, page);
+  child.putInPlace(place);
   // Left open, it would keep the application running without a window to work in.
   const closeWithOpener = () => child.destroy();
   opener.once('destroyed', closeWithOpener);

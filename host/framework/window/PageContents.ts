@@ -29,7 +29,7 @@ import { PageChannel } from './PageChannel';
 import { PageLoads } from './PageLoads';
 import { CALL_BINDING, type DrawnMenuItem, PAGE_WORLD, type PageMessage } from './pageMessages';
 import { pageScripts } from './pageScripts';
-import { WindowOpenDecisions, type WindowOpenHandler } from './WindowOpenDecisions';
+import { type OpenedWindow, WindowOpenDecisions, type WindowOpenHandler } from './WindowOpenDecisions';
 
 const PAPER_INCHES = { Letter: [8.5, 11], A4: [8.27, 11.69] } as const;
 
@@ -38,6 +38,22 @@ const EVENTS_ONLY = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDa
 
 /** What shows until the page has drawn itself. */
 const BACKGROUND = 'Emulation.setDefaultBackgroundColorOverride';
+
+/** In the display's pixels. */
+interface WindowSurroundings {
+  /** What the window adds to its page. */
+  frame: { width: number; height: number };
+  corner: { left: number; top: number };
+  display: { left: number; top: number; width: number; height: number };
+}
+
+const SURROUNDINGS = `({
+  frame: { width: outerWidth - innerWidth, height: outerHeight - innerHeight },
+  corner: { left: screenX, top: screenY },
+  display: {
+    left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight,
+  },
+})`;
 
 const livingContents = new Map<number, PageContents>();
 let lastId = 0;
@@ -205,6 +221,13 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     return { toPNG: () => Buffer.from(data, 'base64') };
   }
 
+  async measureSurroundings(): Promise<WindowSurroundings> {
+    const { session } = await this.attached;
+    const params = { expression: SURROUNDINGS, returnByValue: true };
+    const { result } = await session.send('Runtime.evaluate', params);
+    return result.value;
+  }
+
   undo = () => this.edit('undo');
   redo = () => this.edit('redo');
   cut = () => this.edit('cut');
@@ -272,10 +295,8 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     if (this.gone) return;
     if (method === 'Fetch.requestPaused') handlePausedRequest(page.interception, params);
     else if (method === 'Page.javascriptDialogOpening') this.answerUnloadQuestion(page, params.type);
-    else if (method === 'Page.windowOpen') {
-      const { url, windowFeatures } = params;
-      this.windowOpens.opened = { url, hasAddressBar: windowFeatures.includes('toolbar') };
-    } else if (method === 'Runtime.consoleAPICalled') this.onConsole(params);
+    else if (method === 'Page.windowOpen') this.windowOpens.onOpened(params as OpenedWindow);
+    else if (method === 'Runtime.consoleAPICalled') this.onConsole(params);
     else if (method.startsWith('Runtime.')) page.channel.onEvent(method, params);
     else {
       page.loads.onEvent(method, params);
