@@ -12,15 +12,9 @@ import {
 } from '../clinicalSql';
 import { conceptLabelSql } from '../codeSystems';
 import { getEpisodeOfCareIdForPatient } from '../learners/authorizations';
-import {
-  changeAndSend,
-  deleteRow,
-  deleteRowsOf,
-  insertRow,
-  type QueuedWriter,
-  updateRow,
-} from '../queuedWrites';
+import { changeAndSend, deleteRow, deleteRowsOf, insertRow, type QueuedWriter } from '../queuedWrites';
 import { hasCompleteTargetConfig, type TargetConfigColumns } from '../targets/targetStatus';
+import { writeTexts } from '../writeTexts';
 
 export interface GoalHeader {
   id: string;
@@ -123,10 +117,11 @@ export async function listGoalTargetsWithConfig(goalId: string): Promise<GoalTar
   }));
 }
 
-export function renameCarePlanItem(id: string, name: string): Promise<void> {
+/** Over the name that was shown. */
+export function renameCarePlanItem(id: string, name: string, shown?: string): Promise<void> {
   return changeAndSend(async (tx) => {
     for (const [table, column] of NAMED_ITEMS) {
-      if (await updateRow(tx, table, id, { [column]: name })) return;
+      if (await writeTexts(tx, table, id, [{ column, field: 'name', text: name, shown }])) return;
     }
     throw new Error(`renameCarePlanItem: nothing has the id ${id}`);
   });

@@ -136,8 +136,9 @@ export function renameUserGoal(
   conceptId: string,
   codeableConceptId: string | null | undefined,
   name: string,
+  shown?: string,
 ): Promise<void> {
-  return renameCodeSystemConcept(conceptId, name, { codeableConceptId });
+  return renameCodeSystemConcept(conceptId, name, { codeableConceptId, shown });
 }
 
 export const deleteUserGoal = deleteCodeSystemConcept;

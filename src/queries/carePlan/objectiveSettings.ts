@@ -1,5 +1,4 @@
-// The settings of a behaviour objective and how they are written. Each write stands alone: one that fails leaves those before it
-// in place, and saving again completes them.
+// The settings of a behaviour objective and how they are written.
 import { ABC_OBSERVATION_FOM_CODE } from '../../config/codeSystems';
 import {
   GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,
@@ -13,8 +12,10 @@ import {
 } from '../../config/measures';
 import { combineGuidsStrict } from '../../ground/ids/ids';
 import { isoToSqlDateTime } from '../../shared/time/dates';
-import { changeAndSend, updateRow } from '../queuedWrites';
-import { resolveGoalPriority, upsertDetailRow } from '../targets/targetDetails';
+import { type QueuedWriter, updateRow } from '../queuedWrites';
+import { requireTarget } from '../targets/requireTarget';
+import { resolveGoalPriority, writeDetailRow } from '../targets/targetDetails';
+import { writeTexts } from '../writeTexts';
 
 export interface ObjectiveSettings {
   readonly highPriority: boolean;
@@ -36,27 +37,33 @@ export interface ObjectiveSettings {
 
 type MeasureSetting = readonly [measureId: string, value: number | boolean | null | undefined];
 
-/** Only what is given changes. `formOfMeasure` is the code in lower case. */
-export async function saveObjectiveSettings(
+/**
+ * Only what is given changes, as part of the caller's transaction. `formOfMeasure` is the code in lower case. Rejects with
+ * `ChangedMeanwhileError` when the instructions no longer are those that were shown.
+ */
+export async function writeObjectiveSettings(
+  tx: QueuedWriter,
   objectiveId: string,
   formOfMeasure: string,
   settings: Partial<ObjectiveSettings>,
+  shownInstructions: string,
 ): Promise<void> {
   const updatedAt = new Date().toISOString();
   const { instructions, highPriority } = settings;
-  const priority = highPriority === undefined ? null : await resolveGoalPriority(highPriority);
-  const fields = {
-    ...(instructions !== undefined && { kvt_instructions: instructions || null }),
-    ...(priority && { msemr_goalpriority_id: priority[0], msemr_goalpriority_name: priority[1] }),
-  };
-  const isKnown = await changeAndSend((tx) =>
-    updateRow(tx, 'msemr_goal', objectiveId, fields, isoToSqlDateTime(updatedAt)),
-  );
-  if (!isKnown) throw new Error(`saveObjectiveSettings: no msemr_goal ${objectiveId}`);
+  await requireTarget(tx, objectiveId);
+  if (instructions !== undefined) {
+    const text = { column: 'kvt_instructions', field: 'instructions', text: instructions };
+    await writeTexts(tx, 'msemr_goal', objectiveId, [{ ...text, shown: shownInstructions }]);
+  }
+  if (highPriority !== undefined) {
+    const [conceptId, name] = await resolveGoalPriority(highPriority, tx);
+    const fields = { msemr_goalpriority_id: conceptId, msemr_goalpriority_name: name };
+    await updateRow(tx, 'msemr_goal', objectiveId, fields, isoToSqlDateTime(updatedAt));
+  }
   for (const [measureId, value] of measureSettings(formOfMeasure, settings)) {
     if (value === undefined) continue;
     const isYesNo = typeof value === 'boolean';
-    await upsertDetailRow({
+    await writeDetailRow(tx, {
       table: 'kvtemr_goaltarget',
       parentColumn: 'kvtemr_goalid_id',
       parentId: objectiveId,

@@ -7,6 +7,7 @@ import { sqlLowerNotIn } from '../../shared/text/sqlText';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { carePlanScopeParams, carePlanScopeSql, formOfMeasureConceptSql } from '../clinicalSql';
 import { changeAndSend, insertRow, type RowFields, updateRow } from '../queuedWrites';
+import { writeTexts } from '../writeTexts';
 
 const DEFINITION = 'msemr_plandefinitiongoal';
 const DEFINITION_DETAIL = 'msemr_plandefinitiongoaltarget';
@@ -210,9 +211,11 @@ export async function loadLibraryTargetName(definitionId: string): Promise<strin
   return definition?.name ?? null;
 }
 
-export function renameLibraryTarget(definitionId: string, name: string): Promise<void> {
+/** Over the name that was shown. */
+export function renameLibraryTarget(definitionId: string, name: string, shown?: string): Promise<void> {
   return changeAndSend(async (tx) => {
-    if (await updateRow(tx, DEFINITION, definitionId, { msemr_name: name })) return;
+    const edit = { column: 'msemr_name', field: 'name', text: name, shown };
+    if (await writeTexts(tx, DEFINITION, definitionId, [edit])) return;
     throw new Error(`renameLibraryTarget: no ${DEFINITION} ${definitionId}`);
   });
 }

@@ -9,18 +9,13 @@ import { isoToSqlDateTime, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isPlanIntentSql } from '../clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../learners/careTeams';
 import { deleteObservationData } from '../observations/deleteObservationData';
-import {
-  changeAndSend,
-  deleteRow,
-  deleteRowsOf,
-  insertRow,
-  type QueuedWriter,
-  updateRow,
-} from '../queuedWrites';
+import { changeAndSend, deleteRow, deleteRowsOf, insertRow, type QueuedWriter } from '../queuedWrites';
 import { requireLoggedInUserId } from '../signedInUser';
+import { writeTexts } from '../writeTexts';
 import { insertTarget } from './insertTarget';
 import { copyPhaseRules } from './phaseRuleCopies';
 import { promptLevelId } from './promptingWorkflow';
+import { TargetGoneError } from './requireTarget';
 import { copiedFields } from './targetDefinitions';
 import { hasTargetActiveData } from './targetHistory';
 import { writeActivePromptLevel } from './targetPrompts';
@@ -154,10 +149,11 @@ export async function cloneTarget(clone: TargetClone): Promise<void> {
   });
 }
 
-export function renameTarget(targetId: string, name: string): Promise<void> {
+/** Over the name that was shown. */
+export function renameTarget(targetId: string, name: string, shown?: string): Promise<void> {
   return changeAndSend(async (tx) => {
-    if (await updateRow(tx, 'msemr_goal', targetId, { msemr_name: name })) return;
-    throw new Error(`renameTarget: no msemr_goal ${targetId}`);
+    const edit = { column: 'msemr_name', field: 'name', text: name, shown };
+    if (!(await writeTexts(tx, 'msemr_goal', targetId, [edit]))) throw new TargetGoneError();
   });
 }
 

@@ -3,6 +3,7 @@
 
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { generateId } from '../../ground/ids/ids';
 import { requireNoTargets } from '../../queries/carePlan/carePlanGoals';
 import { behaviorCodeSystemSql, isPlanIntentSql } from '../../queries/clinicalSql';
 import { conceptLabelSql } from '../../queries/codeSystems';
@@ -16,6 +17,7 @@ import {
   updateFields,
   updateRow,
 } from '../../queries/queuedWrites';
+import { writeTexts } from '../../queries/writeTexts';
 
 export interface BehaviorPlan {
   readonly id: string;
@@ -162,15 +164,25 @@ const TEXT_COLUMNS = {
   consequentialIntervention: 'kvt_consequentialintervention',
 } as const satisfies Record<keyof BehaviorPlanTexts, string>;
 
-/** Only what is given changes. */
+/** Only what is given changes. Rejects with `ChangedMeanwhileError` when a text no longer is the one that was shown. */
 export async function updateBehaviorPlan(
   carePlanId: string,
   texts: Partial<BehaviorPlanTexts>,
+  shown?: Partial<BehaviorPlanTexts>,
+  categoryCodeableConceptId?: string,
 ): Promise<void> {
-  const fields = Object.fromEntries(
-    Object.entries(texts).map(([name, text]) => [TEXT_COLUMNS[name as keyof BehaviorPlanTexts], text]),
-  );
-  await changeAndSend((tx) => updateRow(tx, PLAN, carePlanId, fields, new Date().toISOString()));
+  const names = Object.keys(texts) as (keyof BehaviorPlanTexts)[];
+  const edited = names.map((name) => ({
+    column: TEXT_COLUMNS[name],
+    field: name,
+    text: texts[name] ?? '',
+    shown: shown?.[name],
+  }));
+  await changeAndSend(async (tx) => {
+    const isKnown = await writeTexts(tx, PLAN, carePlanId, edited, new Date().toISOString());
+    if (!isKnown) throw new Error(`updateBehaviorPlan: no ${PLAN} ${carePlanId}`);
+    if (categoryCodeableConceptId) await writeCategory(tx, carePlanId, categoryCodeableConceptId, generateId);
+  });
 }
 
 /** Does nothing without a category. */
@@ -180,17 +192,24 @@ export async function setBehaviorCategory(
   generateIdFn: () => string,
 ): Promise<void> {
   if (!categoryCodeableConceptId) return;
-  await changeAndSend(async (tx) => {
-    const rows = await tx.executeSql<{ id: string }>(
-      `SELECT id FROM ${CATEGORY} WHERE msemr_careplan_id = ? ORDER BY id`,
-      [carePlanId],
-    );
-    const now = new Date().toISOString();
-    if (rows.length === 0) await insertCategory(tx, carePlanId, categoryCodeableConceptId, generateIdFn, now);
-    for (const { id } of rows) {
-      await updateFields(tx, CATEGORY, id, { msemr_plancategoryidentifier_id: categoryCodeableConceptId });
-    }
-  });
+  await changeAndSend((tx) => writeCategory(tx, carePlanId, categoryCodeableConceptId, generateIdFn));
+}
+
+async function writeCategory(
+  tx: QueuedWriter,
+  carePlanId: string,
+  categoryCodeableConceptId: string,
+  generateIdFn: () => string,
+): Promise<void> {
+  const rows = await tx.executeSql<{ id: string }>(
+    `SELECT id FROM ${CATEGORY} WHERE msemr_careplan_id = ? ORDER BY id`,
+    [carePlanId],
+  );
+  const now = new Date().toISOString();
+  if (rows.length === 0) await insertCategory(tx, carePlanId, categoryCodeableConceptId, generateIdFn, now);
+  for (const { id } of rows) {
+    await updateFields(tx, CATEGORY, id, { msemr_plancategoryidentifier_id: categoryCodeableConceptId });
+  }
 }
 
 /** Its objectives and their data stay. */

@@ -9,6 +9,7 @@ import {
   GOALTARGET_MEASURE_MAXIMUM_COUNT,
 } from '../../../config/measures';
 import { databaseService } from '../../../database/databaseService';
+import { loadTargetStatus } from '../../../queries/targets/loadTargetStatus';
 import { BehaviorConfigurationScreen } from './BehaviorConfigurationScreen';
 
 const screens = setUpClinicalScreens('supervisor');
@@ -57,9 +58,7 @@ it('saves every setting, and a second try after a failure repeats no change of t
   await press('Done');
   await choosePhase('On hold');
 
-  const transaction = databaseService.transaction;
-  const write = vi.spyOn(databaseService, 'transaction');
-  write.mockImplementationOnce(transaction).mockRejectedValueOnce(new Error('disk full'));
+  vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
   await press('Save configuration');
   await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save configuration/));
   await waitFor(() => expect(canSave()).toBe(true));
@@ -78,24 +77,25 @@ it('saves every setting, and a second try after a failure repeats no change of t
   expect(goal).toEqual({ instructions: 'Stay calm.', holds: 1, providers: teamSize - 1 });
 });
 
-it('takes back what a failed save had written already', async () => {
+it('stores all of a configuration or nothing, and asks before it replaces the instructions of a colleague', async () => {
   const id = open('mia-throwing-frequency');
-  const instructions = await screen.findByLabelText<HTMLInputElement>('Instructions');
-  const before = instructions.value;
-  fireEvent.change(instructions, { target: { value: 'Stay calm.' } });
-  await press('Maximum Count, open picker');
-  fireEvent.change(screen.getByRole('combobox', { name: 'Maximum Count' }), { target: { value: '6' } });
-  const transaction = databaseService.transaction;
-  const write = vi.spyOn(databaseService, 'transaction');
-  write.mockImplementationOnce(transaction).mockRejectedValueOnce(new Error('disk full'));
+  const storedInstructions = async () =>
+    (await clinical.rows('SELECT kvt_instructions AS text FROM msemr_goal WHERE id = ?', id))[0]?.text;
+  fireEvent.change(await screen.findByLabelText('Instructions'), { target: { value: 'Stay calm.' } });
+  await choosePhase('On hold');
+  const theirs = 'Never leave the room.';
+  await clinical.rows('UPDATE msemr_goal SET kvt_instructions = ? WHERE id = ?', theirs, id);
   await press('Save configuration');
-  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save configuration/));
+  await screens.alerts.press('Keep Editing');
   await waitFor(() => expect(canSave()).toBe(true));
-  fireEvent.change(instructions, { target: { value: before } });
+  expect(await storedInstructions()).toBe(theirs);
+  expect(await loadTargetStatus(id, true)).toBe('in-progress');
+
   await press('Save configuration');
+  await screens.alerts.press('Replace');
   await waitFor(() => expect(screen.queryByText('Maximum Count')).toBeNull());
-  const [goal] = await clinical.rows('SELECT kvt_instructions AS text FROM msemr_goal WHERE id = ?', id);
-  expect(goal?.text ?? '').toBe(before);
+  expect(await storedInstructions()).toBe('Stay calm.');
+  expect(await loadTargetStatus(id, true)).toBe('on-hold');
 });
 
 it('keeps the settings that a colleague changed while others were edited', async () => {

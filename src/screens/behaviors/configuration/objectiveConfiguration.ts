@@ -1,9 +1,13 @@
-// What the configuration of a behaviour objective holds, what of it can be edited, and whether it was.
-import type { ObjectiveSettings } from '../../../queries/carePlan/objectiveSettings';
+// What the configuration of a behaviour objective holds, what of it can be edited, whether it was, and how that is saved.
+import type { ReplaceableTexts } from '../../../ground/platform/saveOverShown';
+import { type ObjectiveSettings, writeObjectiveSettings } from '../../../queries/carePlan/objectiveSettings';
+import { changeAndSend } from '../../../queries/queuedWrites';
+import { writeMoveToPhase } from '../../../queries/targets/targetPhases';
+import { writeAssignedProviders } from '../../../queries/targets/targetProviders';
 import type { BehaviorGoalDetail } from '../../../services/behaviors/behaviorObjectives';
+import { changedFields } from '../../../shared/edits/mergeEdit';
 import { isBehaviorObjectiveConfigured } from '../../../shared/targets/configurationCompleteness';
 import { effectiveGoalStatus, goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
-import { changedValues } from '../../targets/config/target/targetEdits';
 
 export interface ObjectivePhase {
   /** As stored. */
@@ -74,33 +78,41 @@ export function editsOf(saved: ObjectiveConfiguration): ConfigurationEdits {
   };
 }
 
-export const hasPhaseChanged = (edits: ObjectivePhase, saved: ObjectivePhase): boolean =>
-  edits.lifecycleStatus !== saved.lifecycleStatus || edits.achievementStatusId !== saved.achievementStatusId;
-
 /** The order of the providers doesn't matter. */
-export const haveProvidersChanged = (
+const haveProvidersChanged = (
   { assignedProviderIds }: ConfigurationEdits,
   saved: ObjectiveConfiguration,
 ): boolean => [...assignedProviderIds].sort().join() !== [...saved.assignedProviderIds].sort().join();
 
-/** A colleague may have changed the others since they were read. */
-export function changedSettings(
-  edits: ConfigurationEdits,
-  stored: Partial<ConfigurationEdits>,
-): Partial<ObjectiveSettings> {
-  const {
-    lifecycleStatus: _status,
-    achievementStatusId: _achievement,
-    assignedProviderIds: _providers,
-    ...changes
-  } = changedValues<Partial<ConfigurationEdits>>(edits, stored);
-  return changes;
-}
+export const isDirty = (edits: ConfigurationEdits, saved: ObjectiveConfiguration): boolean => {
+  const { assignedProviderIds: _providers, ...changes } = changedFields(editsOf(saved), edits);
+  return haveProvidersChanged(edits, saved) || Object.keys(changes).length > 0;
+};
 
-export function isDirty(edits: ConfigurationEdits, saved: ObjectiveConfiguration): boolean {
-  const { assignedProviderIds: _providers, ...values } = edits;
-  return (
-    haveProvidersChanged(edits, saved) ||
-    Object.entries(values).some(([field, value]) => value !== saved[field as keyof typeof values])
-  );
+/**
+ * Writes only how the edits differ from what was shown; all of it is stored, or nothing. Part of a care plan command.
+ * Rejects with `ChangedMeanwhileError` when the person has to decide between two texts.
+ */
+export function saveObjectiveConfiguration(
+  objectiveId: string,
+  edits: ConfigurationEdits,
+  saved: ObjectiveConfiguration,
+  replaceable: ReplaceableTexts,
+): Promise<void> {
+  const {
+    lifecycleStatus,
+    achievementStatusId,
+    assignedProviderIds: _providers,
+    ...settings
+  } = changedFields(editsOf(saved), edits);
+  return changeAndSend(async (tx) => {
+    if (lifecycleStatus !== undefined || achievementStatusId !== undefined) {
+      await writeMoveToPhase(tx, objectiveId, edits);
+    }
+    const shownInstructions = replaceable.instructions ?? saved.instructions;
+    await writeObjectiveSettings(tx, objectiveId, saved.formOfMeasure, settings, shownInstructions);
+    if (haveProvidersChanged(edits, saved)) {
+      await writeAssignedProviders(tx, objectiveId, edits.assignedProviderIds, saved.assignedProviderIds);
+    }
+  });
 }

@@ -1,26 +1,22 @@
 // The edits of a behaviour objective's configuration, and what saves, drops or deletes it.
 import { useNavigation } from '@react-navigation/native';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Alert } from 'react-native';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
-import { saveObjectiveSettings } from '../../../queries/carePlan/objectiveSettings';
-import { changeTargetPhase } from '../../../queries/targets/targetPhases';
-import { updateTargetAssignedProviders } from '../../../queries/targets/targetProviders';
+import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteUntaughtTarget } from '../../../queries/targets/targets';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
+import { reasonOfFailure, TEXT_LABELS } from '../../targets/config/formTexts';
 import {
   type ConfigurationEdits,
-  changedSettings,
   editsOf,
-  hasPhaseChanged,
-  haveProvidersChanged,
   isClosed,
   isDirty,
   type ObjectiveConfiguration,
-  type ObjectivePhase,
+  saveObjectiveConfiguration,
 } from './objectiveConfiguration';
 
 const log = logger.child('BehaviorConfigurationScreen');
@@ -32,10 +28,6 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
   const [edits, setEdits] = useState(() => editsOf(saved));
   const [isSaving, setIsSaving] = useState(false);
   const [isRemoved, setIsRemoved] = useState(false);
-  /** Saving again after a failure must not record a change of the phase a second time. */
-  const writtenPhase = useRef<ObjectivePhase>(saved);
-  /** Without what was sent: a try that failed may have written it, so that it is sent again even when it was taken back. */
-  const stored = useRef<Partial<ConfigurationEdits>>(saved);
   const hasEdits = isDirty(edits, saved);
   const leave = useLeaveGuard(hasEdits && !isRemoved, (proceed) =>
     confirmDiscardChanges('You have unsaved changes. Are you sure you want to discard them?', proceed),
@@ -45,29 +37,17 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
     if (isRemoved) navigation.pop(2);
   }, [isRemoved, navigation]);
 
-  const write = async () => {
-    const { lifecycleStatus, achievementStatusId, assignedProviderIds } = edits;
-    if (hasPhaseChanged(edits, writtenPhase.current)) {
-      await changeTargetPhase(objectiveId, lifecycleStatus, achievementStatusId);
-      writtenPhase.current = edits;
-    }
-    const settings = changedSettings(edits, stored.current);
-    const sent = Object.fromEntries(Object.keys(settings).map((name) => [name, undefined]));
-    stored.current = { ...stored.current, ...sent };
-    await saveObjectiveSettings(objectiveId, saved.formOfMeasure, settings);
-    if (haveProvidersChanged(edits, saved)) {
-      await updateTargetAssignedProviders(objectiveId, assignedProviderIds, saved.assignedProviderIds);
-    }
-  };
   const save = async () => {
     if (isSaving) return;
     setIsSaving(true);
     try {
-      await runCarePlanCommand(write);
-      leave();
+      const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) =>
+        runCarePlanCommand(() => saveObjectiveConfiguration(objectiveId, edits, saved, replaceable)),
+      );
+      if (isSaved) leave();
     } catch (error) {
       log.error('Failed to save behavior configuration', error);
-      Alert.alert('Error', 'Failed to save configuration. Please try again.');
+      Alert.alert('Error', reasonOfFailure(error));
     } finally {
       setIsSaving(false);
     }

@@ -78,23 +78,24 @@ it('saves trimmed texts and the category, and keeps them when a write fails', as
   });
 });
 
-it('takes back a text that a failed save had written already', async () => {
+it('asks before it replaces a text that a colleague has changed, and stores nothing until then', async () => {
   const id = clinical.id('mia-throwing');
   open(id);
   await press('Edit behavior');
-  await type('Behavior name', 'Throws');
+  await type('Topography', 'Throws toys.');
   await press('Select category');
   await press('Safety');
-  const transaction = databaseService.transaction;
-  const write = vi.spyOn(databaseService, 'transaction');
-  write.mockImplementationOnce(transaction).mockRejectedValueOnce(new Error('disk full'));
+  const before = await planOf(id);
+  const theirs = 'Throws toys at others.';
+  await clinical.rows('UPDATE msemr_careplan SET kvt_topography = ? WHERE id = ?', theirs, id);
   await press('Save behavior');
-  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save changes/));
+  await screens.alerts.press('Keep Editing');
   await waitFor(() => expect(canSave()).toBe(true));
-  await type('Behavior name', 'Throwing things');
+  expect(await planOf(id)).toEqual({ ...before, topography: theirs });
   await press('Save behavior');
+  await screens.alerts.press('Replace');
   await screen.findByRole('button', { name: 'Edit behavior' });
-  expect(await planOf(id)).toMatchObject({ title: 'Throwing things', category: clinical.id('Safety') });
+  expect(await planOf(id)).toMatchObject({ topography: 'Throws toys.', category: clinical.id('Safety') });
 });
 
 it('keeps the texts that a colleague changed while others were edited', async () => {

@@ -4,26 +4,31 @@ import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
+import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
 import type { StudentsParams } from '../../../routes/routes';
 import { type BehaviorCategory, listBehaviorCategories } from '../../../services/behaviors/behaviorLibrary';
 import {
   type BehaviorPlan,
   type BehaviorPlanTexts,
   deleteBehaviorPlan,
-  setBehaviorCategory,
   updateBehaviorPlan,
 } from '../../../services/behaviors/behaviorPlans';
-import { changedValues } from '../../targets/config/target/targetEdits';
+import { editsOver, type FormEdits, NO_FORM_EDITS, withEdits } from '../../../shared/edits/formEdits';
+import { changedFields } from '../../../shared/edits/mergeEdit';
 import { askToDiscardEdits } from '../askToDiscardEdits';
 
 export interface BehaviorDraft extends BehaviorPlanTexts {
   readonly category: BehaviorCategory | null;
 }
 
-/** Colleagues may change the rest meanwhile. */
-type BehaviorEdits = Partial<BehaviorDraft>;
+/** The texts, as the question between two people's calls them. */
+const TEXT_LABELS = {
+  name: 'Name of the Behavior',
+  topography: 'Topography',
+  antecedentIntervention: 'Antecedent Intervention',
+  consequentialIntervention: 'Consequential Intervention',
+};
 
 const log = logger.child('BehaviorDetailsScreen');
 
@@ -32,14 +37,15 @@ export type BehaviorEditing = ReturnType<typeof useBehaviorEditing>;
 export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Promise<void>) {
   const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorDetails'>>().params;
   /** Null outside the edit mode. */
-  const [edits, setEdits] = useState<BehaviorEdits | null>(null);
+  const [entered, setEntered] = useState<FormEdits<BehaviorDraft> | null>(null);
   const [categories, setCategories] = useState<readonly BehaviorCategory[]>([]);
   const [isSaving, setIsSaving] = useState(false);
-  const draft = plan && edits && { ...draftOf(plan), ...edits };
-  const changes = plan && edits && changedValues(edits, draftOf(plan));
+  const stored = plan && draftOf(plan);
+  const draft = stored && entered && { ...stored, ...editsOver(entered, stored, {}) };
+  const changes = draft && changedFields(stored, draft);
   const hasChanged = changes !== null && Object.keys(changes).length > 0;
-  const end = () => setEdits(null);
-  useDesktopEditLock(edits !== null);
+  const end = () => setEntered(null);
+  useDesktopEditLock(entered !== null);
   const leave = useLeaveGuard(hasChanged, askToDiscardEdits);
 
   const start = async () => {
@@ -49,22 +55,22 @@ export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Prom
     } catch (error) {
       log.warn('Failed to load behavior categories:', error);
     }
-    setEdits({});
+    setEntered(NO_FORM_EDITS);
   };
   const save = async () => {
-    if (!changes || isSaving) return;
+    if (!changes || !entered || isSaving) return;
     const { category, ...texts } = changes;
     setIsSaving(true);
     try {
-      await updateBehaviorPlan(behaviorId, trimmed(texts));
-      await setBehaviorCategory(behaviorId, category?.codeableConceptId, generateId);
-      end();
+      const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) => {
+        const shown = { ...entered.shown, ...replaceable };
+        return updateBehaviorPlan(behaviorId, trimmed(texts), shown, category?.codeableConceptId);
+      });
+      if (isSaved) end();
       await reload();
     } catch (error) {
       log.error('Failed to save behavior:', error);
       Alert.alert('Error', 'Failed to save changes. Please try again.');
-      // The texts may be written already: taken back, they are a change.
-      await reload();
     } finally {
       setIsSaving(false);
     }
@@ -84,7 +90,8 @@ export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Prom
     hasChanged,
     isSaving,
     start: () => void start(),
-    change: (part: BehaviorEdits) => setEdits((current) => current && { ...current, ...part }),
+    change: (part: Partial<BehaviorDraft>) =>
+      setEntered((current) => stored && current && withEdits(current, part, stored, {})),
     save: () => void save(),
     cancel: () => (hasChanged ? askToDiscardEdits(end) : end()),
     remove: () =>

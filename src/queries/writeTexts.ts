@@ -1,0 +1,30 @@
+// Names and other texts that several people can change. Each is only written over the one that its writer was shown.
+import type { SqlRow } from '../database/base/types';
+import { mergeEditedText } from '../shared/edits/mergeEdit';
+import { type QueuedWriter, updateRow } from './queuedWrites';
+
+export interface EditedText {
+  readonly column: string;
+  /** Its name in the form, which a `ChangedMeanwhileError` carries. */
+  readonly field: string;
+  readonly text: string;
+  /** Undefined replaces whatever is stored. */
+  readonly shown: string | undefined;
+}
+
+/** An emptied text is stored as null. False when there is no such row. Rejects with `ChangedMeanwhileError` when somebody else has changed a text since. */
+export async function writeTexts(
+  tx: QueuedWriter,
+  table: string,
+  id: string,
+  texts: readonly EditedText[],
+  now?: string,
+): Promise<boolean> {
+  const [stored] = await tx.executeSql<SqlRow>(`SELECT * FROM ${table} WHERE id = ?`, [id]);
+  if (!stored) return false;
+  const fields = texts.map(({ column, field, text, shown = text }) => [
+    column,
+    (shown === text ? text : mergeEditedText(shown, text, stored[column] as string | null, field)) || null,
+  ]);
+  return fields.length === 0 || updateRow(tx, table, id, Object.fromEntries(fields), now);
+}
