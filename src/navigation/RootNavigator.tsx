@@ -1,13 +1,14 @@
 // The top of the interface: it starts the authentication store, shows the one root route that fits its state, and lays
 // the banners, the data gate and the lock over it.
 import { DarkTheme, DefaultTheme, NavigationContainer, type Theme } from '@react-navigation/native';
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useShallow } from 'zustand/react/shallow';
 import { useDatabaseReady } from '../components/hooks/useDatabaseReady';
 import { usePalette } from '../components/hooks/usePalette';
-import { releaseCoveredFocus, setFocusRestoreGuard } from '../components/page/focusHandoff';
+import { commitTypedText, releaseCoveredFocus, setFocusRestoreGuard } from '../components/page/focusHandoff';
+import { databaseService } from '../database/databaseService';
 import { logger } from '../ground/logger/logger';
 import { AppDataGate } from '../screens/shell/dataGate/AppDataGate';
 import { wantsMainRoute } from '../screens/shell/dataGate/wantsMainRoute';
@@ -171,11 +172,19 @@ function useSessionEvents(): void {
   }, []);
 }
 
-/** A covered field gets its focus back only once the user can see it. */
+/** A covered field gets its focus back once the user can see it, and saves what was typed when its screen goes instead. */
 function useFocusGuard(isLocked: boolean, isDataGateShown: boolean): void {
+  // The gate gives the focus back while it goes: it must not be taken for one that is still there.
+  const isGateShown = useRef(isDataGateShown);
+  isGateShown.current = isDataGateShown;
+  useEffect(() => setFocusRestoreGuard(() => isGateShown.current || useAuthStore.getState().isLocked), []);
   useEffect(
-    () => setFocusRestoreGuard(() => isDataGateShown || useAuthStore.getState().isLocked),
-    [isDataGateShown],
+    () =>
+      useAuthStore.subscribe((state, previous) => {
+        const isLeaving = previous.isAuthenticated && !state.isAuthenticated;
+        if (isLeaving && databaseService.isReady()) commitTypedText();
+      }),
+    [],
   );
   useEffect(() => {
     if (!isLocked) releaseCoveredFocus();

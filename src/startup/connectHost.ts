@@ -2,6 +2,7 @@
 // window closes. Each part is skipped where its bridge is absent.
 import { flushSync } from 'react-dom';
 import type { DesktopUpdateEventName, ProcessGoneRecord } from '../../host/contract';
+import { commitTypedText } from '../components/page/focusHandoff';
 import { databaseService } from '../database/databaseService';
 import { logger } from '../ground/logger/logger';
 import { drainCommands } from '../ground/platform/commandGate';
@@ -78,14 +79,8 @@ function reportDeadProcess(record: ProcessGoneRecord): void {
 
 /** The host holds the window until this settles, for two seconds at most. */
 async function flushBeforeQuit(): Promise<void> {
-  leaveField();
+  flushSync(commitTypedText);
   await Promise.all([shellCollaborator('sessionNotes')?.saveDrafts(), flushDatabase()]);
-}
-
-/** Many fields save what was typed as the focus leaves them. */
-function leaveField(): void {
-  const field = globalThis.document?.activeElement as Partial<HTMLElement> | null | undefined;
-  flushSync(() => field?.blur?.());
 }
 
 async function flushDatabase(): Promise<void> {

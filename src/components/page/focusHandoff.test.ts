@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   claimFocusHandoff,
+  commitTypedText,
   noteSheetFocus,
   releaseCoveredFocus,
   rememberCoveredFocus,
@@ -42,13 +43,52 @@ test('leaving a field commits at once', () => {
   expect(commit).toHaveBeenCalledOnce();
 });
 
-test('a cover commits nothing; the next real blur does', () => {
+test('a cover commits nothing and gives the focus back; leaving the field then commits', () => {
   expect(rememberCoveredFocus()).toBe(true);
   field.blur();
   releaseCoveredFocus();
+  expect(document.activeElement).toBe(field);
   expect(commit).not.toHaveBeenCalled();
-  field.focus();
   field.blur();
+  expect(commit).toHaveBeenCalledOnce();
+});
+
+test('under a second cover the field waits for the last of them to go', () => {
+  let isCovered = true;
+  const removeGuard = setFocusRestoreGuard(() => isCovered);
+  rememberCoveredFocus();
+  field.blur();
+  expect(rememberCoveredFocus()).toBe(false);
+  releaseCoveredFocus();
+  expect(document.activeElement).toBe(document.body);
+  isCovered = false;
+  releaseCoveredFocus();
+  expect(document.activeElement).toBe(field);
+  expect(commit).not.toHaveBeenCalled();
+  removeGuard();
+});
+
+test('a covered field is committed once another has the focus as the cover goes', () => {
+  rememberCoveredFocus();
+  field.blur();
+  other.focus();
+  releaseCoveredFocus();
+  expect(document.activeElement).toBe(other);
+  expect(commit).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['has the focus', null],
+  ['lies under a cover', rememberCoveredFocus],
+  ['lies under a sheet', rememberFocusForSheet],
+])('what was typed into a field that %s is committed before its screen goes', (_case, cover) => {
+  if (cover) {
+    cover();
+    field.blur();
+    other.focus();
+  }
+  expect(commit).not.toHaveBeenCalled();
+  commitTypedText();
   expect(commit).toHaveBeenCalledOnce();
 });
 

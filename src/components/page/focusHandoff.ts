@@ -1,6 +1,6 @@
-// Fields that save on blur ask here whether a blur is the user leaving the field. A blur caused by a cover (data gate,
-// lock) commits nothing; one caused by a sheet holds the commit until the sheet closes, when the field gets its focus
-// back or, if another field has taken it, the held commit runs.
+// Fields that save on blur ask here whether a blur is the user leaving the field. One that a cover (data gate, lock) or a
+// sheet causes holds the commit until that is gone: then the field gets its focus back or, if another field has taken it,
+// the held commit runs.
 import { useCallback } from 'react';
 import { useEventCallback } from '../hooks/useEventCallback';
 
@@ -16,9 +16,15 @@ interface PendingHandoff {
   readonly finish: () => void;
 }
 
+interface CoveredField {
+  readonly field: Element;
+  /** Null until the cover has taken the focus; a field that saves nothing never has one. */
+  readonly finish: (() => void) | null;
+}
+
 const NEVER_HOLDS = () => false;
 
-let coveredField: Element | null = null;
+let covered: CoveredField | null = null;
 let sheetField: Element | null = null;
 let sheetFocus: Element | null = null;
 let pending: PendingHandoff | null = null;
@@ -27,13 +33,31 @@ let restoreOwed = false;
 
 /** Returns whether a field had focus as the cover came up. */
 export function rememberCoveredFocus(): boolean {
-  coveredField = focusedField();
-  return coveredField !== null;
+  const field = focusedField();
+  if (!field) return false;
+  const earlier = covered;
+  covered = { field, finish: null };
+  if (earlier && earlier.field !== field) finishHandoff(earlier);
+  return true;
 }
 
+/** To be called when a cover has gone. Another one may still lie there. */
 export function releaseCoveredFocus(): void {
-  coveredField = null;
   if (restoreOwed) restoreFocus(null);
+  if (!covered || restoreGuard()) return;
+  const handoff = covered;
+  covered = null;
+  giveBackFocus(handoff, null);
+}
+
+/** To be called before the screens go, with the window for instance: their fields save what was typed, covered ones too. */
+export function commitTypedText(): void {
+  const held = new Map([covered, pending].flatMap((handoff) => (handoff ? [[handoff.field, handoff]] : [])));
+  covered = null;
+  pending = null;
+  restoreOwed = false;
+  (globalThis.document?.activeElement as Partial<HTMLElement> | null | undefined)?.blur?.();
+  for (const handoff of held.values()) finishHandoff(handoff);
 }
 
 /** While `guard` holds, focus is not given back; returns its remover. */
@@ -65,21 +89,23 @@ export function restoreFocusAfterSheet(): void {
 }
 
 export function isPendingHandoffField(element: unknown): boolean {
-  return pending !== null && pending.field === element;
+  return [covered, pending].some((handoff) => handoff?.finish && handoff.field === element);
 }
 
 /** True when the blur was no leaving of the field, so that the caller must not commit now. */
 export function claimFocusHandoff(blurEvent: FieldFocusEvent, finish: () => void): boolean {
   const field = elementOf(blurEvent);
   if (!field) return false;
-  const wasCovered = field === coveredField;
-  if (wasCovered) coveredField = null;
+  const wasCovered = field === covered?.field && covered.finish === null;
+  if (wasCovered) covered = { field, finish };
+  // It had the focus again.
+  else if (field === covered?.field) covered = null;
   const wasUnderSheet = field === sheetField;
   if (wasUnderSheet) {
     sheetField = null;
     const earlier = pending;
     pending = { field, finish };
-    if (earlier && earlier.field !== field && earlier.field.isConnected) earlier.finish();
+    if (earlier && earlier.field !== field) finishHandoff(earlier);
   }
   return wasCovered || wasUnderSheet;
 }
@@ -103,15 +129,23 @@ function restoreFocus(lastInSheet: Element | null): void {
   restoreOwed = false;
   const handoff = pending;
   pending = null;
-  if (!handoff?.field.isConnected) return;
+  if (handoff) giveBackFocus(handoff, lastInSheet);
+}
+
+function giveBackFocus(handoff: CoveredField, lastInSheet: Element | null): void {
+  if (!handoff.field.isConnected) return;
   const focused = focusedField();
   if (focused === handoff.field) return;
   if (focused === null || focused === lastInSheet) {
     const field = handoff.field as FieldElement;
     if (!field.readOnly && !field.disabled) field.focus();
   } else {
-    handoff.finish();
+    finishHandoff(handoff);
   }
+}
+
+function finishHandoff({ field, finish }: CoveredField): void {
+  if (field.isConnected) finish?.();
 }
 
 function focusedField(): Element | null {

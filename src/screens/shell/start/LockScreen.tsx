@@ -4,6 +4,7 @@ import { Alert, ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { commitTypedText } from '../../../components/page/focusHandoff';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
@@ -117,6 +118,8 @@ function askToSignOut(): void {
 }
 
 async function signOut(): Promise<void> {
+  // Before the account is looked through for work that isn't sent.
+  commitTypedText();
   try {
     await useAuthStore.getState().logout();
   } catch (error) {

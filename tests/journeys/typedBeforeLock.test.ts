@@ -1,0 +1,67 @@
+// What is typed into a field that saves when it is left, as the application locks over it: the text on the screen and the
+// one that is saved are the same afterwards.
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { leaveFor, PIN, signInWithPin } from '../support/practiceUser';
+import { startJourneyPerTest } from '../support/window/journey';
+
+const { launch, server } = await startJourneyPerTest();
+
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last().click();
+
+async function lock(page: Page) {
+  await leaveFor(page, 121_000);
+  await page.getByTestId('app-lock-overlay').waitFor();
+}
+
+test('a time counts after the PIN as it did before', async () => {
+  const app = await launch();
+  const { page } = app;
+  await signInWithPin(app, 'Ada Moss');
+  await page.getByTestId('tab-sessions').click();
+  await press(page, /^New Session/);
+  await press(page, 'Date, Select date');
+  await press(page, 'Go to today');
+  await press(page, 'Mia Stone');
+  await press(page, /^Select service Direct Treatment/);
+  await press(page, /^North Clinic/);
+  await page.getByRole('dialog', { name: 'Select time' }).getByRole('button', { name: 'Cancel' }).click();
+  await page.getByLabel('Start time input').fill('9pm');
+  await page.getByLabel('Start time input').press('Enter');
+  await press(page, 'Set duration to 1h');
+  const end = page.getByLabel('End time input');
+  await end.fill('10:30 PM');
+  await lock(page);
+  await page.getByTestId('pin-input').fill(PIN);
+  await page.getByTestId('app-lock-overlay').waitFor({ state: 'detached' });
+  expect(await end.inputValue()).toBe('10:30 PM');
+  await page.getByTestId('ok-button').click();
+  await page.getByTestId('sessions-list-view').waitFor();
+  const planned = () => server.control.rows('north', 'kvt_encounterassignment').at(-1);
+  await expect.poll(() => planned()?.kvt_duration, { timeout: 30_000 }).toBe(90);
+});
+
+test('a comment is there at the next start when the locked window was closed', async () => {
+  const session = new Date().getHours() === 13 ? /^3:00 PM/ : /^1:00 PM/;
+  let app = await launch();
+  await signInWithPin(app, 'Ada Moss');
+  const openSession = async (page: Page) => {
+    await page.getByTestId('tab-sessions').click();
+    await page.getByTestId('session-card').filter({ hasText: session }).filter({ hasText: 'Mia' }).click();
+  };
+  await openSession(app.page);
+  await press(app.page, 'Start Session');
+  await app.page.getByLabel('Status: In progress').waitFor();
+  await press(app.page, 'Names colors');
+  await app.page.getByTestId('target-comment-composer').getByRole('textbox').fill('Needed a break');
+  await lock(app.page);
+  await app.close();
+
+  app = await launch();
+  await app.page.getByTestId('pin-input').fill(PIN);
+  await openSession(app.page);
+  await press(app.page, 'Names colors');
+  const comment = app.page.getByRole('textbox', { name: 'Target comment' });
+  await expect.poll(() => comment.inputValue()).toBe('Needed a break');
+});
