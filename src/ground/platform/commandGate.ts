@@ -70,6 +70,13 @@ export function probeAdmission(options: AdmissionOptions = { dataWrite: false })
   }
 }
 
+/** For a command that shows its result before it is stored: true when it isn't admitted, of which the user is told. */
+export function refusesCommand(): boolean {
+  const refusal = commandAdmissionClosedReason();
+  if (refusal !== null) notifyCommandRefused(refusal);
+  return refusal !== null;
+}
+
 /** Fails when the probe refuses; the user is told. */
 export function assertAdmitted(options: AdmissionOptions): void {
   const refusal = probeAdmission(options);

@@ -1,11 +1,7 @@
 // Decides whether a data point may be recorded now. A refused action changes nothing, on screen or in the database.
 
 import { logger } from '../../ground/logger/logger';
-import {
-  commandAdmissionClosedReason,
-  notifyCommandRefused,
-  trackCommand,
-} from '../../ground/platform/commandGate';
+import { refusesCommand, trackCommand } from '../../ground/platform/commandGate';
 import type { DataOwner } from '../../services/observations/persistence/summaryObservation';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { DataCollectionStore } from './DataCollectionState';
@@ -21,10 +17,8 @@ const log = logger.child('DataCollectionStore');
 
 /** The user is told then. */
 export function refuseIfAccountClosing(): boolean {
-  const reason = commandAdmissionClosedReason();
-  if (reason === null) return false;
+  if (!refusesCommand()) return false;
   log.note('Data-collection write refused: the account is closing');
-  notifyCommandRefused(reason);
   return true;
 }
 

@@ -140,7 +140,8 @@ export interface SessionChangeActions {
   startSession(id: string, callbacks?: StartLocationCallbacks, pressedAt?: Date): Promise<StartSessionResult>;
   /** Never rejects. Calls for a session that is ending share that end. */
   endSession(id: string, options?: EndSessionOptions): Promise<void>;
-  cancelSession(id: string, reason: string): void;
+  /** False when the account takes no changes, of which the user is told. */
+  cancelSession(id: string, reason: string): boolean;
   /** Undoes a cancellation. */
   rescheduleSession(id: string): void;
   markReadyToSubmit(id: string): void;

@@ -4,6 +4,7 @@ import { databaseService } from '../../database/databaseService';
 import type { RecordFields } from '../../database/queue/recordedWrites';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
+import { refusesCommand } from '../../ground/platform/commandGate';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
@@ -21,7 +22,8 @@ import { runTrackedSessionWrite, writeStatusChange } from './trackedWrites';
 
 const log = logger.child('SessionsStore');
 
-export function cancelSession(store: SessionsStore, id: string, reason: string): void {
+export function cancelSession(store: SessionsStore, id: string, reason: string): boolean {
+  if (refusesCommand()) return false;
   const beforeWrite = guardCurrentConnectionGeneration();
   sessionsMemory.thresholdSnapshots.delete(id);
   analyticsService.logEvent('session_canceled');
@@ -35,9 +37,11 @@ export function cancelSession(store: SessionsStore, id: string, reason: string):
     await writeRequestedStatus(id, 'canceled', () => writeStatusChange(id, fields, beforeWrite));
     await databaseService.clearInProgressSessionId(id);
   });
+  return true;
 }
 
 export function rescheduleSession(store: SessionsStore, id: string): void {
+  if (refusesCommand()) return;
   const beforeWrite = guardCurrentConnectionGeneration();
   const isHeld = isValidatingStatus(findSession(store, id)?.validationStatus);
   const change = {

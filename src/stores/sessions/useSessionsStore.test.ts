@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { runWithAdmissionClosed, setCommandRefusalListener } from '../../ground/platform/commandGate';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import '../../services/sessions/pulled/inProgressAdoption';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
@@ -59,6 +60,18 @@ describe('the list of sessions', () => {
     ]);
     expect(store().availableStudents).toEqual([{ id: clinical.id('mia'), name: 'Mia Stone' }]);
     expect(store()).toMatchObject({ isLoading: false, error: null, unsyncedSessionCount: 0 });
+  });
+
+  it('shows no cancellation that the account does not take', async () => {
+    const told = vi.fn();
+    setCommandRefusalListener(told);
+    const id = clinical.id('session-today-1500');
+    await runWithAdmissionClosed(async () => {
+      expect(store().cancelSession(id, 'Holiday')).toBe(false);
+      expect(store().getSessionById(id)?.status).toBe('scheduled');
+    });
+    expect(told).toHaveBeenCalledOnce();
+    setCommandRefusalListener(null);
   });
 
   it('keeps the objects of sessions that a reload finds unchanged', async () => {

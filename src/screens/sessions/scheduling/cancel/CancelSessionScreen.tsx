@@ -35,7 +35,7 @@ export function CancelSessionScreen() {
   const [isCanceled, setIsCanceled] = useState(false);
 
   const cancelSession = (code: string) => {
-    useSessionsStore.getState().cancelSession(params.encounterAssignmentId, code);
+    if (!useSessionsStore.getState().cancelSession(params.encounterAssignmentId, code)) return;
     showToast({ message: 'Session cancelled', variant: 'success' });
     setIsCanceled(true);
   };
