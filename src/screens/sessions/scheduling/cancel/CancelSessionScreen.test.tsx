@@ -16,7 +16,7 @@ const Stack = createPlainStack();
 it('cancels with the code of the chosen reason, once the user is sure', async () => {
   const navigation = createNavigationContainerRef<Record<string, undefined>>();
   const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => {});
-  const cancelSession = vi.spyOn(useSessionsStore.getState(), 'cancelSession').mockReturnValue();
+  const cancelSession = vi.spyOn(useSessionsStore.getState(), 'cancelSession').mockReturnValue(true);
   const routes = [
     { name: 'SessionsList' },
     { name: 'SessionScheduling' },
