@@ -394,6 +394,13 @@ describe('a cancellation', () => {
     expect(store().rejectedStatusChanges).toEqual({});
   });
 
+  it('still shows when the session is opened before it is written', async () => {
+    await change({ kvt_validationstatus: 'Pending' });
+    store().cancelSession(sessionId(), 'Holiday');
+    await store().refreshSessionStatus(sessionId());
+    expect(shown()?.status).toBe('canceled');
+  });
+
   it('that could not be written is reported as well', async () => {
     vi.spyOn(databaseService, 'updateEncounterAssignment').mockRejectedValueOnce(new Error('disk I/O error'));
     store().cancelSession(sessionId(), 'Holiday');
