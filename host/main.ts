@@ -42,6 +42,7 @@ import { installDesktopUpdater } from './updater';
 import { installAppProtocol } from './window/appProtocol';
 import { createWindow } from './window/createWindow';
 import { installDeviceLockBridge } from './window/deviceLockBridge';
+import { installQuestionPage } from './window/offerToClose';
 import { installProductionMenu } from './window/productionMenu';
 import { installReportPdfBridge, isReportWindow } from './window/reportPdf';
 import { installTouchIdBridge } from './window/touchId';
@@ -97,6 +98,7 @@ function start(): void {
   if (!environment.isDev) {
     installAppProtocol({ protocol: defaultSession.protocol, net, scheme: APP_SCHEME, distDir: DIST_DIR });
   }
+  installQuestionPage(defaultSession.protocol);
   installApiCorsHandler({
     session: defaultSession,
     urlFilter: API_URL_FILTER,

@@ -172,6 +172,9 @@ export interface WebContentsEvents {
   'preload-error': [event: CancelableEvent, preloadPath: string, error: Error];
   'context-menu': [event: CancelableEvent, params: ContextMenuParams];
   'render-process-gone': [event: CancelableEvent, details: RenderProcessGoneDetails];
+  /** The page with the bridge script has hung for ten seconds, and then for every further minute. */
+  unresponsive: [];
+  responsive: [];
   destroyed: [];
 }
 

@@ -13,6 +13,7 @@ import type { HostEnvironment } from '../hostEnvironment';
 import { probePopup } from '../network/probePopup';
 import type { QuitFlushCoordinator } from '../quitFlush';
 import { installContextMenu } from './contextMenu';
+import { offerToCloseWhileHanging } from './offerToClose';
 import { makeNavigationGuard, makePopupOpenHandler, makeWindowOpenHandler } from './windowSecurity';
 
 export interface WindowOptions {
@@ -50,6 +51,7 @@ export function createWindow(options: WindowOptions): BrowserWindow {
   const window = new options.BrowserWindow(windowOptions(environment, options.isPackaged));
   const { webContents } = window;
   options.quitFlush.guardWindow(window);
+  offerToCloseWhileHanging(window, options);
   installContextMenu(webContents, options);
   webContents.on('did-create-window', (child) => installContextMenu(child.webContents, options));
 

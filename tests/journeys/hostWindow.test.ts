@@ -141,6 +141,16 @@ test('a closing window waits for the page to save', async () => {
   expect(await second.page.evaluate(() => localStorage.getItem('savedLast'))).toBe('yes');
 });
 
+test('a window whose page hangs asks whether to close it', async () => {
+  const host = await startHost();
+  running = host;
+  await evaluateInWindow(host.debugPort, 'void setTimeout(() => { for (;;); })');
+  const isQuestion = (url: string) => url.includes('//question.');
+  await evaluateInWindow(host.debugPort, "document.querySelector('[href=close]').click()", isQuestion);
+  expect(await once(host.process, 'exit')).toEqual([0, null]);
+  expect(host.output()).toContain('[quit-flush] timeout');
+});
+
 test('a window that closes takes its popup along, and nothing typed into it stays on the disk', async () => {
   const userDataDir = mkdtempSync(join(tmpdir(), 'vima-'));
   onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true, maxRetries: 5 }));

@@ -62,11 +62,12 @@ export class BrowserEngine {
     private readonly isHeadless = false,
   ) {}
 
-  openWindow(startPath: string, { width, height }: { width: number; height: number }): void {
+  /** False when the window has yet to get its size: a running engine opens each in the size of the first. */
+  openWindow(startPath: string, { width, height }: { width: number; height: number }): boolean {
     const startUrl = START_ORIGIN + startPath;
     if (this.connecting) {
       openInRunningBrowser(this.profileDir(), startUrl);
-      return;
+      return false;
     }
     this.connecting = this.launch([`--window-size=${width},${height}`, `--app=${startUrl}`]);
     this.connecting.catch((error: Error) => {
@@ -74,6 +75,7 @@ export class BrowserEngine {
       console.error(error.message);
       process.exit(1);
     });
+    return true;
   }
 
   /** Gives the pages of a private origin the cookie that the origin's server asks for. */

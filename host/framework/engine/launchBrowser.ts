@@ -27,8 +27,6 @@ export interface LaunchedBrowser {
 const CRASH_DIR = 'Crash Reports';
 
 const QUIET = [
-  // Otherwise a bar across the window warns of the resolver rules, which the user can do nothing about.
-  '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
@@ -92,6 +90,8 @@ function browserProgram(): string {
 function sharedArguments(profileDir: string): string[] {
   return [
     `--user-data-dir=${profileDir}`,
+    // Otherwise a bar across the window warns of the resolver rules, which the user can do nothing about.
+    '--test-type',
     // The engine refuses to run as root with its sandbox, which only happens in containers.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];

@@ -149,7 +149,8 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
       return engineUrl;
     };
     const prepared = prepareTarget();
-    engine.openWindow(originServer.startPath(String(this.id), prepared), { width, height });
+    const isSized = engine.openWindow(originServer.startPath(String(this.id), prepared), { width, height });
+    if (!isSized) this.webContents.whenAttached().then(() => this.changeBounds(() => ({ width, height })));
   }
 
   /** Takes the page that the engine has made for this window. */

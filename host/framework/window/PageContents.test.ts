@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { originServer, session } from '../desktop';
 import type { PageSession } from '../engine/BrowserEngine';
 import { ipcMain } from '../ipcMain';
@@ -15,11 +15,13 @@ async function openPage(prepare: (contents: PageContents) => void = () => {}) {
   prepare(contents);
   let raise: (method: string, params: object) => void = () => {};
   const received: string[] = [];
+  const hang = { whileIt: Promise.resolve() };
   const page: PageSession = {
     targetId: 'page',
     url: '',
     openerId: undefined,
     async send(method, params) {
+      await hang.whileIt;
       if (method === 'Runtime.evaluate') received.push((params as { expression: string }).expression);
       return {};
     },
@@ -31,6 +33,7 @@ async function openPage(prepare: (contents: PageContents) => void = () => {}) {
   await contents.attach(page);
   return {
     received,
+    hang,
     showDocument(id: number) {
       raise('Runtime.executionContextsCleared', {});
       const context = { id, uniqueId: `document-${id}`, name: PAGE_WORLD, auxData: { frameId: 'page' } };
@@ -61,4 +64,24 @@ test('an answer that comes after its document has gone reaches no later one', as
   answers[1]?.('of the second document');
   await vi.waitFor(() => expect(received.join()).toContain('of the second document'));
   expect(received.join()).not.toContain('of the first document');
+});
+
+test('a page that hangs is reported, and so is its recovery', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const reports: string[] = [];
+  const { hang } = await openPage((contents) => {
+    for (const name of ['unresponsive', 'responsive'] as const) contents.on(name, () => reports.push(name));
+  });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(reports).toEqual([]);
+  let goOn = () => {};
+  hang.whileIt = new Promise((resolve) => (goOn = resolve));
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(reports).toEqual([]);
+  await vi.advanceTimersByTimeAsync(70_000);
+  expect(reports).toEqual(['unresponsive', 'unresponsive']);
+  goOn();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(reports).toEqual(['unresponsive', 'unresponsive', 'responsive']);
 });

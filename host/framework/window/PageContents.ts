@@ -39,6 +39,10 @@ const EVENTS_ONLY = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDa
 /** What shows until the page has drawn itself. */
 const BACKGROUND = 'Emulation.setDefaultBackgroundColorOverride';
 
+const PULSE_MS = 2000;
+const PULSES_TO_REPORT = 5;
+const PULSES_TO_NEXT_REPORT = 30;
+
 /** In the display's pixels. */
 interface WindowSurroundings {
   /** What the window adds to its page. */
@@ -139,6 +143,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       startInterception(page.interception),
     ]);
     this.resolveAttached(page);
+    if (this.preferences.preload) this.watchForHang(session);
   }
 
   getURL(): string {
@@ -262,6 +267,26 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
    */
   private reportsRequests(): boolean {
     return !this.preferences.preload || this.session.webRequest.isObserved();
+  }
+
+  /** The engine leaves it to whoever debugs a page to notice that it hangs. */
+  private watchForHang(session: PageSession): void {
+    let missed = 0;
+    let isAsked = false;
+    const ask = async () => {
+      if (isAsked) {
+        missed += 1;
+        if (missed % PULSES_TO_NEXT_REPORT === PULSES_TO_REPORT) this.emit('unresponsive');
+        return;
+      }
+      isAsked = true;
+      await session.send('Runtime.evaluate', { expression: '0' }).catch(ignoreGonePage);
+      isAsked = false;
+      if (missed >= PULSES_TO_REPORT) this.emit('responsive');
+      missed = 0;
+    };
+    const timer = setInterval(ask, PULSE_MS);
+    this.once('destroyed', () => clearInterval(timer));
   }
 
   private nextLoad(): Promise<void> {
