@@ -1,4 +1,5 @@
 // Finds a shown session by its id. Screens ask on every render: as long as nothing changed they get the same object.
+import { hasSessionEnded } from '../../services/sessions/status/sessionStatusRules';
 import type { Session, SessionsFields, SessionsStore } from './SessionsState';
 
 type KnownSessions = Pick<SessionsFields, 'sessions' | 'inProgressSession' | 'unlistedSessions'>;
@@ -31,5 +32,6 @@ function find({ sessions, inProgressSession: running, unlistedSessions }: KnownS
   const listed = sessions.find((session) => session.id === id) ?? null;
   if (running?.id !== id) return listed ?? unlistedSessions[id] ?? null;
   if (!listed) return running;
-  return listed.status === 'in-progress' ? listed : { ...listed, status: 'in-progress' as const };
+  const isShown = listed.status === 'in-progress' || hasSessionEnded(listed.assignmentStatus);
+  return isShown ? listed : { ...listed, status: 'in-progress' as const };
 }

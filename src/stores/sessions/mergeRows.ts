@@ -1,6 +1,7 @@
 // Turns the rows of a load into the list that is shown, keeping what is known of the sessions already.
 import type { SessionListRow } from '../../queries/sessions/sessionListSql';
 import { isListableSession, toSession } from '../../services/sessions/list/toSession';
+import { hasSessionEnded } from '../../services/sessions/status/sessionStatusRules';
 import type { ListedSession, ListedStudent, Session, SessionsFields } from './SessionsState';
 
 /** While these are as they were, a status that was derived from the session's data still holds. */
@@ -15,7 +16,11 @@ export function mergeRows(
   return rows
     .map((row) => merge(toSession(row), known.get(row.id)))
     .filter(isListableSession)
-    .map((session) => (session.id === inProgressId ? { ...session, status: 'in-progress' } : session));
+    .map((session) =>
+      session.id === inProgressId && !hasSessionEnded(session.assignmentStatus)
+        ? { ...session, status: 'in-progress' }
+        : session,
+    );
 }
 
 function merge(read: ListedSession, known: Session | undefined): Session {

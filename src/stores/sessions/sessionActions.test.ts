@@ -375,6 +375,17 @@ describe('a session that another device has closed while its screen was open', (
   });
 });
 
+it.each([
+  ['Canceled', 'canceled'],
+  ['Submitted', 'submitted'],
+  ['Incomplete', 'incomplete'],
+])('a running session that another device made %s shows so after the sync', async (statuscode, status) => {
+  await store().startSession(sessionId());
+  await change({ statuscode });
+  await Promise.all([store().loadSessions(), store().loadInProgressSession()]);
+  expect([shown()?.status, store().inProgressSession]).toEqual([status, null]);
+});
+
 describe('a cancellation', () => {
   it('shows at once, and is reported when the organisation did not keep it', async () => {
     await change({ kvt_validationstatus: 'Validating' });

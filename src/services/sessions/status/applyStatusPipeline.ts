@@ -7,6 +7,7 @@ import { isEvvSessionBatch } from '../../../queries/sessions/evvSessions';
 import { signedInUserId } from '../../../queries/signedInUser';
 import type { Session } from '../list/Session';
 import { runStatusPipeline } from './runStatusPipeline';
+import { hasSessionEnded } from './sessionStatusRules';
 
 const log = logger.child('SessionStatus');
 
@@ -28,7 +29,8 @@ export async function applyStatusPipeline(
   for (const session of sessions) {
     const isEvv = evvAnswers.get(session.id);
     if (isEvv !== undefined) session.isEvvSession = isEvv;
-    if (session.id === runningId) {
+    // Another device may have ended the session, or the office canceled it, since the screen was told that it runs.
+    if (session.id === runningId && !hasSessionEnded(session.assignmentStatus)) {
       session.status = 'in-progress';
     } else if (session.status === 'in-progress') {
       session.status = 'incomplete';
