@@ -41,7 +41,7 @@ export function BehaviorEditList({ edits, addRow, categoryName, isEmpty }: Behav
                 theme={palette}
                 maxLength={maxLengthFor(limit, behavior.name)}
                 showSeparator
-                onLabelChange={(name) => edits.rename(behavior.id, name)}
+                onLabelChange={(name) => edits.rename(behavior, name)}
                 onDelete={() => edits.remove(behavior.id)}
               />
             ))}

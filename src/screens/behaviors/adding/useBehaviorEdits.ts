@@ -5,6 +5,7 @@ import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { logger } from '../../../ground/logger/logger';
+import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import {
   deleteCustomBehavior,
   type LibraryBehavior,
@@ -15,8 +16,14 @@ import { askToDiscardEdits } from '../askToDiscardEdits';
 
 /** By behaviour, in the order of the edits. */
 interface PendingEdits {
-  readonly names: ReadonlyMap<string, string>;
+  readonly names: ReadonlyMap<string, NameEdit>;
   readonly deletions: ReadonlySet<string>;
+}
+
+interface NameEdit {
+  readonly name: string;
+  /** The name that the new one was made from. */
+  readonly shown: string;
 }
 
 const NO_EDITS: PendingEdits = { names: new Map(), deletions: new Set() };
@@ -50,11 +57,10 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
       edits.names,
       behaviors.map(({ id }) => id),
     );
-    const unwritten = await writeEdits({ ...edits, names });
-    if (unwritten) {
-      setEdits(unwritten);
-      Alert.alert('Error', 'Could not save changes.');
-    } else end();
+    const { hasFailed, ...unwritten } = await writeEdits({ ...edits, names });
+    if (hasFailed) Alert.alert('Error', 'Could not save changes.');
+    if (unwritten.names.size + unwritten.deletions.size > 0) setEdits(unwritten);
+    else end();
     await reload();
     isSaving.current = false;
   };
@@ -62,10 +68,13 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
     isEditing,
     /** Without those to be deleted. */
     behaviors: behaviors.filter(({ id }) => !edits.deletions.has(id)),
-    nameOf: ({ id, name }: LibraryBehavior) => edits.names.get(id) ?? name,
+    nameOf: ({ id, name }: LibraryBehavior) => edits.names.get(id)?.name ?? name,
     start: () => setIsEditing(true),
-    rename: (id: string, name: string) =>
-      setEdits((current) => ({ ...current, names: new Map(current.names).set(id, name) })),
+    rename: ({ id, name: shownNow }: LibraryBehavior, name: string) =>
+      setEdits((current) => {
+        const shown = current.names.get(id)?.shown ?? shownNow;
+        return { ...current, names: new Map(current.names).set(id, { name, shown }) };
+      }),
     remove: (id: string) =>
       setEdits((current) => ({ ...current, deletions: new Set(current.deletions).add(id) })),
     save: () => void save(),
@@ -73,22 +82,23 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
   };
 }
 
-/** What is left when a write fails; null when everything was written. */
-async function writeEdits(edits: PendingEdits): Promise<PendingEdits | null> {
+/** Gives what is left: after a failure, or where the user keeps somebody else's name for now. */
+async function writeEdits(edits: PendingEdits): Promise<PendingEdits & { readonly hasFailed: boolean }> {
   const names = new Map(edits.names);
   const deletions = new Set(edits.deletions);
   try {
-    for (const [id, text] of edits.names) {
-      if (text.trim()) await renameCustomBehavior(id, text.trim());
-      names.delete(id);
+    for (const [id, { name, shown }] of edits.names) {
+      const newName = name.trim();
+      const rename = (replaceable: string) => renameCustomBehavior(id, newName, replaceable);
+      if (!newName || (await saveOverShown('Name of the Behavior', shown, rename))) names.delete(id);
     }
     for (const id of edits.deletions) {
       await deleteCustomBehavior(id);
       deletions.delete(id);
     }
-    return null;
+    return { names, deletions, hasFailed: false };
   } catch (err) {
     log.warn('handleSaveEdits failed', { err });
-    return { names, deletions };
+    return { names, deletions, hasFailed: true };
   }
 }

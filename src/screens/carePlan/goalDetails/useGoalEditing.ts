@@ -5,6 +5,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
+import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteCarePlanItem, renameCarePlanItem } from '../../../queries/carePlan/carePlanGoals';
 import type { LoadedGoal } from './useGoalDetails';
 
@@ -13,23 +14,26 @@ const log = logger.child('GoalDetailsScreen');
 export type GoalEditing = ReturnType<typeof useGoalEditing>;
 
 export function useGoalEditing(goalId: string, goal: LoadedGoal, onRenamed: (name: string) => void) {
-  /** Null outside the edit mode. */
-  const [name, setName] = useState<string | null>(null);
+  /** The name that is being edited, and the one that it was made from; null outside the edit mode. */
+  const [edit, setEdit] = useState<{ readonly name: string; readonly shown: string } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
-  const isEditing = name !== null;
-  const hasChanged = isEditing && name.trim() !== goal.name;
-  const end = () => setName(null);
+  const isEditing = edit !== null;
+  const hasChanged = isEditing && edit.name.trim() !== edit.shown;
+  const end = () => setEdit(null);
   const askToDiscard = (discard: () => void) =>
     confirmDiscardChanges('You have unsaved changes. Are you sure you want to discard them?', discard);
   useDesktopEditLock(isEditing);
   const leave = useLeaveGuard(hasChanged, askToDiscard);
 
   const save = async () => {
-    const newName = name?.trim();
-    if (!newName || isSaving) return;
+    const newName = edit?.name.trim();
+    if (!edit || !newName || isSaving) return;
     setIsSaving(true);
     try {
-      await renameCarePlanItem(goalId, newName);
+      const isSaved = await saveOverShown('Name of the Goal', edit.shown, (replaceable) =>
+        renameCarePlanItem(goalId, newName, replaceable),
+      );
+      if (!isSaved) return;
       onRenamed(newName);
       end();
     } catch (error) {
@@ -52,9 +56,9 @@ export function useGoalEditing(goalId: string, goal: LoadedGoal, onRenamed: (nam
     isEditing,
     isSaving,
     hasChanged,
-    name: name ?? goal.name,
-    setName,
-    start: () => setName(goal.name),
+    name: edit?.name ?? goal.name,
+    setName: (name: string) => setEdit((current) => current && { ...current, name }),
+    start: () => setEdit({ name: goal.name, shown: goal.name }),
     save: () => void save(),
     cancel: () => (hasChanged ? askToDiscard(end) : end()),
     canRemove: goal.targets?.length === 0,

@@ -88,7 +88,9 @@ it('writes the other edits when a renamed goal was deleted on another device', a
   await press('Save edits');
   await waitFor(() => expect(screens.alerts.last()).toMatchObject({ title: 'Error' }));
   await waitFor(() => expect(screen.getAllByLabelText('Edit goal name')).toHaveLength(1));
-  await press('Save edits');
+  const save = screen.getByRole('button', { name: 'Save edits' });
+  await waitFor(() => expect(save.ariaDisabled).not.toBe('true'));
+  fireEvent.click(save);
   await screen.findByRole('button', { name: 'Goal: Waves back, just added' });
 });
 

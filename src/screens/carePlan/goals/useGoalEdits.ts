@@ -6,13 +6,19 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
+import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteUserGoal, renameUserGoal, type UserGoal } from '../../../queries/carePlan/goalBank';
 import { editsOfPresent } from '../editsOfPresent';
 
 /** By the id of the goal's concept, in the order of the edits. */
 interface PendingEdits {
   readonly deletions: ReadonlyMap<string, UserGoal>;
-  readonly names: ReadonlyMap<string, UserGoal>;
+  readonly names: ReadonlyMap<string, RenamedGoal>;
+}
+
+interface RenamedGoal extends UserGoal {
+  /** The name that the new one was made from. */
+  readonly shownName: string;
 }
 
 const NO_EDITS: PendingEdits = { deletions: new Map(), names: new Map() };
@@ -40,11 +46,10 @@ export function useGoalEdits(goals: readonly UserGoal[], reload: () => Promise<v
       edits.names,
       goals.map(({ conceptId }) => conceptId),
     );
-    const unwritten = await writeEdits({ ...edits, names });
-    if (unwritten) {
-      setEdits(unwritten);
-      Alert.alert('Error', 'Failed to save your changes. Please try again.');
-    } else end();
+    const { hasFailed, ...unwritten } = await writeEdits({ ...edits, names });
+    if (hasFailed) Alert.alert('Error', 'Failed to save your changes. Please try again.');
+    if (unwritten.deletions.size + unwritten.names.size > 0) setEdits(unwritten);
+    else end();
     await reload();
     setIsSaving(false);
   };
@@ -60,7 +65,11 @@ export function useGoalEdits(goals: readonly UserGoal[], reload: () => Promise<v
     rename: (goal: UserGoal, name: string) =>
       setEdits(({ deletions, names }) => ({
         deletions,
-        names: new Map(names).set(goal.conceptId, { ...goal, name }),
+        names: new Map(names).set(goal.conceptId, {
+          ...goal,
+          name,
+          shownName: names.get(goal.conceptId)?.shownName ?? goal.name,
+        }),
       })),
     remove: (goal: UserGoal) =>
       setEdits(({ deletions, names }) => ({
@@ -72,8 +81,8 @@ export function useGoalEdits(goals: readonly UserGoal[], reload: () => Promise<v
   };
 }
 
-/** What is left when a write fails; null when everything was written. */
-async function writeEdits(edits: PendingEdits): Promise<PendingEdits | null> {
+/** Gives what is left: after a failure, or where the user keeps somebody else's name for now. */
+async function writeEdits(edits: PendingEdits): Promise<PendingEdits & { readonly hasFailed: boolean }> {
   const deletions = new Map(edits.deletions);
   const names = new Map(edits.names);
   try {
@@ -82,13 +91,15 @@ async function writeEdits(edits: PendingEdits): Promise<PendingEdits | null> {
       deletions.delete(conceptId);
       names.delete(conceptId);
     }
-    for (const [conceptId, { codeableConceptId, name }] of [...names]) {
-      if (name.trim()) await renameUserGoal(conceptId, codeableConceptId, name.trim());
-      names.delete(conceptId);
+    for (const [conceptId, { codeableConceptId, name, shownName }] of [...names]) {
+      const newName = name.trim();
+      const rename = (replaceable: string) =>
+        renameUserGoal(conceptId, codeableConceptId, newName, replaceable);
+      if (!newName || (await saveOverShown('Name of the Goal', shownName, rename))) names.delete(conceptId);
     }
-    return null;
+    return { deletions, names, hasFailed: false };
   } catch (error) {
     log.error('handleSaveEdit failed', { error });
-    return { deletions, names };
+    return { deletions, names, hasFailed: true };
   }
 }

@@ -5,6 +5,7 @@ import { press, setUpClinicalScreens } from '../../../../tests/support/screens/c
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
 import { fetchTargetsForGoal } from '../../../queries/targets/targetDefinitions';
+import { renameTarget } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
 import { TargetsScreen } from './TargetsScreen';
 import { mergeTargetRows } from './targetListItems';
@@ -98,7 +99,12 @@ it('lets a target be renamed that was made from the goal itself', async () => {
   await press('Edit custom targets');
   const name = await screen.findByDisplayValue('Names colors');
   fireEvent.change(name, { target: { value: 'Names hues' } });
+  await renameTarget(clinical.id('mia-trials'), 'Names colours');
   await press('Save edits');
+  await screens.alerts.press('Keep Editing');
+  expect(screen.getByDisplayValue('Names hues')).toBeTruthy();
+  await press('Save edits');
+  await screens.alerts.press('Replace');
   await screen.findByRole('button', { name: /^Names hues/ });
   const [target] = await clinical.rows(
     'SELECT msemr_name AS name FROM msemr_goal WHERE id = ?',

@@ -4,12 +4,19 @@ import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { logger } from '../../../ground/logger/logger';
+import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteLibraryTarget, renameLibraryTarget } from '../../../queries/targets/targetDefinitions';
 import { deleteTarget, renameTarget } from '../../../queries/targets/targets';
 import { isInCarePlan, isOwnLibraryTarget, type TargetListItem } from './targetListItems';
 import type { TargetList } from './useTargetList';
 
-const NO_NAMES: ReadonlyMap<string, string> = new Map();
+interface NameEdit {
+  readonly name: string;
+  /** The name that the new one was made from. */
+  readonly shown: string;
+}
+
+const NO_NAMES: ReadonlyMap<string, NameEdit> = new Map();
 const log = logger.child('TargetsScreen');
 
 export type TargetEdits = ReturnType<typeof useTargetEdits>;
@@ -28,10 +35,13 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   };
   const save = async () => {
     const unwritten = new Map(names);
-    for (const [id, text] of names) {
+    let hasFailed = false;
+    for (const [id, edit] of names) {
       const row = rows.find((candidate) => candidate.id === id);
-      const name = text.trim();
-      if (row && name && !(await rename(row, name, userId))) continue;
+      const name = edit.name.trim();
+      const outcome = row && name ? await rename(row, { ...edit, name }, userId) : 'written';
+      hasFailed ||= outcome === 'failed';
+      if (outcome !== 'written') continue;
       unwritten.delete(id);
       if (!name) continue;
       changeRows((current) =>
@@ -40,7 +50,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
     }
     if (unwritten.size === 0) return end();
     setNames(unwritten);
-    Alert.alert('Error', 'Failed to save your changes. Please try again.');
+    if (hasFailed) Alert.alert('Error', 'Failed to save your changes. Please try again.');
   };
   const remove = async ({ id, carePlanTargetId }: TargetListItem) => {
     try {
@@ -53,9 +63,10 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   };
   return {
     isEditing,
-    nameOf: (row: TargetListItem) => names.get(row.id) ?? row.description,
+    nameOf: (row: TargetListItem) => names.get(row.id)?.name ?? row.description,
     start: () => setIsEditing(true),
-    rename: (row: TargetListItem, name: string) => setNames((current) => new Map(current).set(row.id, name)),
+    rename: ({ id, description }: TargetListItem, name: string) =>
+      setNames((current) => new Map(current).set(id, { name, shown: current.get(id)?.shown ?? description })),
     save: () => void save(),
     cancel: end,
     remove: (row: TargetListItem) =>
@@ -72,12 +83,20 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   };
 }
 
-async function rename(row: TargetListItem, name: string, userId: string): Promise<boolean> {
+/** "kept" where the user keeps somebody else's name for now. */
+async function rename(
+  row: TargetListItem,
+  { name, shown }: NameEdit,
+  userId: string,
+): Promise<'written' | 'kept' | 'failed'> {
+  const write = isOwnLibraryTarget(row, userId) ? renameLibraryTarget : renameTarget;
   try {
-    await (isOwnLibraryTarget(row, userId) ? renameLibraryTarget : renameTarget)(row.id, name);
-    return true;
+    const isWritten = await saveOverShown('Name of the Target', shown, (replaceable) =>
+      write(row.id, name, replaceable),
+    );
+    return isWritten ? 'written' : 'kept';
   } catch (error) {
     log.error('handleSaveEdits rename failed', { error });
-    return false;
+    return 'failed';
   }
 }
