@@ -2,16 +2,21 @@
 // where nothing is queued. The next pull brings the rows again.
 import { isAxiosError } from 'axios';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../ground/environment/brevanApi';
+import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { CommandAdmissionClosedError } from '../../ground/platform/CommandAdmissionClosedError';
 import {
+  type CareTeamNoteTexts,
   deleteLocalCareTeamNote,
+  readCareTeamNoteTexts,
   type SavedCareTeamNote,
   upsertLocalCareTeamNote,
 } from '../../queries/learners/careTeamNotes';
+import { mergeEditedText } from '../../shared/edits/mergeEdit';
 import { normalizeIsoUtc } from '../../shared/time/dates';
 import { openAccountAtCall } from '../accounts/signIn/openAccountAtCall';
 import { apiClient } from '../api/apiClient';
+import { fetchPullRecord } from '../sync/pull/requests/fetchPullRecord';
 import { type CareTeamNoteFailure, CareTeamNoteWriteError } from './CareTeamNoteWriteError';
 
 type Operation = 'create' | 'edit' | 'delete';
@@ -22,6 +27,8 @@ const FAILURES: Readonly<Record<number, CareTeamNoteFailure>> = {
   404: 'gone',
   501: 'unavailable',
 };
+
+const READ_TIMEOUT_MS = 10_000;
 
 const log = logger.child('CareTeamNotes');
 
@@ -36,19 +43,43 @@ export async function createCareTeamNote(
   return save('create', patientId, (options) => apiClient.post(careTeamNotesPath(patientId), body, options));
 }
 
+/**
+ * Sends only how `edited` differs from what was shown. Rejects with `ChangedMeanwhileError` when its author has changed the
+ * same text on another device since.
+ */
 export async function updateCareTeamNote(
   patientId: string,
   noteId: string,
-  title: string,
-  noteText: string,
+  edited: CareTeamNoteTexts,
+  shown: CareTeamNoteTexts,
 ): Promise<SavedCareTeamNote> {
-  const body = { noteText: noteText.trim(), title: title.trim() };
+  const stored = (await readCurrentTexts(noteId)) ?? shown;
+  const merged = (field: keyof CareTeamNoteTexts) =>
+    mergeEditedText(shown[field], edited[field].trim(), stored[field], field);
+  const body = { noteText: merged('noteText'), title: merged('title') };
   return save(
     'edit',
     patientId,
     (options) => apiClient.put(careTeamNotesPath(patientId, noteId), body, options),
     noteId,
   );
+}
+
+/** As the server has them, else as this device last heard of them. */
+async function readCurrentTexts(noteId: string): Promise<CareTeamNoteTexts | null> {
+  const here = await readCareTeamNoteTexts(noteId);
+  try {
+    const read = (table: string) =>
+      fetchPullRecord(table, noteId, requireBrevanOrgId(), { timeout: READ_TIMEOUT_MS });
+    const [annotation, note] = await Promise.all([read('annotation'), read('kvt_careteamnote')]);
+    return {
+      noteText: textOf(annotation?.notetext) ?? here?.noteText ?? '',
+      title: textOf(note?.kvt_title) ?? here?.title ?? '',
+    };
+  } catch (failure) {
+    log.note(`care team note edit: could not read the current text (${errorMessage(failure)})`);
+    return here;
+  }
 }
 
 export async function deleteCareTeamNote(patientId: string, noteId: string): Promise<void> {

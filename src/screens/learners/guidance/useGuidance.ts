@@ -5,6 +5,7 @@ import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
+import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
 import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
 import {
   careTeamNoteErrorMessage,
@@ -28,6 +29,8 @@ export interface GuidanceOptions extends Pick<BcbaGuidanceCardProps, 'notes' | '
 }
 
 const NOT_SAVED = 'Guidance not saved';
+/** The texts, as the question between those of two devices calls them. */
+const TEXT_LABELS = { title: 'Title', noteText: 'Guidance' };
 
 export const askToDropGuidance = (drop: () => void): void =>
   confirmDiscardChanges('Your changes will not be saved.', drop);
@@ -67,8 +70,12 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
     setIsSaving(true);
     const { noteId, requestId, title, body } = draft;
     try {
-      if (noteId === null) await createCareTeamNote(patientId, requestId, title, body);
-      else await updateCareTeamNote(patientId, noteId, title, body);
+      const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) => {
+        if (noteId === null) return createCareTeamNote(patientId, requestId, title, body);
+        const shown = { title: opened?.title ?? '', noteText: opened?.body ?? '', ...replaceable };
+        return updateCareTeamNote(patientId, noteId, { title, noteText: body }, shown);
+      });
+      if (!isSaved) return;
       close(draft);
       reload();
     } catch (error) {
