@@ -56,7 +56,8 @@ export function seriesOccurrences(rule: RepeatRule): Occurrence[] {
 
 function timesOn(rule: RepeatRule, first: Date, day: Date): TimesOfDay[] {
   if (rule.pattern === 'monthly') {
-    if (day.getDate() !== rule.monthlyDay) return [];
+    const lastDay = new Date(day.getFullYear(), day.getMonth() + 1, 0).getDate();
+    if (day.getDate() !== Math.min(rule.monthlyDay ?? 1, lastDay)) return [];
     return [{ startTime: rule.monthlyStartTime ?? '', endTime: rule.monthlyEndTime ?? '' }];
   }
   if (rule.pattern === 'biweekly' && weeksBetween(first, day) % 2 === 1) return [];
