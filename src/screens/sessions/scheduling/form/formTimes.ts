@@ -1,5 +1,5 @@
 // The form's times of day: what they come to, and which ends it proposes.
-import { addDays, addMinutes, isSameDay, min, set } from 'date-fns';
+import { addMinutes, isSameDay, min, set } from 'date-fns';
 import { wholeMinutesBetween } from '../../../../services/sessions/editing/sessionTimes';
 import { formatDuration } from '../../../../shared/time/durations';
 import type { FormValues } from './formValues';
@@ -36,11 +36,7 @@ export function proposedEnd(start: Date, minutes = DEFAULT_DURATION_MINUTES): Da
 }
 
 /** The day on which the session ends, when that is the one after its start. */
-export function nextDayEnd({ date, startTime, endTime }: FormValues): Date | null {
-  if (!date || !startTime || !endTime || endTime <= startTime) return null;
-  const onDate = (time: Date) => set(date, { hours: time.getHours(), minutes: time.getMinutes() });
-  const start = onDate(startTime);
-  const end = onDate(endTime);
-  const realEnd = end > start ? end : addDays(end, 1);
-  return isSameDay(start, realEnd) ? null : realEnd;
+export function nextDayEnd({ startTime, endTime }: FormValues): Date | null {
+  const isNextDay = startTime && endTime && endTime > startTime && !isSameDay(startTime, endTime);
+  return isNextDay ? endTime : null;
 }

@@ -131,6 +131,24 @@ describe('times', () => {
     vi.unstubAllEnvs();
   });
 
+  it('keep their length in the nights in which clocks change', () => {
+    vi.stubEnv('TZ', 'America/New_York');
+    // At 2:00 AM it is 1:00 AM once more.
+    const first = { ...filled, date: new Date(2026, 10, 1), endTime: null };
+    const startingAt = (utc: string) => ({ ...first, startTime: new Date(`2026-11-01T${utc}:00Z`) });
+    const chips = [45, 60, 90].map((minutes) => {
+      const start = startingAt('05:30');
+      return chooseEndTime(start, proposedEnd(start.startTime, minutes));
+    });
+    const typed = chooseEndTime(startingAt('05:30'), new Date(2026, 10, 1, 1, 15));
+    expect([...chips, typed].map(durationMinutes)).toEqual([45, 60, 90, 45]);
+    expect([...chips, typed].map(nextDayEnd)).toEqual([null, null, null, null]);
+    // At 2:00 AM it is 3:00 AM.
+    const slot = { date: '2026-03-08', startTime: '2026-03-08T02:00:00', endTime: '2026-03-08T03:00:00' };
+    expect(durationMinutes(initialFormValues(slot))).toBe(60);
+    vi.unstubAllEnvs();
+  });
+
   it('are proposed up to the last minute of the day', () => {
     expect([proposedEnd(at(9), 90), proposedEnd(at(23, 40), 30), proposedEnd(at(23, 59))]).toEqual([
       at(10, 30),

@@ -1,8 +1,9 @@
 // What the form holds, and how a choice clears the fields that depend on it. A choice of what is chosen already changes
 // nothing.
-import { addDays, isSameDay, parseISO, set } from 'date-fns';
+import { addDays, addHours, isSameDay, parseISO, set } from 'date-fns';
 import { sameClockTime } from '../../../../ground/dates/formatDates';
 import type { SessionSchedulingParams } from '../../../../routes/routes';
+import { floorToMinute } from '../../../../services/sessions/editing/sessionTimes';
 import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';
 
 export interface FormValues {
@@ -41,14 +42,18 @@ export function lockedLearnerOf(params: SessionSchedulingParams): FormLearner | 
 }
 
 export function initialFormValues(params: SessionSchedulingParams): FormValues {
-  const { date, startTime, endTime } = params;
+  const { date } = params;
+  const startTime = params.startTime ? floorToMinute(parseISO(params.startTime)) : null;
+  const endTime = params.endTime ? floorToMinute(parseISO(params.endTime)) : null;
+  // The hour that clocks skip has no length: a slot in it becomes the one after it.
+  const isSkipped = startTime && endTime && endTime <= startTime;
   return {
     ...NO_SERVICE,
     date: startTime ? (date ? parseISO(date) : new Date()) : null,
     learner: lockedLearnerOf(params),
-    startTime: startTime ? withoutSeconds(parseISO(startTime)) : null,
-    endTime: endTime ? withoutSeconds(parseISO(endTime)) : null,
-    keepsTimes: Boolean(startTime),
+    startTime,
+    endTime: isSkipped ? addHours(endTime, 1) : endTime,
+    keepsTimes: startTime !== null,
     isLocationUnavailable: false,
     isDirty: false,
   };
@@ -85,14 +90,15 @@ export function chooseLocation(values: FormValues, location: FormLocation): Form
 
 export function chooseStartTime(values: FormValues, time: Date): FormValues {
   if (values.startTime && sameClockTime(values.startTime, time)) return values;
-  return { ...values, startTime: withoutSeconds(time), endTime: null, isDirty: true };
+  return { ...values, startTime: floorToMinute(time), endTime: null, isDirty: true };
 }
 
-/** An end before the start is on the next day. */
+/** A time that isn't within a day after the start only names an hour and a minute. */
 export function chooseEndTime(values: FormValues, time: Date): FormValues {
   const { startTime } = values;
-  const endTime = startTime ? endAfter(startTime, time) : withoutSeconds(time);
-  if (values.endTime && sameClockTime(values.endTime, endTime)) return values;
+  const isEnd = !startTime || (time > startTime && time <= addDays(startTime, 1));
+  const endTime = isEnd ? floorToMinute(time) : endAfter(startTime, time);
+  if (values.endTime?.getTime() === endTime.getTime()) return values;
   return { ...values, endTime, isDirty: true };
 }
 
@@ -114,12 +120,13 @@ export function pickerAfter(chosen: ChoicePicker, before: FormValues, locks: For
   }
 }
 
-/** The time's clock on the day of the start, or on the next day when that would be before the start. */
+/** The first time from the start on at which clocks show the given one. */
 export function endAfter(start: Date, time: Date): Date {
   const end = set(start, { hours: time.getHours(), minutes: time.getMinutes(), seconds: 0, milliseconds: 0 });
-  return end < start ? addDays(end, 1) : end;
+  if (end >= start) return end;
+  // When clocks go back, an hour comes twice.
+  const again = addHours(end, 1);
+  return again >= start && sameClockTime(again, end) ? again : addDays(end, 1);
 }
-
-const withoutSeconds = (time: Date): Date => set(time, { seconds: 0, milliseconds: 0 });
 
 const clearedTimes = ({ keepsTimes }: FormValues) => (keepsTimes ? {} : NO_TIMES);

@@ -13,6 +13,7 @@ import {
   NO_REPEAT,
   type RepeatSettings,
   repeatEndDate,
+  settingsOn,
   switchRepeat,
   toggleDay,
 } from './repeatSettings';
@@ -45,6 +46,15 @@ describe('the settings', () => {
     expect(authorizationBound(service)).toBe(bound);
     expect(repeatEndDate(switched, bound)).toEqual(new Date(2026, 4, 31));
     expect(switchRepeat(switched, false, values)).toMatchObject({ isOn: false, days: [3] });
+  });
+
+  it('follow the session to another day, but for the days that the user chose', () => {
+    const friday = new Date(2026, 3, 17);
+    const daysOn = (days: number[], date = friday) => settingsOn({ ...switched, days }, date).days;
+    expect([daysOn([3]), daysOn([1, 3]), daysOn([3, 5]), daysOn([1])]).toEqual([[5], [1, 5], [5], [1]]);
+    expect(settingsOn(switched, friday).monthlyDay).toBe(17);
+    expect(settingsOn({ ...switched, monthlyDay: 1 }, friday).monthlyDay).toBe(1);
+    expect(settingsOn(settingsOn(switched, friday), values.date).days).toEqual([3]);
   });
 
   it('come to the rule that the server gets', () => {

@@ -1,5 +1,5 @@
 // How a new session repeats, as the user sets it, and the rule that the server gets. All days and times are local.
-import { getDate, getDay } from 'date-fns';
+import { getDate, getDay, isSameDay } from 'date-fns';
 import {
   formatLocalDate,
   formatLocalTime,
@@ -16,6 +16,8 @@ export interface RepeatSettings {
   readonly isOn: boolean;
   /** Set with the first switching on that had a date and a start time to begin from. */
   readonly isFilled: boolean;
+  /** The session's day when the weekdays and the day of the month were set. */
+  readonly date: Date | null;
   readonly frequency: RepeatFrequency;
   /** 0 for Sunday, in the order in which they were chosen. */
   readonly days: readonly number[];
@@ -43,6 +45,7 @@ export const WEEKDAY_LETTERS = WEEKDAY_NAMES.map((name) => name.charAt(0));
 export const NO_REPEAT: RepeatSettings = {
   isOn: false,
   isFilled: false,
+  date: null,
   frequency: 'weekly',
   days: [],
   monthlyDay: 1,
@@ -56,7 +59,21 @@ export function switchRepeat(
   { date, startTime }: FormValues,
 ): RepeatSettings {
   if (!isOn || !date || !startTime) return { ...settings, isOn };
-  return { ...NO_REPEAT, isOn, isFilled: true, days: [getDay(date)], monthlyDay: getDate(date) };
+  return { ...NO_REPEAT, isOn, isFilled: true, date, days: [getDay(date)], monthlyDay: getDate(date) };
+}
+
+/** The settings for another day of the session: where they name its old day, they name the new one. */
+export function settingsOn(settings: RepeatSettings, date: Date | null): RepeatSettings {
+  const { date: before, days, monthlyDay } = settings;
+  if (!before || !date || isSameDay(before, date)) return settings;
+  const others = days.filter((day) => day !== getDay(before) && day !== getDay(date));
+  const isOwnDay = days.includes(getDay(before)) || days.includes(getDay(date));
+  return {
+    ...settings,
+    date,
+    days: isOwnDay ? [...others, getDay(date)] : others,
+    monthlyDay: monthlyDay === getDate(before) ? getDate(date) : monthlyDay,
+  };
 }
 
 export function toggleDay(days: readonly number[], day: number): readonly number[] {

@@ -16,6 +16,7 @@ import {
   NO_REPEAT,
   type RepeatSettings,
   repeatEndDate,
+  settingsOn,
   switchRepeat,
 } from './repeatSettings';
 
@@ -48,7 +49,8 @@ export interface Repeat {
 
 export function useRepeat({ values, userId, isEditMode, isDriveTime, markDirty }: RepeatOptions): Repeat {
   const { date, service, startTime, endTime } = values;
-  const [settings, setSettings] = useState(NO_REPEAT);
+  const [stored, setSettings] = useState(NO_REPEAT);
+  const settings = settingsOn(stored, date);
   const isConnected = useConnectivity();
   const recurringSessionsOn = featureFlagService.isEnabled('enableRecurringSessions');
   const schedulingAccess = useEncounterPermission(
