@@ -1,6 +1,10 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
-import { INDEPENDENT_PROMPT_LEVEL_ID, SYSTEM_CONTACT_ID } from '../../config/clinicalIds';
+import {
+  DIR_BUSINESS_UNIT_ID,
+  INDEPENDENT_PROMPT_LEVEL_ID,
+  SYSTEM_CONTACT_ID,
+} from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import {
   GOALTARGET_MEASURE_DURATION_TYPE,
@@ -48,6 +52,9 @@ it('offers the techniques of its programme, and what is chosen from the other on
     (await listInterventionTechniques(chosen, target())).map(({ label }) => label);
   expect(await offered()).toEqual(['Modeling', 'Reinforcement']);
   expect(await offered('floortime')).toEqual(['Floortime', 'Modeling', 'Reinforcement']);
+  // A learner of the other programme may have goals that both know.
+  await clinical.rows('UPDATE kvtemr_authorization SET owningbusinessunit_id = ?', DIR_BUSINESS_UNIT_ID);
+  expect(await offered()).toEqual(['Floortime', 'Sensory play']);
 });
 
 describe('the form of measure of a target', () => {
