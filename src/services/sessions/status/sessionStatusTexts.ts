@@ -14,6 +14,8 @@ export const VALIDATION_ERROR_TEXT =
 export const VALIDATION_REARMING_TEXT =
   'The server could not validate this session. The app is asking it to try again — if this keeps happening, reach out to your organization for assistance.';
 export const DATA_UPLOADING_TEXT = 'This session’s recorded data is still uploading. This can take a moment.';
+export const DATA_SAVED_OFFLINE_TEXT =
+  'Your device is offline. This session’s data is saved here and uploads when you are back online.';
 export const BEFORE_END_TIME_TEXT =
   'This session cannot be submitted until after the end time of the session.';
 export const SERVICE_DETAILS_MISSING_TEXT =

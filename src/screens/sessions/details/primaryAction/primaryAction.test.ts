@@ -84,6 +84,7 @@ it.each<[string, Partial<NoticeInput>, string | undefined]>([
   ['validated', waiting, 'Waiting for the server to validate'],
   ['validated offline', { ...waiting, isOnline: false }, 'Your device is offline'],
   ['uploading', { ...waiting, isUploading: true }, 'still uploading'],
+  ['with data to upload, offline', { ...waiting, isUploading: true, isOnline: false }, 'is saved here'],
   ['with an error', { ...waiting, validationStatus: 'Error' }, 'could not validate this session. Reach out'],
   ['with an error, asked again', { ...waiting, validationStatus: 'Error', mayRearm: true }, 'try again'],
   ['past without data', { startDate: yesterday }, 'only available on the day'],

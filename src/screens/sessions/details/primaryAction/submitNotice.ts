@@ -10,6 +10,7 @@ import {
   AWAITING_VALIDATION_OFFLINE_TEXT,
   AWAITING_VALIDATION_TEXT,
   BEFORE_END_TIME_TEXT,
+  DATA_SAVED_OFFLINE_TEXT,
   DATA_UPLOADING_TEXT,
   DECLINED_SESSION_TEXT,
   PROVIDER_ONLY_TEXT,
@@ -80,17 +81,20 @@ function missingActionReason(input: NoticeInput): string | null {
   if (isPastWithoutData(input)) return START_ONLY_ON_DAY_TEXT;
   if (isAwaitedByOwner(input) && input.computed === null) return waitingText(input);
   if (input.action !== null || !input.isOwner || !isEndedAndNotPassed(input)) return null;
-  return input.isUploading ? DATA_UPLOADING_TEXT : validationBlockMessage(input.validationStatus);
+  return input.isUploading ? uploadText(input) : validationBlockMessage(input.validationStatus);
 }
 
 function waitingText(input: NoticeInput): string {
-  if (input.isUploading) return DATA_UPLOADING_TEXT;
+  if (input.isUploading) return uploadText(input);
   if (parseValidationStatus(input.validationStatus) === 'Error') {
     return input.mayRearm ? VALIDATION_REARMING_TEXT : VALIDATION_ERROR_TEXT;
   }
   if (isSubmittedAssignment(input.rawStatus, input.submittedOn)) return ALREADY_SUBMITTED_TEXT;
   return input.isOnline ? AWAITING_VALIDATION_TEXT : AWAITING_VALIDATION_OFFLINE_TEXT;
 }
+
+const uploadText = ({ isOnline }: NoticeInput): string =>
+  isOnline ? DATA_UPLOADING_TEXT : DATA_SAVED_OFFLINE_TEXT;
 
 function isPastWithoutData(input: NoticeInput): boolean {
   return (

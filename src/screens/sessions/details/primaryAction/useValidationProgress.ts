@@ -1,6 +1,7 @@
 // How the server's validation of a session comes along: whether data still have to reach it, and what the status says of a
 // wait that takes long.
 import { useEffect, useState } from 'react';
+import { useConnectivity } from '../../../../components/hooks/useConnectivity';
 import { getSessionStatusLabel } from '../../../../components/icons/sessionStatusDisplay';
 import { isAwaitingValidation } from '../../../../services/sessions/status/sessionStatusRules';
 import type { SessionStatus } from '../../../../shared/sessions/sessionStatusTypes';
@@ -19,7 +20,8 @@ const LONG_WAIT_MS = 30_000;
 
 export function useValidationProgress({ session, displayStatus, isOwner }: SessionFacts): ValidationProgress {
   const { id, validationStatus } = session;
-  const isAwaited = isAwaitingValidation(displayStatus, validationStatus);
+  // Offline nothing comes along, however long one waits.
+  const isAwaited = useConnectivity() && isAwaitingValidation(displayStatus, validationStatus);
   const mayBeHeld =
     VALIDATED_STATUSES.includes(displayStatus) && isOwner && !isValidationPassed(validationStatus);
   const hasPendingUpload = usePendingUpload(id, isAwaited || mayBeHeld);
