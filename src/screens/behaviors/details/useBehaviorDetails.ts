@@ -1,8 +1,10 @@
-// One problem behaviour of a learner with its objectives. It is read anew each time the screen comes to the front, without a
-// sign of it but for the first time; what was read before a failure is shown.
+// One problem behaviour of a learner with its objectives. It is read anew each time the screen comes to the front, and after a
+// sync, without a sign of it but for the first time; what was read before a failure is shown.
 import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { useInFront } from '../../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { type BehaviorObjectiveRow, listBehaviorObjectives } from '../../../queries/carePlan/objectives';
@@ -64,5 +66,6 @@ export function useBehaviorDetails() {
       };
     }, [load]),
   );
+  useOnSyncLanded(() => void load(), useInFront());
   return { behavior, isLoading, reload: load };
 }

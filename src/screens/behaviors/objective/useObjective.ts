@@ -1,7 +1,9 @@
-// One objective of a behaviour with its configuration. Both are read anew each time the screen comes to the front; only the
-// first time shows that it loads.
+// One objective of a behaviour with its configuration. Both are read anew each time the screen comes to the front, and after
+// a sync; only the first time shows that it loads.
 import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
+import { useInFront } from '../../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { toLoggableError } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { loadObjective, type ObjectiveRecord } from '../../../queries/carePlan/objectives';
@@ -12,6 +14,7 @@ import {
   getBehaviorGoalDetail,
 } from '../../../services/behaviors/behaviorObjectives';
 import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
+import { useNewestRun } from '../../carePlan/useNewestRun';
 import { isObjectiveConfigured } from '../configuration/objectiveConfiguration';
 
 export type ObjectiveTab = 'history' | 'configuration';
@@ -87,28 +90,33 @@ export function useObjective() {
 function useReadInFront<Value>(
   read: () => Promise<Value | null>,
   failureMessage: string,
-  onRead?: (value: Value | null) => void,
+  /** Once for each time that the screen comes to the front. */
+  onAppear?: (value: Value | null) => void,
 ) {
   const [loaded, setLoaded] = useState<Loaded<Value>>(NOT_LOADED);
+  const startRun = useNewestRun();
+  const show = useCallback(
+    async (isAppearing: boolean) => {
+      const isNewest = startRun();
+      try {
+        const value = await read();
+        if (!isNewest()) return;
+        setLoaded({ value, isLoading: false, hasFailed: false });
+        if (isAppearing) onAppear?.(value);
+      } catch (error) {
+        log.error(failureMessage, toLoggableError(error));
+        if (isNewest()) setLoaded(({ value }) => ({ value, isLoading: false, hasFailed: true }));
+      }
+    },
+    [read, failureMessage, onAppear, startRun],
+  );
   useFocusEffect(
     useCallback(() => {
-      let isInFront = true;
-      read().then(
-        (value) => {
-          if (!isInFront) return;
-          setLoaded({ value, isLoading: false, hasFailed: false });
-          onRead?.(value);
-        },
-        (error: unknown) => {
-          log.error(failureMessage, toLoggableError(error));
-          if (isInFront) setLoaded(({ value }) => ({ value, isLoading: false, hasFailed: true }));
-        },
-      );
-      return () => {
-        isInFront = false;
-      };
-    }, [read, failureMessage, onRead]),
+      void show(true);
+      return () => void startRun();
+    }, [show, startRun]),
   );
+  useOnSyncLanded(() => void show(false), useInFront());
   const change = useCallback(
     (update: (value: Value | null) => Value | null) =>
       setLoaded((current) => ({ ...current, value: update(current.value) })),

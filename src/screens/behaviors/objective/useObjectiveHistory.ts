@@ -4,6 +4,8 @@ import { type RouteProp, useFocusEffect, useRoute } from '@react-navigation/nati
 import { useCallback, useEffect, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { useInFront } from '../../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { toLoggableError } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
@@ -89,6 +91,7 @@ export function useObjectiveHistory() {
       log.warn(`history refresh failed after ${occasion}`, toLoggableError(error)),
     );
   };
+  useOnSyncLanded(() => refresh('a sync'), useInFront());
   const reloadReverted = useEventCallback((observationId: string) => {
     const { items } = history;
     if (items.length > 0 && !items.some(({ id }) => idsEqual(id, observationId))) return;

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { Alert } from 'react-native';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
-import { changeTargetPhase } from '../../../queries/targets/targetPhases';
+import { moveTargetToPhase } from '../../../queries/targets/targetPhases';
 import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import { placeText } from '../../carePlan/placeText';
@@ -48,7 +48,8 @@ export function useObjectiveScreen() {
   const setStatus = async (lifecycleStatus: string) => {
     setIsChangingStatus(true);
     try {
-      await runCarePlanCommand(() => changeTargetPhase(objectiveId, lifecycleStatus));
+      const phase = { lifecycleStatus, achievementStatusId: null };
+      await runCarePlanCommand(() => moveTargetToPhase(objectiveId, phase));
       setLifecycleStatus(lifecycleStatus);
       history.onPhaseChange();
     } catch {

@@ -1,8 +1,8 @@
 // A goal of a care plan with its targets. A read that fails leaves what is shown as it is.
 import { useCallback, useState } from 'react';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
-import { useFocusReturn } from '../../../components/page/useFocusReturn';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import {
@@ -57,7 +57,7 @@ export function useGoalDetails(goalId: string) {
     }
   }, [goalId, userId, marksComments, startRun]);
   const { isLoading } = useReloadableQuery(load);
-  useFocusReturn(() => void load());
+  useFollowStoredData(() => void load());
 
   const setName = useCallback((name: string) => setGoal((current) => ({ ...current, name })), []);
   return { goal, unread, isLoading, setName };

@@ -4,6 +4,7 @@ import { useCallback, useEffect, useState } from 'react';
 import type { TaskAnalysisGraphData } from '../../../../components/charts/stepSeries';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
 import { useFeatureFlagRevision } from '../../../../components/hooks/useFeatureFlagRevision';
+import { useInFront } from '../../../../components/hooks/useInFront';
 import { useReloadableQuery } from '../../../../components/hooks/useReloadableQuery';
 import { useFocusReturn } from '../../../../components/page/useFocusReturn';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
@@ -55,7 +56,10 @@ export function useTarget() {
       if (isNewest()) setHasFailed(true);
     }
   }, [targetId, readerId, startRun]);
-  const { isLoading } = useReloadableQuery(load, { refetchOnSyncComplete: true });
+  const { isLoading } = useReloadableQuery(load, {
+    refetchOnSyncComplete: true,
+    refetchEnabled: useInFront(),
+  });
 
   useEffect(() => {
     if (!historyRefreshNeeded) return;
