@@ -47,9 +47,11 @@ test.each([
   const title = () => overlay()?.querySelector('[role="alertdialog"]')?.getAttribute('aria-label');
   const endAside = setAlertsAside();
   expect(overlay()).toBeNull();
-  queueAlert('Sign out?');
+  queueAlert('Sign out?', undefined, [], { overLock: true });
   expect(title()).toBe('Sign out?');
   buttons()[0]?.click();
+  queueAlert('Session Updated');
+  expect(overlay()).toBeNull();
   endAside(isPersonBack);
   await Promise.resolve();
   expect([title(), given]).toEqual([after, answer]);

@@ -41,11 +41,19 @@ const STACKING_LEVEL = '99999';
 const FONT = '-apple-system, BlinkMacSystemFont, "Segoe UI", "Open Sans", sans-serif';
 
 const queue: AlertRequest[] = [];
+/** Alerts that wait for their person; null while the page is anybody's whom it shows itself to. */
+let aside: AlertRequest[] | null = null;
 let showing: ShownAlert | undefined;
 
-/** Takes the place of the platform's alert call. */
-export function queueAlert(title?: string, message?: string, buttons?: readonly AlertButton[]): void {
-  queue.push({ title, message, buttons });
+/** Takes the place of the platform's alert call. Over the lock stands only what the lock itself says. */
+export function queueAlert(
+  title?: string,
+  message?: string,
+  buttons?: readonly AlertButton[],
+  options?: { readonly overLock?: boolean },
+): void {
+  const waiting = options?.overLock ? null : aside;
+  (waiting ?? queue).push({ title, message, buttons });
   showNextAlert();
 }
 
@@ -66,19 +74,21 @@ export function closeAlert(handler?: () => void): void {
 }
 
 /**
- * Takes all alerts off the page while nobody may read or answer them. The function given shows them again, or, when the
- * person they asked doesn't come back, answers them as the Escape key would.
+ * Takes all alerts off the page while nobody may read or answer them, and keeps those that come meanwhile. The function
+ * given shows them again, or, when the person they asked doesn't come back, answers them as the Escape key would.
  */
 export function setAlertsAside(): (isPersonBack: boolean) => void {
   const shown = takeOffPage();
-  const aside = [...(shown ? [shown.request] : []), ...queue.splice(0)];
+  const waiting = [...(shown ? [shown.request] : []), ...queue.splice(0)];
+  aside = waiting;
   return (isPersonBack) => {
+    aside = null;
     if (isPersonBack) {
-      queue.unshift(...aside);
+      queue.unshift(...waiting);
       showNextAlert();
       return;
     }
-    for (const { buttons } of aside) queueMicrotask(() => planAlert(buttons).escapeButton?.onPress?.());
+    for (const { buttons } of waiting) queueMicrotask(() => planAlert(buttons).escapeButton?.onPress?.());
   };
 }
 

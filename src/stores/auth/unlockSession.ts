@@ -1,10 +1,10 @@
 // Unlocks the open session with the PIN or the device's biometry. Never rejects: what goes wrong stands in the store.
 
-import { Alert } from 'react-native';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { errorMessage, errorText } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { runLongOperation } from '../../ground/logger/longOperations';
+import { alertOverLock } from '../../ground/platform/ask';
 import { openAppSettings } from '../../ground/platform/openExternalUrl';
 import { runInTransaction } from '../../ground/reporting/tracing';
 import { PIN_LOCKOUT_ALERT } from '../../services/accounts/opening/accountMessages';
@@ -61,7 +61,7 @@ async function refuse(store: AuthStore): Promise<void> {
   log.note('unlockWithPin: max PIN attempts reached, forcing full login');
   await applyPinLockoutTeardown('unlock');
   leaveLockWithoutPin();
-  Alert.alert(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
+  alertOverLock(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
 }
 
 export async function unlockWithBiometric(store: AuthStore): Promise<void> {

@@ -1,12 +1,14 @@
 // Unlocks a locked session with biometrics, or leads to the PIN, the password or a sign-out.
+
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { Alert, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { commitTypedText } from '../../../components/page/focusHandoff';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
+import { alertOverLock } from '../../../ground/platform/ask';
 import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
 import { NARROW_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
@@ -111,7 +113,7 @@ function signInWithPassword(): void {
 }
 
 function askToSignOut(): void {
-  Alert.alert('Sign Out', 'Are you sure you want to sign out?', [
+  alertOverLock('Sign Out', 'Are you sure you want to sign out?', [
     { text: 'Cancel', style: 'cancel' },
     { text: 'Sign Out', style: 'destructive', onPress: () => void signOut() },
   ]);

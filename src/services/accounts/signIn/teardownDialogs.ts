@@ -1,7 +1,7 @@
 // What a sign-out or disconnect asks before unsynced changes would be left or lost, and the texts around it. A list of
 // accounts comes as text, one account a line.
 
-import { ask } from '../../../ground/platform/ask';
+import { ask, type Choice } from '../../../ground/platform/ask';
 import { DROPPED_CLINICAL_DATA_MESSAGE } from '../../sync/status/droppedClinicalData';
 
 export type TeardownMode = 'signOut' | 'disconnect';
@@ -14,6 +14,16 @@ export const NEAR_DUPLICATE_ACCOUNT_MESSAGE = `An account with an almost identic
 
 const teardownButton = (mode: TeardownMode) =>
   mode === 'disconnect' ? 'Disconnect Anyway' : 'Sign Out Anyway';
+
+let isLeavingAtLock = false;
+
+/** A sign-out that was begun on the lock asks its questions there. */
+export function setLeavingAtLock(isAtLock: boolean): void {
+  isLeavingAtLock = isAtLock;
+}
+
+const askLeaving = <Answer>(title: string, message: string, choices: readonly Choice<Answer>[]) =>
+  ask(title, message, choices, { overLock: isLeavingAtLock });
 
 export function confirmTeardownAfterFailedPush(
   otherAccounts?: AccountLines,
@@ -36,7 +46,7 @@ export function confirmTeardownAfterFailedPush(
       'Signing in again keeps your changes on this device so they can sync once you are back in.',
     );
   }
-  return ask<TeardownDecision>("Can't Sync Changes", paragraphs.join('\n\n'), [
+  return askLeaving<TeardownDecision>("Can't Sync Changes", paragraphs.join('\n\n'), [
     { text: 'Cancel', style: 'cancel', answer: 'cancel' },
     ...(offersReauth ? [{ text: 'Sign In Again', answer: 'reauth' as const }] : []),
     { text: teardownButton(mode), style: 'destructive', answer: 'teardown' },
@@ -44,7 +54,7 @@ export function confirmTeardownAfterFailedPush(
 }
 
 export function confirmSignOutWithParkedChanges(otherAccounts: string): Promise<boolean> {
-  return ask(
+  return askLeaving(
     'Unsynced Changes on Other Accounts',
     `Signing out deletes the downloaded data on this device, except for these accounts, which have changes that have not reached the server yet:\n${otherAccounts}\n\nA copy of their data can't be sent to Brevan support first, so it stays on this device and syncs the next time you sign in to each account. To leave nothing on this device, cancel, switch to each account and let it sync first.`,
     [
@@ -61,7 +71,7 @@ export function confirmKeepUnsyncedAccount(
 ): Promise<boolean> {
   const changes = count === 1 ? '1 change' : `${count} changes`;
   const leaving = mode === 'disconnect' ? 'disconnecting' : 'signing out';
-  return ask(
+  return askLeaving(
     'Unsynced Changes',
     `${changes} in ${label} ${count === 1 ? 'has' : 'have'} not reached the server yet. A copy of that data can't be sent to Brevan support first, so ${leaving} keeps it on this device, and it syncs the next time you open ${label}.\n\nTo remove it from this device, cancel, switch to ${label} and let it sync first.`,
     [
@@ -81,11 +91,13 @@ export function showSessionDataNotAccepted(
     ...(accounts ? [`This applies to:\n${accounts}`] : []),
     `${leaving} removes this notice from this device along with that account's data. Data that stays on this device keeps its notice.`,
   ];
-  return ask('Session Data Not Accepted', paragraphs.join('\n\n'), [{ text: 'OK', answer: undefined }]);
+  return askLeaving('Session Data Not Accepted', paragraphs.join('\n\n'), [
+    { text: 'OK', answer: undefined },
+  ]);
 }
 
 export function confirmSignInAsDifferentUser(): Promise<boolean> {
-  return ask(
+  return askLeaving(
     'Sign in as a different user?',
     'Your other accounts will be signed out and removed from this list. Anything on them that has not synced is kept on this device and comes back when you sign in to them again.',
     [

@@ -1,5 +1,7 @@
 // How the sign-in, unlock and settings screens speak of the device's biometry.
-import { Alert, Platform } from 'react-native';
+
+import { Platform } from 'react-native';
+import { alertOverLock } from '../../../ground/platform/ask';
 import type { KeychainBiometryType } from '../../../ground/storage/keychainVocabulary';
 
 type BiometryType = KeychainBiometryType | null | undefined;
@@ -36,7 +38,7 @@ export function showBiometryDeniedAlert(handlers: {
   const isAndroid = Platform.OS === 'android';
   const kind = isAndroid ? 'Fingerprint' : 'Face ID / Touch ID';
   const place = isAndroid ? 'Settings → Security → Fingerprint' : 'Settings → Face ID & Passcode';
-  Alert.alert(
+  alertOverLock(
     `${kind} Unavailable`,
     `${kind} access has been denied for this app. Enable it in ${place}, or sign in with your password.`,
     [

@@ -13,6 +13,7 @@ import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../../../services/accounts/openin
 import { accountKeyOfEntry } from '../../../services/accounts/records/accountLists';
 import type { ParkedCount } from '../../../services/accounts/records/parkedPendingCounts';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../../services/accounts/signIn/statePatches';
+import { setLeavingAtLock } from '../../../services/accounts/signIn/teardownDialogs';
 import {
   keysOutsideTeardownProof,
   provenByParkedRead,
@@ -57,12 +58,14 @@ const log = logger.child('AuthStore');
 let running: Promise<boolean> | null = null;
 
 export function logout(store: AuthStore, options: LogoutOptions = {}): Promise<boolean> {
+  if (store.getState().isLocked) setLeavingAtLock(true);
   if (running) {
     log.note('logout: already in progress — coalescing duplicate call');
     return running;
   }
   running = signOut(store, options).finally(() => {
     running = null;
+    setLeavingAtLock(false);
   });
   return running;
 }

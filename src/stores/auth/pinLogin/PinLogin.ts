@@ -1,6 +1,6 @@
 // One attempt to sign in with the PIN: what it has found out so far, and the ways in which it can end without a sign-in.
 // Whatever ends here leaves the database on the device, and says so.
-import { Alert } from 'react-native';
+
 import {
   bumpDbOpenTimeoutStreak,
   DB_OPEN_TIMEOUT_STREAK_LIMIT,
@@ -17,6 +17,7 @@ import {
 } from '../../../database/custody/deviceFullNotice';
 import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { alertOverLock } from '../../../ground/platform/ask';
 import { flowTracker } from '../../../ground/reporting/flowTracker';
 import {
   DB_OPEN_TIMEOUTS_SIGN_IN_MESSAGE,
@@ -94,7 +95,7 @@ export class PinLogin {
     await applyPinLockoutTeardown('pin_login');
     leaveLockWithoutPin();
     this.stop({});
-    Alert.alert(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
+    alertOverLock(PIN_LOCKOUT_ALERT.title, PIN_LOCKOUT_ALERT.message);
   }
 
   /** False, with nothing changed, when no account is stored. */

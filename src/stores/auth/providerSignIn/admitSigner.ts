@@ -166,5 +166,6 @@ function confirmSwitch(work: OutgoingWork): Promise<boolean> {
       { text: 'Cancel', style: 'cancel', answer: false },
       { text: 'Continue', answer: true },
     ],
+    { overLock: true },
   );
 }
