@@ -1,0 +1,59 @@
+// @vitest-environment jsdom
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
+import { act, cleanup, render } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createPlainStack } from '../../../tests/support/screens/plainStack';
+import { bumpAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
+import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
+import { useDesktopEditLock } from './useDesktopEditLock';
+import { useFollowStoredData } from './useFollowStoredData';
+
+const Stack = createPlainStack();
+const navigation = createNavigationContainerRef<{ Form: undefined; Other: undefined }>();
+let readings = 0;
+
+function Form() {
+  useDesktopEditLock(true);
+  useFollowStoredData(() => {
+    readings += 1;
+  });
+  return null;
+}
+
+const Other = () => null;
+
+beforeEach(() => {
+  readings = 0;
+  render(
+    <NavigationContainer ref={navigation}>
+      <Stack.Navigator>
+        <Stack.Screen name="Form" component={Form} />
+        <Stack.Screen name="Other" component={Other} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
+});
+afterEach(cleanup);
+
+const cover = () => act(async () => navigation.navigate('Other'));
+const uncover = () => act(async () => navigation.goBack());
+
+test('a screen under another one keeps nobody from leaving, and holds on to its edit when it is back', async () => {
+  const isLocked = () => useDesktopEditLockStore.getState().lockedBy.size > 0;
+  expect(isLocked()).toBe(true);
+  await cover();
+  expect(isLocked()).toBe(false);
+  await uncover();
+  expect(isLocked()).toBe(true);
+});
+
+test('a screen that comes back reads again when anything was written meanwhile', async () => {
+  await cover();
+  await uncover();
+  expect(readings).toBe(0);
+  await cover();
+  bumpAppDataWriteEpoch();
+  expect(readings).toBe(0);
+  await uncover();
+  expect(readings).toBe(1);
+});
