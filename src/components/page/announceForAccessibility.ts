@@ -3,6 +3,8 @@
 import { AccessibilityInfo, Platform } from 'react-native';
 
 const REGION_ID = 'kq-announcements';
+/** Long enough to be spoken; afterwards nobody finds the words in the page, whoever sits there by then. */
+const SPOKEN_AFTER_MS = 10_000;
 
 export function announceForAccessibility(message: string): void {
   if (!message) return;
@@ -15,6 +17,7 @@ export function announceForAccessibility(message: string): void {
   const line = document.createElement('div');
   line.textContent = message;
   liveRegion().replaceChildren(line);
+  setTimeout(() => line.remove(), SPOKEN_AFTER_MS);
 }
 
 function liveRegion(): HTMLElement {
