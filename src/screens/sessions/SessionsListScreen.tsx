@@ -109,6 +109,7 @@ export function SessionsListScreen() {
           error={messages.error}
           retryLabel={messages.retryLabel}
           onRefresh={messages.retry}
+          onClearFilters={store.areSessionsFilteredOut ? store.clearAllFilters : undefined}
           unsyncedNotice={messages.hiddenNotice}
           unsyncedNoticeAction={<UnsyncedSessionsSyncButton theme={colors[scheme]} />}
           date={date}

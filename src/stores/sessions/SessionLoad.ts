@@ -137,7 +137,12 @@ export class SessionLoad implements RunningLoad, CountingLoad {
       shown.map((session) => this.withChanges(session)),
     );
     sessionsMemory.loadWrites += 1;
-    this.store.setState({ sessions, isLoading: false, ...pickerLists(merged), ...more });
+    const areSessionsFilteredOut = shown.length < merged.length;
+    this.store.setState({
+      ...{ sessions, areSessionsFilteredOut, isLoading: false },
+      ...pickerLists(merged),
+      ...more,
+    });
     return sessions;
   }
 

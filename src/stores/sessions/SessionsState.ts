@@ -44,6 +44,8 @@ export interface SessionsFields {
   availableLocations: string[];
   availableStudents: ListedStudent[];
   filters: SessionFilters;
+  /** The filters leave sessions of the shown period out. */
+  areSessionsFilteredOut: boolean;
   monthBody: SessionsMonthBody;
   /** The view to return to after one that was asked for by navigation. */
   viewModeToRestore: SessionsViewMode | null;
@@ -201,6 +203,7 @@ export function initialSessionsFields(): SessionsFields {
       serviceFilter: [],
       studentFilter: [],
     },
+    areSessionsFilteredOut: false,
     monthBody: 'grid',
     viewModeToRestore: null,
   };

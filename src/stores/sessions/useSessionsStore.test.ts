@@ -115,7 +115,9 @@ describe('the list of sessions', () => {
     store().setPinnedSessionId(clinical.id('session-ready'));
     await store().setStatusFilter(['scheduled']);
     expect(shownNames()).toEqual(['today-1300', 'today-1500', 'ready']);
-    expect(store().filtersCount()).toBe(1);
+    expect([store().filtersCount(), store().areSessionsFilteredOut]).toEqual([1, true]);
+    await store().clearAllFilters();
+    expect(store().areSessionsFilteredOut).toBe(false);
   });
 
   it('keeps what the user did while it was loading', async () => {

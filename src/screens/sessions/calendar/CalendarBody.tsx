@@ -90,6 +90,7 @@ function Month(props: CalendarBodyProps) {
       onSessionPress={props.onSessionPress}
       isWide={isDesktop}
       isLoaded={props.isPeriodLoaded}
+      isFiltered={props.onClearFilters !== undefined}
       bottomPadding={props.bottomPadding}
     />
   );
@@ -101,6 +102,7 @@ function Days({ viewMode, sections, scrolling, nameMode = 'patient', ...props }:
       key={viewMode}
       sections={sections}
       isLoaded={props.isPeriodLoaded}
+      isFiltered={props.onClearFilters !== undefined}
       scrolling={scrolling}
       hasFloatingHeadings={viewMode !== 'day'}
       nameMode={nameMode}

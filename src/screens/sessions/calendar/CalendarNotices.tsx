@@ -1,21 +1,22 @@
-// What the calendar says above its body: why no session can be added in this period, and how many can't be shown.
-import { StyleSheet, View } from 'react-native';
+// What the calendar says above its body: why no session can be added in this period, and why some aren't shown.
+import { StyleSheet, Text, View } from 'react-native';
 import { InfoBanner } from '../../../components/banners/InfoBanner';
+import { Touchable } from '../../../components/buttons/Touchable';
 import { CornerFlagMarker } from '../../../components/display/LocalFlagMarker';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { spacing, type ThemePalette } from '../../../ground/theme/themeTokens';
+import { spacing, type ThemePalette, typography } from '../../../ground/theme/themeTokens';
 import type { SessionListViewProps } from './SessionListViewProps';
 
 interface CalendarNoticesProps
   extends Pick<
     SessionListViewProps,
-    'canAddSession' | 'addSessionBlockedReason' | 'unsyncedNotice' | 'unsyncedNoticeAction'
+    'canAddSession' | 'addSessionBlockedReason' | 'onClearFilters' | 'unsyncedNotice' | 'unsyncedNoticeAction'
   > {
   readonly theme: ThemePalette;
 }
 
 export function CalendarNotices(props: CalendarNoticesProps) {
-  const { canAddSession, addSessionBlockedReason: reason, unsyncedNotice, theme } = props;
+  const { canAddSession, addSessionBlockedReason: reason, onClearFilters, unsyncedNotice, theme } = props;
   const isReasonShown = !canAddSession && featureFlagService.isEnabled('enableAddSessionBlockedNote');
   return (
     <>
@@ -28,6 +29,16 @@ export function CalendarNotices(props: CalendarNoticesProps) {
             theme={theme}
           />
           <CornerFlagMarker flag="enableAddSessionBlockedNote" />
+        </View>
+      ) : null}
+      {onClearFilters ? (
+        <View style={styles.notice}>
+          <InfoBanner
+            testID="filtered-sessions-notice"
+            message="Filters hide some sessions."
+            action={<ClearButton theme={theme} onPress={onClearFilters} />}
+            theme={theme}
+          />
         </View>
       ) : null}
       {unsyncedNotice ? (
@@ -45,6 +56,19 @@ export function CalendarNotices(props: CalendarNoticesProps) {
   );
 }
 
+interface ClearButtonProps {
+  readonly theme: ThemePalette;
+  readonly onPress: () => void;
+}
+
+function ClearButton({ theme, onPress }: ClearButtonProps) {
+  return (
+    <Touchable accessibilityRole="button" onPress={onPress} style={styles.clear}>
+      <Text style={[typography.footnote, { color: theme.primaryTextStrong }]}>Clear filters</Text>
+    </Touchable>
+  );
+}
+
 /** The first sentence is the message. */
 function splitReason(reason: string): { message: string; detail: string | null } {
   const end = reason.indexOf('. ') + 1;
@@ -53,4 +77,14 @@ function splitReason(reason: string): { message: string; detail: string | null }
     : { message: reason.slice(0, end), detail: reason.slice(end).trim() };
 }
 
-const styles = StyleSheet.create({ notice: { marginHorizontal: spacing.md, marginTop: spacing.sm } });
+const styles = StyleSheet.create({
+  notice: { marginHorizontal: spacing.md, marginTop: spacing.sm },
+  // High enough to touch, while the notice keeps the height of its text.
+  clear: {
+    flexShrink: 0,
+    justifyContent: 'center',
+    minHeight: 44,
+    marginVertical: -10,
+    marginLeft: spacing.sm,
+  },
+});

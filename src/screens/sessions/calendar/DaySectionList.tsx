@@ -18,6 +18,7 @@ export interface DaySectionListProps {
   readonly sections: readonly SessionDay[];
   /** Otherwise a day without sessions may have some. */
   readonly isLoaded: boolean;
+  readonly isFiltered: boolean;
   readonly scrolling: DayListScrolling;
   readonly hasFloatingHeadings: boolean;
   readonly nameMode: NameMode;
@@ -29,8 +30,7 @@ const SCROLL_EVENT_INTERVAL_MS = 16;
 const ROOM_BELOW = 80;
 
 export function DaySectionList(props: DaySectionListProps) {
-  const { sections, isLoaded, scrolling, hasFloatingHeadings, nameMode, bottomPadding, onSessionPress } =
-    props;
+  const { sections, isLoaded, isFiltered, scrolling, nameMode, onSessionPress } = props;
   const { scroller, hasFooterSpacer } = scrolling;
   const list = useRef<ScrollView>(null);
   const [stuckDate, setStuckDate] = useState<string | null>(null);
@@ -51,6 +51,7 @@ export function DaySectionList(props: DaySectionListProps) {
         date={date}
         row={row}
         isLoaded={isLoaded}
+        isFiltered={isFiltered}
         nameMode={nameMode}
         onPress={onSessionPress}
         onMeasured={measure}
@@ -64,8 +65,10 @@ export function DaySectionList(props: DaySectionListProps) {
       dataSet={EDGE_TO_EDGE}
       showsVerticalScrollIndicator={IS_WEB_LAYOUT}
       scrollEventThrottle={SCROLL_EVENT_INTERVAL_MS}
-      stickyHeaderIndices={hasFloatingHeadings ? headingIndexes(sections) : undefined}
-      contentContainerStyle={{ paddingBottom: bottomPadding + ROOM_BELOW + (hasFooterSpacer ? height : 0) }}
+      stickyHeaderIndices={props.hasFloatingHeadings ? headingIndexes(sections) : undefined}
+      contentContainerStyle={{
+        paddingBottom: props.bottomPadding + ROOM_BELOW + (hasFooterSpacer ? height : 0),
+      }}
       onScroll={({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
         setStuckDate(scroller.noteScroll(nativeEvent.contentOffset.y))
       }
@@ -106,23 +109,22 @@ function useMeasuredRows({ scroller, noteNewHeights }: DayListScrolling) {
   );
 }
 
-interface DayRowProps {
+interface DayRowProps extends Pick<DaySectionListProps, 'isLoaded' | 'isFiltered'> {
   readonly date: string;
   readonly row: Session | typeof EMPTY_DAY;
-  readonly isLoaded: boolean;
   readonly nameMode: NameMode;
   readonly onPress: (session: Session) => void;
   readonly onMeasured: (key: string, height: number) => void;
 }
 
 const DayRow = memo(function DayRow(props: DayRowProps) {
-  const { date, row, isLoaded, nameMode, onPress, onMeasured } = props;
+  const { date, row, isLoaded, isFiltered, nameMode, onPress, onMeasured } = props;
   const report = ({ nativeEvent }: LayoutChangeEvent) =>
     onMeasured(rowKey(date, row), nativeEvent.layout.height);
   return (
     <View onLayout={report}>
       {row === EMPTY_DAY ? (
-        <EmptyDayCard isLoaded={isLoaded} />
+        <EmptyDayCard isLoaded={isLoaded} isFiltered={isFiltered} />
       ) : (
         <SessionCard session={row} nameMode={nameMode} onPress={() => onPress(row)} />
       )}

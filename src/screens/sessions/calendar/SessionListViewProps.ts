@@ -26,6 +26,8 @@ export interface SessionListViewProps {
   /** Of the button below an error. */
   readonly onRefresh: () => void;
   readonly retryLabel?: string;
+  /** Shows all sessions; given while filters leave some out. */
+  readonly onClearFilters?: () => void;
   readonly unsyncedNotice?: string | null;
   readonly unsyncedNoticeAction?: ReactNode;
   /** `returnTargetId`: set when the session was the one last brought into view by `scrollToId`. */

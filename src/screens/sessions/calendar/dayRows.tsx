@@ -46,13 +46,17 @@ export interface EmptyDayCardProps {
   readonly theme?: ThemePalette;
   /** Before the day's sessions are loaded the card says nothing. */
   readonly isLoaded?: boolean;
+  /** Filters leave sessions out, maybe of this day. */
+  readonly isFiltered?: boolean;
 }
 
-export function EmptyDayCard({ theme = lightTheme, isLoaded = true }: EmptyDayCardProps) {
+export function EmptyDayCard({ theme = lightTheme, isLoaded = true, isFiltered }: EmptyDayCardProps) {
   return (
     <View testID="empty-day-card" style={[styles.empty, { backgroundColor: theme.surface }]}>
       {isLoaded ? (
-        <Text style={[typography.subhead, { color: theme.textTertiaryStrong }]}>No sessions scheduled</Text>
+        <Text style={[typography.subhead, { color: theme.textTertiaryStrong }]}>
+          {isFiltered ? 'No sessions match the filters' : 'No sessions scheduled'}
+        </Text>
       ) : null}
     </View>
   );

@@ -29,6 +29,8 @@ export interface MonthGridProps {
   readonly isWide: boolean;
   /** The sessions are those of this month. */
   readonly isLoaded?: boolean;
+  /** Filters leave sessions of this month out. */
+  readonly isFiltered?: boolean;
   readonly bottomPadding?: number;
 }
 
@@ -138,6 +140,7 @@ function SelectedDay({ selectedDay, selectedDate, byDay, isLoaded = true, ...pro
       date={selectedDate}
       sessions={sessions}
       isLoaded={isLoaded || sessions.length > 0}
+      isFiltered={props.isFiltered}
       onSessionPress={props.onSessionPress}
       hasCardBorders={props.isWide}
     />

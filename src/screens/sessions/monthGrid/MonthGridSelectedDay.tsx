@@ -21,12 +21,13 @@ export interface MonthGridSelectedDayProps {
   readonly sessions: readonly Session[];
   /** Otherwise nothing is said of how many there are. */
   readonly isLoaded: boolean;
+  readonly isFiltered?: boolean;
   readonly onSessionPress: (session: Session) => void;
   readonly hasCardBorders: boolean;
 }
 
 export function MonthGridSelectedDay(props: MonthGridSelectedDayProps) {
-  const { date, sessions, isLoaded, onSessionPress, hasCardBorders } = props;
+  const { date, sessions, isLoaded, isFiltered, onSessionPress, hasCardBorders } = props;
   const { palette } = useMonthGridTheme();
   const border = hasCardBorders && {
     borderWidth: StyleSheet.hairlineWidth,
@@ -69,7 +70,7 @@ export function MonthGridSelectedDay(props: MonthGridSelectedDayProps) {
         </View>
       ) : null}
       <View testID="month-grid-day-cards">
-        {sessions.length === 0 ? <EmptyDayCard theme={palette} isLoaded={isLoaded} /> : null}
+        {sessions.length === 0 ? <EmptyDayCard theme={palette} {...{ isLoaded, isFiltered }} /> : null}
         {sessions.map((session) => (
           <SessionCard
             key={session.id}
