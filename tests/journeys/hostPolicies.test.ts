@@ -75,6 +75,26 @@ test('the page stays where it is when a foreign address is followed or opened', 
   expect(app.browser.contexts()[0]?.pages()).toHaveLength(1);
 });
 
+test('the browser engine calls nobody by itself', async () => {
+  const asked: string[] = [];
+  const proxy = createServer((request, response) => {
+    asked.push(request.url ?? '');
+    response.writeHead(502).end();
+  });
+  proxy.on('connect', (request, socket) => {
+    asked.push(request.url ?? '');
+    socket.end();
+  });
+  await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
+  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const host = await launchDesktopApp({ env: { http_proxy: address, https_proxy: address } });
+  // Its calls come before the first page has drawn itself.
+  await host.page.getByText('Sign In', { exact: true }).waitFor();
+  await host.close();
+  proxy.close();
+  expect(asked).toEqual([]);
+});
+
 test("the engine's own windows stay away", async () => {
   const { page } = app;
   await page.evaluate(() => {

@@ -26,6 +26,8 @@ export interface LaunchedBrowser {
 
 const CRASH_DIR = 'Crash Reports';
 
+const NOBODY = 'https://localhost:9/';
+
 const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -41,7 +43,10 @@ const QUIET = [
   '--noerrdialogs',
   // They would read along what the page shows.
   '--disable-extensions',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,NetworkTimeServiceQuerying',
+  // What still asks its maker's servers at every start asks this machine, where nothing answers.
+  `--gaia-url=${NOBODY}`,
+  `--component-updater=url-source=${NOBODY}`,
 ];
 
 export function launchBrowser(options: LaunchOptions): LaunchedBrowser {
