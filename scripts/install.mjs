@@ -1,62 +1,114 @@
-// Makes a fresh checkout ready: the locked packages when they are missing or changed, and what npm can't
-// bring. Uses Node's own modules only, because it runs before any package is there.
+// Makes a fresh checkout ready: the system's programs that npm can't bring, and the locked packages when they are missing
+// or changed. Uses Node's own modules only, because it runs before any package is there.
 
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
+import { createInterface } from 'node:readline/promises';
 import { BROWSER_MISSING, findBrowser } from '../host/framework/engine/findBrowser.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 
-const VIRTUAL_DISPLAY_MISSING =
-  'No display, and no Xvfb to stand in for one: install it (Debian and Ubuntu: "apt-get install xvfb").';
+/** What each program is for, in the words that tell of its absence; the Debian package that brings it. */
+const TOOLS = [
+  { name: 'chromium', isMissing: () => !findBrowser(), message: BROWSER_MISSING },
+  {
+    name: 'xvfb',
+    isMissing: () => !hasDisplay() && !runs('Xvfb', '-help'),
+    message:
+      'No display, and no Xvfb to stand in for one: install it (Debian and Ubuntu: "apt-get install xvfb").',
+  },
+  ...[
+    ['python3', 'python3', '--version'],
+    ['make', 'make', '--version'],
+    ['g++', 'c++', '--version'],
+  ].map(([name, command, argument]) => ({
+    name,
+    isMissing: () => process.platform !== 'win32' && !packagesAreInstalled() && !runs(command, argument),
+    message: `The encrypted database is compiled on this machine, which takes ${name} (Debian and Ubuntu: "apt-get install ${name}").`,
+  })),
+  ...[
+    ['libsecret-tools', 'secret-tool', "keeps the keys of real people's data in the keyring"],
+    ['libglib2.0-bin', 'gdbus', 'tells the application when the machine locks'],
+  ].map(([name, command, purpose]) => ({
+    name,
+    isMissing: () =>
+      process.platform === 'linux' && Boolean(process.env.VIMA_SETTINGS) && !runs(command, 'help'),
+    message: `${command} is missing, which ${purpose} (Debian and Ubuntu: "apt-get install ${name}").`,
+  })),
+];
 
-export function installPackages() {
-  if (packagesAreInstalled()) return;
-  const command = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
-  console.log('Installing packages …');
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
-  const args = [...command, '--legacy-peer-deps', '--no-audit', '--no-fund'];
-  const { status } = spawnSync(npm, args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  });
-  if (status !== 0) process.exit(status ?? 1);
-}
-
-/** A browser engine, and a virtual display where there is no real one. Says what to install, or in CI installs it. */
-export function installSystemTools() {
-  const missing = findMissingTools();
-  if (missing.length === 0) return;
-  if (process.env.CI === 'true' && process.platform === 'linux') {
-    const packages = missing.map(({ aptPackage }) => aptPackage);
-    console.log(`Installing ${packages.join(' and ')} …`);
-    apt(['update']);
-    apt(['install', '--yes', '--no-install-recommends', ...packages]);
-    if (findMissingTools().length === 0) return;
-  }
-  for (const { message } of missing) console.error(message);
-  process.exit(1);
+/** Everything that the application needs. Ends the process, with a word on what to install, when something can't be had. */
+export async function install() {
+  await installTools();
+  installPackages();
 }
 
 export function hasDisplay() {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
-function findMissingTools() {
-  const missing = [];
-  if (!findBrowser()) missing.push({ aptPackage: 'chromium', message: BROWSER_MISSING });
-  if (!hasDisplay() && spawnSync('Xvfb', ['-help'], { stdio: 'ignore' }).error) {
-    missing.push({ aptPackage: 'xvfb', message: VIRTUAL_DISPLAY_MISSING });
+async function installTools() {
+  let missing = TOOLS.filter((tool) => tool.isMissing());
+  if (missing.length === 0) return;
+  const aptGet = findAptGet();
+  const names = missing.map(({ name }) => name);
+  if (aptGet && (await mayInstall(names))) {
+    console.log(`Installing ${names.join(', ')} …`);
+    runAptGet(aptGet, ['update']);
+    runAptGet(aptGet, ['install', '--yes', '--no-install-recommends', ...names]);
+    missing = TOOLS.filter((tool) => tool.isMissing());
   }
-  return missing;
+  for (const { message } of missing) console.error(message);
+  if (missing.length > 0) process.exit(1);
 }
 
-function apt(args) {
-  const command = process.getuid?.() === 0 ? ['apt-get', ...args] : ['sudo', '-n', 'apt-get', ...args];
+/** Null where it would ask for a password. */
+function findAptGet() {
+  if (!runs('apt-get', '--version')) return null;
+  if (process.getuid?.() === 0) return ['apt-get'];
+  return spawnSync('sudo', ['-n', 'true'], { stdio: 'ignore' }).status === 0
+    ? ['sudo', '-n', 'apt-get']
+    : null;
+}
+
+async function mayInstall(names) {
+  if (!process.stdin.isTTY || !process.stdout.isTTY) return true;
+  const terminal = createInterface({ input: process.stdin, output: process.stdout });
+  const answer = await terminal.question(`Missing: ${names.join(', ')}. Install with apt-get? [Y/n] `);
+  terminal.close();
+  return !/^\s*n/i.test(answer);
+}
+
+function runAptGet([command, ...first], args) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-  spawnSync(command[0], command.slice(1), { stdio: ['ignore', 'ignore', 'inherit'], env });
+  spawnSync(command, [...first, ...args], { stdio: ['ignore', 'ignore', 'inherit'], env });
+}
+
+function runs(command, argument) {
+  return !spawnSync(command, [argument], { stdio: 'ignore' }).error;
+}
+
+function installPackages() {
+  if (packagesAreInstalled()) return;
+  const command = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
+  console.log('Installing packages, which takes a few minutes …');
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+  const { status } = spawnSync(npm, [...command, '--no-audit', '--no-fund'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    env: { ...headersOfNode(), ...process.env },
+  });
+  if (status === 0) return;
+  console.error('The packages could not be installed; npm says above why.');
+  process.exit(status ?? 1);
+}
+
+/** Where Node came with its headers, nothing has to be fetched to compile. */
+function headersOfNode() {
+  const prefix = dirname(dirname(process.execPath));
+  return existsSync(join(prefix, 'include', 'node', 'node.h')) ? { npm_config_nodedir: prefix } : {};
 }
 
 /** Compares the lock file with npm's own record of what it has installed. */

@@ -6,7 +6,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { get } from 'node:https';
 import { join, resolve } from 'node:path';
-import { hasDisplay, installPackages, installSystemTools } from './install.mjs';
+import { hasDisplay, install } from './install.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 process.chdir(root);
@@ -28,8 +28,7 @@ const SOURCES = [
   'scripts/build.mjs',
 ];
 
-installPackages();
-installSystemTools();
+await install();
 await buildWhatHasChanged();
 
 const usesPractice = !process.env.VIMA_SETTINGS;

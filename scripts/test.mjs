@@ -4,7 +4,7 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { installPackages, installSystemTools } from './install.mjs';
+import { install } from './install.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const reports = join(root, '.cache', 'reports');
@@ -71,8 +71,7 @@ if (only && only !== 'unit' && only !== 'journeys') {
   console.error(`There is no suite "${only}", only "unit" and "journeys".`);
   process.exit(1);
 }
-installPackages();
-installSystemTools();
+await install();
 mkdirSync(reports, { recursive: true });
 
 const results = [];
