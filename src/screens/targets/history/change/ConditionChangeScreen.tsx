@@ -1,6 +1,6 @@
 // A change in the conditions of a target that a clinician records: from then on its data are seen in another light.
 import { type RouteProp, useRoute } from '@react-navigation/native';
-import { format } from 'date-fns';
+import { format, setSeconds } from 'date-fns';
 import { useState } from 'react';
 import { GroupedList } from '../../../../components/lists/GroupedList';
 import { DATE_FORMAT } from '../../../../config/constants';
@@ -23,11 +23,14 @@ import { PickedDateField } from '../PickedDateField';
 
 const TITLE = 'Condition Change';
 
+/** A full quarter of an hour would pass for somebody's midnight, and the change for one of that day. */
+const timeOfNow = (): Date => setSeconds(new Date(), 1);
+
 export function ConditionChangeScreen() {
   const { params } = useRoute<RouteProp<StudentsParams, 'ConditionChange'>>();
   const { targetId, targetName, observationId, canEdit = false, changedByName, patientName } = params;
   const savedLabel = params.label ?? '';
-  const [savedDate] = useState(() => (params.date ? new Date(parseDateMs(params.date)) : new Date()));
+  const [savedDate] = useState(() => (params.date ? new Date(parseDateMs(params.date)) : timeOfNow()));
   const [label, setLabel] = useState(savedLabel);
   const [date, setDate] = useState(savedDate);
   const isDirty = label !== savedLabel || date !== savedDate;
