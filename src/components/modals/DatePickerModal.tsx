@@ -10,6 +10,7 @@ import {
   typography,
 } from '../../ground/theme/themeTokens';
 import { formatDateKey } from '../../shared/time/calendarDates';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';
 import { usePopoverAnchor } from '../hooks/usePopoverAnchor';
@@ -29,6 +30,7 @@ export interface DatePickerModalProps {
   readonly title?: string;
   readonly minimumDate?: Date;
   readonly maximumDate?: Date;
+  /** As the calendar of sessions, unless given. */
   readonly weekStartsOn?: WeekDay;
   readonly notification?: string;
   /** Receives the local midnight of the chosen day. */
@@ -84,6 +86,7 @@ interface PickerContentProps extends DatePickerModalProps {
 function PickerContent(props: PickerContentProps) {
   const { value, defaultDisplayDate, notification, palette, onConfirm } = props;
   const displayedDate = value ?? defaultDisplayDate ?? new Date();
+  const calendarWeekStart = useAuthStore((state) => state.weekStartsOn);
   return (
     <>
       <PickerToolbar {...props} />
@@ -99,7 +102,7 @@ function PickerContent(props: PickerContentProps) {
         selectedDate={value}
         minimumDate={props.minimumDate}
         maximumDate={props.maximumDate}
-        weekStartsOn={props.weekStartsOn}
+        weekStartsOn={props.weekStartsOn ?? calendarWeekStart}
         theme={palette}
         onDayPress={onConfirm}
       />

@@ -1,7 +1,10 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TestWindow } from '../../../tests/support/screens/TestWindow';
 import { lightTheme } from '../../ground/theme/themeTokens';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { DatePickerModal } from '../modals/DatePickerModal';
 import { MonthCalendar, type MonthCalendarProps } from './MonthCalendar';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2031-05-14T12:00:00'), toFake: ['Date'] }));
@@ -34,6 +37,14 @@ test.each([
 ])('the keyboard comes to %s', (_name, props, day) => {
   show(props);
   expect(reachable()).toEqual([day]);
+});
+
+test('a date picker begins its weeks on the day on which the calendar of sessions does', () => {
+  useAuthStore.setState({ weekStartsOn: 3 });
+  render(<DatePickerModal visible value={today()} onConfirm={() => {}} onCancel={() => {}} />, {
+    wrapper: TestWindow,
+  });
+  expect(document.querySelector('button[aria-label*="2031"]')?.ariaLabel).toMatch(/^Wednesday/);
 });
 
 test('arrow keys go on into the next month, but not beyond the last day', () => {
