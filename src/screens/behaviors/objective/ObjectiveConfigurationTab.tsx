@@ -5,12 +5,12 @@ import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LockIcon } from '../../../components/icons/LockIcon';
 import { GroupedList } from '../../../components/lists/GroupedList';
+import { ListNotice } from '../../../components/lists/ListNotice';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { formOfMeasureLabel } from '../../../shared/targets/measures';
 import { durationTypeLabel, formatDuration } from '../../../shared/time/durations';
-import { ListNotice } from '../../carePlan/ListNotice';
 import type { ShownConfiguration } from './useObjective';
 import type { ObjectiveScreen } from './useObjectiveScreen';
 

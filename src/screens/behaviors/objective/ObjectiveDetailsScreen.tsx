@@ -7,11 +7,11 @@ import {
 } from '../../../components/buttons/PrimaryActionButton';
 import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
+import { ListNotice } from '../../../components/lists/ListNotice';
 import { useIsDesktop, useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
-import { ListNotice } from '../../carePlan/ListNotice';
 import { ObjectiveFrame } from '../ObjectiveFrame';
 import { ObjectiveConfigurationTab } from './ObjectiveConfigurationTab';
 import { ObjectiveHeader } from './ObjectiveHeader';

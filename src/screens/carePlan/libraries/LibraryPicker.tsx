@@ -11,10 +11,10 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ListNotice } from '../../../components/lists/ListNotice';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import { ListNotice } from '../ListNotice';
 import { LibraryItemRow } from './LibraryItemRow';
 import { areAllSelected, isNewlySelected, type LibraryItem, selectAll, toggleItem } from './libraryItems';
 import type { useFilteredLibrary } from './useFilteredLibrary';

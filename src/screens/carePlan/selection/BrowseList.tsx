@@ -1,9 +1,9 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
+import { ListNotice } from '../../../components/lists/ListNotice';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
 import { commonStyles, spacing } from '../../../ground/theme/themeTokens';
-import { ListNotice } from '../ListNotice';
 import type { BrowseItem, BrowseLevel } from './useBrowseLevels';
 
 interface BrowseListProps {

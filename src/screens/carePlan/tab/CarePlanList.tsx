@@ -3,6 +3,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useMemo, useRef, useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { ListNotice } from '../../../components/lists/ListNotice';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type {
   CarePlanGoalRow,
@@ -13,7 +14,6 @@ import type { StudentsParams } from '../../../routes/routes';
 import { AbcReviewEntryCard } from '../../learners/AbcReviewEntryCard';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { domainNameOf, isBehaviorRow, targetIdOf } from '../carePlanRowIds';
-import { ListNotice } from '../ListNotice';
 import { GoalRow, GroupRow, TargetRow } from './CarePlanRows';
 import { EmptyCarePlan } from './EmptyCarePlan';
 import { type ShownCarePlanRow, shownCarePlanRows } from './shownCarePlanRows';

@@ -1,8 +1,8 @@
 // Stands in place of a list: that it is empty, or why it can't be shown.
 import { StyleSheet, Text, View } from 'react-native';
-import { usePalette } from '../../components/hooks/usePalette';
-import { Icon } from '../../components/icons/Icon';
 import { spacing, typography } from '../../ground/theme/themeTokens';
+import { usePalette } from '../hooks/usePalette';
+import { Icon } from '../icons/Icon';
 
 export interface ListNoticeProps {
   readonly icon: string;
