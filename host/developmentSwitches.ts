@@ -7,19 +7,28 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { engineSwitches } from './framework';
 import type { BrowserWindow } from './framework/types';
+import type { LocalServer } from './network/tlsProbe';
 
 const CERTIFICATE_FILE = '.cache/practice/cert.pem';
 /** The address that the practice settings name. */
 const PRACTICE_ADDRESS = 'localhost:8443';
+const PRACTICE_PORT = 8443;
 /** By then the first screen has drawn itself. */
 const PICTURE_DELAY_MS = 3000;
 
+/** The local practice server, as the network check has to know it; null where none has ever run. */
+export function practiceServer(env: NodeJS.ProcessEnv): LocalServer | null {
+  const file = env.VIMA_PRACTICE_CERTIFICATE || CERTIFICATE_FILE;
+  if (!fs.existsSync(file)) return null;
+  const certificate = new X509Certificate(fs.readFileSync(file));
+  return { host: PRACTICE_ADDRESS, port: Number(env.VIMA_PRACTICE_PORT) || PRACTICE_PORT, certificate };
+}
+
 export function applyDevelopmentSwitches(env: NodeJS.ProcessEnv): void {
   const { arguments: switches, resolverRules } = engineSwitches;
-  const certificateFile = env.VIMA_PRACTICE_CERTIFICATE || CERTIFICATE_FILE;
-  if (fs.existsSync(certificateFile)) {
-    const digest = publicKeyDigest(fs.readFileSync(certificateFile));
-    switches.push(`--ignore-certificate-errors-spki-list=${digest}`);
+  const practice = practiceServer(env);
+  if (practice) {
+    switches.push(`--ignore-certificate-errors-spki-list=${publicKeyDigest(practice.certificate)}`);
   }
   // Several practice servers can run at once, each on a port of its own.
   if (env.VIMA_PRACTICE_PORT) {
@@ -43,7 +52,7 @@ export function savePictureOf(window: BrowserWindow, env: NodeJS.ProcessEnv): vo
   });
 }
 
-function publicKeyDigest(certificate: Buffer): string {
-  const key = new X509Certificate(certificate).publicKey.export({ type: 'spki', format: 'der' });
+function publicKeyDigest(certificate: X509Certificate): string {
+  const key = certificate.publicKey.export({ type: 'spki', format: 'der' });
   return createHash('sha256').update(key).digest('base64');
 }

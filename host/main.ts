@@ -7,7 +7,7 @@ import { EVENTS } from './channels';
 import { createLogSync } from './createLogSync';
 import { createDiskReserve } from './database/createDiskReserve';
 import { DB_DIR_NAME, installDesktopDbBridge } from './database/dbBridge';
-import { applyDevelopmentSwitches, savePictureOf } from './developmentSwitches';
+import { applyDevelopmentSwitches, practiceServer, savePictureOf } from './developmentSwitches';
 import {
   app,
   BrowserWindow,
@@ -114,7 +114,8 @@ function start(): void {
     createBrevanApiChoiceFileStore(userFile('brevan-api-environment.json'), fs),
   );
   installTouchIdBridge({ ipcMain, systemPreferences, platform: process.platform });
-  installTlsProbeBridge({ ipcMain, allowLoopback: !isPackaged, net, session });
+  const localServer = isPackaged ? null : practiceServer(process.env);
+  installTlsProbeBridge({ ipcMain, allowLoopback: !isPackaged, net, session, localServer });
   installReportPdfBridge({ ipcMain, BrowserWindow, session });
   installSupportDbUploadBridge({ ipcMain, getDbDir: () => userFile(DB_DIR_NAME), net, session });
   installDeviceLockBridge({ powerMonitor, appWindows });

@@ -106,6 +106,21 @@ describe('chain', () => {
     expect(ofFilter.at(-1)?.sha256).toBe(fingerprint(filter));
   });
 
+  it('finds the practice server behind its public address, and no filter in its own certificate', async () => {
+    const own = await makeCertificate({ commonName: 'localhost' });
+    const { port } = new URL(await serve([own]));
+    const localServer = {
+      host: 'localhost:8443',
+      port: Number(port),
+      certificate: new X509Certificate(own.cert),
+    };
+    const options = { allowLoopback: true, localServer };
+    const known = { ok: true, trustedBySystem: true, certsInspected: false };
+    expect(await probeUrl('https://localhost:8443/', 5000, options)).toMatchObject(known);
+    const foreign = await probeUrl(await serve([leaf, intermediate]), 5000, options);
+    expect(foreign).toMatchObject({ trustedBySystem: false, certsInspected: true });
+  });
+
   it('names a certificate without a name', async () => {
     const url = await serve([await makeCertificate({})]);
     expect((await probeUrl(url, 5000, { allowLoopback: true })).chain[0]?.subject).toBe('(unknown)');

@@ -2,6 +2,7 @@
 // reaches this device. The probe accepts any chain, so that a re-signed one is captured instead of being
 // fatal; therefore it never opens a connection outside the known host zones.
 
+import type { X509Certificate } from 'node:crypto';
 import * as http from 'node:http';
 import * as https from 'node:https';
 import type { TLSSocket } from 'node:tls';
@@ -27,11 +28,22 @@ export const ALLOWED_HOST_SUFFIXES = [
 
 const LOOPBACK_HOSTS = new Set(['localhost', '127.0.0.1', '[::1]']);
 
+/** A server of this machine that the page knows under a public address. */
+export interface LocalServer {
+  /** With the port that the page's addresses name. */
+  host: string;
+  /** Where its requests really go. */
+  port: number;
+  /** Its own, which nobody else has signed. */
+  certificate: X509Certificate;
+}
+
 export interface TlsProbeOptions extends Partial<TrustCheckEngine> {
   /** Only for a build that runs from the source tree against a local server. */
   allowLoopback: boolean;
   /** In PEM form; those that Node knows unless given. */
   publicRoots?: readonly string[];
+  localServer?: LocalServer | null;
 }
 
 type Captured = Pick<TlsProbeResult, 'trustedBySystem' | 'certsInspected' | 'chain'>;
@@ -95,7 +107,7 @@ function clampTimeout(timeoutMs: unknown): number {
 async function probeDirectly(
   rawUrl: string,
   timeoutMs: number,
-  { allowLoopback, publicRoots }: TlsProbeOptions,
+  { allowLoopback, publicRoots, localServer }: TlsProbeOptions,
 ): Promise<TlsProbeResult> {
   const startedAt = performance.now();
   const result = (outcome: Partial<TlsProbeResult>): TlsProbeResult => ({
@@ -122,8 +134,11 @@ async function probeDirectly(
 
   let captured: Captured = { trustedBySystem: url.protocol === 'http:', certsInspected: false, chain: [] };
   try {
-    const httpStatus = await requestHeaders(url, timeoutMs, (socket) => {
-      captured = inspect(socket, publicRoots);
+    const port = url.host === localServer?.host ? localServer.port : undefined;
+    const httpStatus = await requestHeaders(url, port, timeoutMs, (socket) => {
+      captured = isServerOf(socket, localServer)
+        ? { trustedBySystem: true, certsInspected: false, chain: [] }
+        : inspect(socket, publicRoots);
     });
     return result({ ok: true, httpStatus, ...captured });
   } catch (error) {
@@ -133,9 +148,14 @@ async function probeDirectly(
 }
 
 /** Gives the status as soon as the headers are there, over a connection made for this request alone. */
-function requestHeaders(url: URL, timeoutMs: number, onSecure: (socket: TLSSocket) => void): Promise<number> {
+function requestHeaders(
+  url: URL,
+  port: number | undefined,
+  timeoutMs: number,
+  onSecure: (socket: TLSSocket) => void,
+): Promise<number> {
   return new Promise((resolve, reject) => {
-    const options = { agent: false as const, timeout: timeoutMs };
+    const options = { agent: false as const, timeout: timeoutMs, ...(port && { port }) };
     // Not verified here, because a chain that fails is what the check is about; nothing is sent but a GET.
     const request =
       url.protocol === 'https:'
@@ -150,6 +170,10 @@ function requestHeaders(url: URL, timeoutMs: number, onSecure: (socket: TLSSocke
       request.destroy();
     });
   });
+}
+
+function isServerOf(socket: TLSSocket, localServer?: LocalServer | null): boolean {
+  return localServer?.certificate.raw.equals(socket.getPeerCertificate().raw) === true;
 }
 
 function inspect(socket: TLSSocket, publicRoots?: readonly string[]): Captured {
