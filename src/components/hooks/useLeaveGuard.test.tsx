@@ -4,6 +4,7 @@ import { act, cleanup, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createPlainStack } from '../../../tests/support/screens/plainStack';
 import { isAppBusy } from '../../database/base/busyHolds';
+import { hasUnsavedForms } from '../../ground/platform/unsavedForms';
 import { useLeaveGuard } from './useLeaveGuard';
 
 const Stack = createPlainStack();
@@ -40,11 +41,11 @@ afterEach(cleanup);
 const screen = () => navigation.getCurrentRoute()?.name;
 
 test('going back from unsaved work is held until the user says so', async () => {
-  expect(isAppBusy()).toBe(true);
+  expect([isAppBusy(), hasUnsavedForms()]).toEqual([true, true]);
   await act(async () => navigation.goBack());
   expect([screen(), held.attempts]).toEqual(['Editor', 1]);
   await act(async () => held.proceed?.());
-  expect([screen(), isAppBusy()]).toEqual(['List', false]);
+  expect([screen(), isAppBusy(), hasUnsavedForms()]).toEqual(['List', false, false]);
 });
 
 test('leaving after a save asks nothing, although the work still counts as changed', async () => {

@@ -2,6 +2,7 @@
 // Leaving through the returned function, after a save, asks nothing.
 import { type NavigationAction, useNavigation, usePreventRemove } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
+import { holdUnsavedForm } from '../../ground/platform/unsavedForms';
 import { useBusyHold } from './useBusyHold';
 
 export interface LeaveGuardOptions {
@@ -24,6 +25,7 @@ export function useLeaveGuard(
     onAttempt(() => navigation.dispatch(data.action), data.action);
   });
   useBusyHold(isDirty);
+  useEffect(() => (isDirty ? holdUnsavedForm() : undefined), [isDirty]);
 
   // Only after the render that lifts the guard; one step back for each call.
   useEffect(() => {

@@ -25,6 +25,10 @@ export const useDataCollectionStore = create<DataCollectionState>((_set, _get, s
   ...createTargetCommentActions(store),
 }));
 
+/** Also on a target that another tab has put aside. */
+export const hasUnsavedCorrections = (): boolean =>
+  useDataCollectionStore.getState().isEditDirty() || hasEditsAside();
+
 onSyncLanded(() => {
   const { encounterAssignmentId, sessionStatus, loadTargetsForSession } = useDataCollectionStore.getState();
   if (encounterAssignmentId) void loadTargetsForSession(encounterAssignmentId, sessionStatus, 'sync_refresh');

@@ -1,8 +1,11 @@
 // The accounts of this device, and the deletion of the signed-in person's own.
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
+import { confirmLeavePage } from '../../../components/page/confirmLeavePage';
 import { errorMessage } from '../../../ground/logger/errorMessage';
+import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { hasUnsavedCorrections } from '../../../stores/observations/useDataCollectionStore';
 import {
   DELETE_ACCOUNT_TITLE,
   deleteAccountSublabel,
@@ -37,10 +40,19 @@ export function AccountSection() {
   );
 }
 
-/** The root navigator then shows the manager, and this tab again once it is closed. */
+/** The root navigator then shows the manager, and this tab again once it is closed. The screens of all tabs go. */
 function openManager(): void {
-  useAuthStore.getState().setEnvManagerMode('switch');
+  const open = () => useAuthStore.getState().setEnvManagerMode('switch');
+  if (hasUnsavedForms() || hasUnsavedCorrections()) confirmLeavePage(open, UNSAVED_TEXTS);
+  else open();
 }
+
+const UNSAVED_TEXTS = {
+  title: 'Leave without saving?',
+  message: 'Another tab has changes that have not been saved. They will be lost.',
+  stay: 'Cancel',
+  discard: 'Leave',
+} as const;
 
 function useOwnAccountDeletion() {
   const isRunning = useRef(false);
