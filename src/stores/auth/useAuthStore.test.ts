@@ -61,6 +61,15 @@ it("opens the account with the server's key when the keystore has lost the devic
   });
 });
 
+it('says what to do when nothing can be sealed, as with a keyring that is locked or missing', async () => {
+  await state().initialize();
+  host.keystore.state = 'locked';
+  expect(await state().loginWithAuth0()).toBe(false);
+  expect(state().error).toMatch(/^The keystore of this computer is locked or missing/);
+  host.keystore.state = 'available';
+  expect(await state().loginWithAuth0()).toBe(true);
+});
+
 it('offers the accounts after the PIN when the app ended before one was chosen', async () => {
   await state().loginWithAuth0();
   await state().setupSecurityChoice('pin', PIN);

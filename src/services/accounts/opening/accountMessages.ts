@@ -41,3 +41,7 @@ export const SIGN_OUT_SCOPE_UNREAD_MESSAGE =
   "Sign out didn't complete — Vima couldn't read the accounts on this device, so nothing has been deleted. Please try again.";
 export const DISCARD_REFUSED_MESSAGE =
   "Your unsynced changes couldn't be uploaded, so nothing was changed and nothing was discarded. Try again once they can be uploaded.";
+
+/** Nothing secret may be stored then, a session least of all. */
+export const KEYSTORE_UNREACHABLE_MESSAGE =
+  'The keystore of this computer is locked or missing, so your sign-in could not be kept safe. Unlock it, then try again.';

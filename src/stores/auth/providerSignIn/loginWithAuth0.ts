@@ -5,9 +5,11 @@ import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
 import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
+import { isKeystoreUnreachableError } from '../../../ground/storage/keystoreErrors';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
 import {
+  KEYSTORE_UNREACHABLE_MESSAGE,
   UNVERIFIABLE_IDENTITY_MESSAGE,
   WIPED_DURING_SIGN_IN_MESSAGE,
 } from '../../../services/accounts/opening/accountMessages';
@@ -192,7 +194,9 @@ function showFailure(store: AuthStore, error: unknown, signUp: boolean): void {
   const verifyEmailFor = verifyEmailTargetOf(error, null, signUp);
   const message = verifyEmailFor
     ? verifyEmailMessage(verifyEmailFor)
-    : errorMessage(error, 'Sign-in failed. Please try again.');
+    : isKeystoreUnreachableError(error)
+      ? KEYSTORE_UNREACHABLE_MESSAGE
+      : errorMessage(error, 'Sign-in failed. Please try again.');
   if (verifyEmailFor) {
     log.note('loginWithAuth0 failed:', 'email address not verified yet');
   } else if (isNoVerifiedEmailError(error)) {
