@@ -9,6 +9,7 @@ import { databaseService } from '../../database/databaseService';
 import { idsEqual } from '../../shared/targets/measures';
 import { sqlLowerIn, sqlQuote, withOptionSetCodes } from '../../shared/text/sqlText';
 import { STEP_MEASURE_CODE } from '../clinicalSql';
+import { notRefusedSql } from '../refusedRows';
 import { notExcludedSql } from './exclusionStatus';
 
 export interface TaTotals {
@@ -95,6 +96,7 @@ export async function loadCompletedStepAnswerTotals(
      WHERE obs.kvt_encounterservice_id = ? AND obs.kvt_target_id IS NOT NULL
        AND ${withExcluded ? '1' : notExcludedSql('obs')}
        AND ${hasComponentStatusSql('oc', ['Completed'])} AND ${answeredStepIsDefinedSql}
+       AND ${notRefusedSql('kvt_goaltargetobservation', 'gto')}
      GROUP BY obs.kvt_target_id`,
     [sessionId],
   );

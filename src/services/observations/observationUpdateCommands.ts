@@ -14,6 +14,7 @@ import { logger } from '../../ground/logger/logger';
 import { preserveExcludedStatus } from '../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../queries/observations/taskAnalysisTrials';
 import { registerQueryCallbacks, type ScoredTarget } from '../../queries/queryCallbacks';
+import { notRefusedSql } from '../../queries/refusedRows';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
 import { idsEqual } from '../../shared/targets/measures';
 import { ratePerPeriod } from '../../shared/targets/rates';
@@ -201,6 +202,7 @@ const STEP_ANSWERS_SQL = `SELECT count(*) AS answers,
     COALESCE(SUM(${IS_COMPLETED} AND COALESCE(lower(answer.kvt_valuecodeableconcept_id), '') = '${TA_YES_ID}'), 0) AS correct
   FROM msemr_observation o JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
   JOIN kvt_goaltargetobservation answer ON answer.kvt_observationcomponent_id = c.id
+    AND ${notRefusedSql('kvt_goaltargetobservation', 'answer')}
   WHERE o.kvt_target_id = ? AND o.kvt_encounterservice_id = ?`;
 
 interface RateInterval {

@@ -12,6 +12,7 @@ import {
   type TaTotals,
 } from '../../../queries/observations/taskAnalysisTrials';
 import { deleteRow, inTransaction, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import { notRefusedSql } from '../../../queries/refusedRows';
 import { syncService } from '../../sync/syncService';
 import type { TaStepResult, TaTrialStatus } from '../scores';
 import type { TargetListItem } from '../TargetListItem';
@@ -191,7 +192,7 @@ async function readCompletedTrials(tx: QueuedWriter, summaryId: string): Promise
        COALESCE(SUM(COALESCE(lower(answer.kvt_valuecodeableconcept_id), '') <> '${TA_NA_ID}'), 0) AS scored
      FROM msemr_observationcomponent c
      JOIN kvt_goaltargetobservation answer ON answer.kvt_observationcomponent_id = c.id
-     WHERE c.msemr_observation_id = ? AND ${hasComponentStatusSql('c', ['Completed'])}`,
+     WHERE c.msemr_observation_id = ? AND ${notRefusedSql('kvt_goaltargetobservation', 'answer')} AND ${hasComponentStatusSql('c', ['Completed'])}`,
     [summaryId],
   );
   return totals ?? EMPTY_TA_TOTALS;

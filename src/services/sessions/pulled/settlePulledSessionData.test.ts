@@ -6,6 +6,7 @@ import { connectionGenerations } from '../../../database/base/connectionGenerati
 import { watchDeliveries } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
+import { refusedRowKey } from '../../../queries/refusedRows';
 import { entryPlaceId } from '../../observations/manualEntries/writeDataPointEntries';
 import { primePull } from '../../sync/pull/primePull';
 import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
@@ -166,6 +167,19 @@ it('completes a trial whose steps two devices have answered together, and counts
     await clinical.rows('SELECT statuscode FROM msemr_observationcomponent WHERE id = ?', trial?.id ?? ''),
   ).toEqual([{ statuscode: 'Completed' }]);
   expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
+});
+
+it('leaves an answer out of the score that the server refused, as other devices do not know it', async () => {
+  await pullTrial('late');
+  const [refused] = await clinical.rows<{ id: string }>(
+    `SELECT answer.id FROM kvt_goaltargetobservation answer
+     JOIN msemr_observationcomponent c ON c.id = answer.kvt_observationcomponent_id WHERE c.msemr_observation_id = ?`,
+    summaryId('mia-steps'),
+  );
+  await databaseService.setLocalVariable(refusedRowKey('kvt_goaltargetobservation', refused?.id ?? ''), 'x');
+  await pull('msemr_observationcomponent', { id: 'other', msemr_observation_id: summaryId('mia-steps') });
+  await syncCallbacks.settlePulledSessionData();
+  expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 2 });
 });
 
 it('scores a data point that was corrected by hand on two devices from the trials that both have left', async () => {

@@ -7,6 +7,7 @@ import { databaseService } from '../../../../database/databaseService';
 import { PUSH_TABLE_PRIORITY } from '../../../../database/tables/syncedTables';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
+import { refusedRowKey } from '../../../../queries/refusedRows';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import type { MissingRecord } from '../../../http/requestErrors';
@@ -52,7 +53,7 @@ async function parentCanNeverBe(
     // Without a local row nobody will create it; with a version the server had it and deleted it.
     if (!row || isUsableEtag(row.version)) return true;
     failedStep = `read the settled mark of ${parent}`;
-    if (await databaseService.getLocalVariable(orphanInsertKey(table, id))) return true;
+    if (await databaseService.getLocalVariable(refusedRowKey(table, id))) return true;
     failedStep = `queue the missing parent ${parent}`;
     await databaseService.transaction(async (tx) => {
       beforeWrite();
@@ -77,7 +78,8 @@ export async function dropOrphanedChange(
   await reportDroppedChange(change, 'parent_not_on_server');
   if (operation === 'insert') {
     beforeWrite();
-    await databaseService.setLocalVariable(orphanInsertKey(table, recordId), SETTLED_AS_ORPHAN);
+    // Rows that hang off it are given up too.
+    await databaseService.setLocalVariable(refusedRowKey(table, recordId), SETTLED_AS_ORPHAN);
   }
   dataTrace.lossEvent(
     'change_discarded',
@@ -93,10 +95,6 @@ export async function dropOrphanedChange(
   await databaseService.removePendingChange(id, { revision, beforeWrite });
   return { pushed: true };
 }
-
-/** Marks a new row that was given up: rows that hang off it are given up too. */
-const orphanInsertKey = (table: string, id: string): string =>
-  `SettledOrphanInsert:${table}:${id.toLowerCase()}`;
 
 /** The server writes ids in its own letter case. */
 async function findLocalRow(table: string, id: string): Promise<SqlRow | null> {
