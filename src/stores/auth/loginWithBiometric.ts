@@ -21,7 +21,7 @@ import {
   type LoginSuccess,
 } from '../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../services/accounts/opening/tryOpenDb';
-import { noteProven } from '../../services/accounts/records/whoIsHere';
+import { beginProof, type Proof } from '../../services/accounts/records/whoIsHere';
 import { isPinGateEnabled } from '../../services/accounts/signIn/deviceGate';
 import { type OpenAccountAtCall, openAccountAtCall } from '../../services/accounts/signIn/openAccountAtCall';
 import { storeServerKey } from '../../services/accounts/signIn/storeServerKey';
@@ -60,6 +60,7 @@ const log = logger.child('AuthStore');
 
 export function loginWithBiometric(store: AuthStore): Promise<void> {
   const account = openAccountAtCall();
+  const proof = beginProof();
   const usage = measureSecureStorageUsage();
   return runInTransaction(
     {
@@ -70,12 +71,12 @@ export function loginWithBiometric(store: AuthStore): Promise<void> {
     },
     (span) => {
       span.setAttribute('login.outcome', 'error');
-      return withAccountLifecycle(() => signIn(store, account, span));
+      return withAccountLifecycle(() => signIn(store, account, proof, span));
     },
   );
 }
 
-async function signIn(store: AuthStore, account: OpenAccountAtCall, span: Span): Promise<void> {
+async function signIn(store: AuthStore, account: OpenAccountAtCall, proof: Proof, span: Span): Promise<void> {
   const stop: Stop = (outcome, patch) => {
     flowTracker.end('login');
     store.setState({ isLoading: false, ...patch });
@@ -94,7 +95,7 @@ async function signIn(store: AuthStore, account: OpenAccountAtCall, span: Span):
   }
 
   const finish = async (outcome: string, success: Omit<LoginSuccess, 'method' | 'assertNotWipedSince'>) => {
-    noteProven(success.userEmail);
+    proof.speakFor(success.userEmail);
     await finalizeLoginSuccess(store.setState, {
       ...success,
       method: 'biometric',

@@ -8,7 +8,7 @@ import { alertOverLock } from '../../ground/platform/ask';
 import { openAppSettings } from '../../ground/platform/openExternalUrl';
 import { runInTransaction } from '../../ground/reporting/tracing';
 import { PIN_LOCKOUT_ALERT } from '../../services/accounts/opening/accountMessages';
-import { noteUnlocked } from '../../services/accounts/records/whoIsHere';
+import { beginProof, noteUnlocked } from '../../services/accounts/records/whoIsHere';
 import { applyPinLockoutTeardown } from '../../services/accounts/signIn/applyPinLockoutTeardown';
 import { renewAgingSessionWhenOnline } from '../../services/accounts/signIn/renewAgingSessionWhenOnline';
 import {
@@ -34,8 +34,13 @@ export async function unlockWithPin(store: AuthStore, pin: string): Promise<void
   store.setState({ error: null });
   try {
     await traceUnlock('pin', async () => {
-      if (await checkDevicePin(pin, 'unlockWithPin')) await admit(store);
-      else await refuse(store);
+      const proof = beginProof();
+      if (!(await checkDevicePin(pin, 'unlockWithPin'))) {
+        await refuse(store);
+        return;
+      }
+      await resetWrongPinCount();
+      if (proof.isCurrent()) await admit(store);
     });
   } catch (error) {
     log.error('unlockWithPin failed', error);
@@ -44,7 +49,6 @@ export async function unlockWithPin(store: AuthStore, pin: string): Promise<void
 }
 
 async function admit(store: AuthStore): Promise<void> {
-  await resetWrongPinCount();
   noteUnlocked();
   analyticsService.track('pin_verified');
   analyticsService.track('app_unlocked', { method: 'pin' });
@@ -68,10 +72,12 @@ export async function unlockWithBiometric(store: AuthStore): Promise<void> {
   store.setState({ error: null });
   try {
     await traceUnlock('biometric', async () => {
+      const proof = beginProof();
       if (!(await biometricService.authenticate(BIOMETRIC_PROMPT))) {
         analyticsService.track('biometric_failure', { reason: 'cancelled' });
         return;
       }
+      if (!proof.isCurrent()) return;
       noteUnlocked();
       analyticsService.track('biometric_success');
       analyticsService.track('app_unlocked', { method: 'biometric' });

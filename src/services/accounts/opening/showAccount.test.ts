@@ -154,3 +154,23 @@ it('opens a third person’s account to nobody after a switch that failed', asyn
   await open(CLINICIAN);
   expect(state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN });
 });
+
+it('opens nothing with a PIN that was typed before the window locked', async () => {
+  await window.signInFirst('pin', PIN);
+  lock();
+  const unlocking = state().unlockWithPin(PIN);
+  lock();
+  await unlocking;
+  expect(state()).toMatchObject({ isLocked: true, error: null });
+
+  await window.auth0Service.clearCredentials();
+  await reopen();
+  await state().initialize();
+  const opening = state().loginWithPin(PIN);
+  await vi.waitFor(() => expect(state().isLoading).toBe(true));
+  lock();
+  await opening;
+  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: true });
+  await state().unlockWithPin(PIN);
+  expect(state()).toMatchObject({ isLocked: false, error: null });
+});

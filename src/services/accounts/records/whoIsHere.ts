@@ -14,6 +14,7 @@ export type Access =
 /** E-mail addresses, normalised; the empty one is of somebody whom the provider doesn't name. */
 let here: ReadonlySet<string> = new Set();
 let behindLock: ReadonlySet<string> = new Set();
+let locks = 0;
 
 // --- Questions ------------------------------------------------------------------------------------
 
@@ -40,6 +41,23 @@ export function noteProven(identity: string | null | undefined): void {
   here = new Set([...here, normalized(identity)]);
 }
 
+export interface Proof {
+  /** No lock came since: that would be for whoever is at the window by now. */
+  isCurrent(): boolean;
+  /** It turned out right, and speaks for this person. */
+  speakFor(identity: string | null | undefined): void;
+}
+
+/** For a PIN or biometry that takes a while to check, and what follows from it. */
+export function beginProof(): Proof {
+  const lock = locks;
+  const isCurrent = () => locks === lock;
+  return {
+    isCurrent,
+    speakFor: (identity) => (isCurrent() ? noteProven(identity) : noteBehindLock(identity)),
+  };
+}
+
 /** An account was opened: from now on its owner is the only one here. A support session leaves everybody their place. */
 export function noteOpened(owner: string | null | undefined): void {
   if (supportSessionId()) return;
@@ -56,6 +74,7 @@ export function noteBehindLock(identity: string | null | undefined): void {
 
 /** The PIN or biometry will let those who are here come back. */
 export function noteLocked(): void {
+  locks += 1;
   behindLock = new Set([...behindLock, ...here]);
   here = new Set();
 }

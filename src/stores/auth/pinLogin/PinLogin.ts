@@ -25,6 +25,7 @@ import {
   DB_UNOPENABLE_OFFLINE_MESSAGE,
   PIN_LOCKOUT_ALERT,
 } from '../../../services/accounts/opening/accountMessages';
+import type { Proof } from '../../../services/accounts/records/whoIsHere';
 import { applyPinLockoutTeardown } from '../../../services/accounts/signIn/applyPinLockoutTeardown';
 import type { OpenAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../../services/accounts/signIn/statePatches';
@@ -67,6 +68,7 @@ export class PinLogin {
     readonly store: AuthStore,
     readonly pin: string,
     readonly account: OpenAccountAtCall,
+    readonly proof: Proof,
   ) {}
 
   /** Ends the attempt. */

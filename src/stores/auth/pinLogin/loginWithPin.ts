@@ -9,7 +9,7 @@ import { withAccountLifecycle } from '../../../services/accounts/accountLifecycl
 import { settleOwedWipeLocked } from '../../../services/accounts/deviceJobs/settleOwedWipe';
 import { finalizeLoginSuccess } from '../../../services/accounts/opening/finalizeLoginSuccess';
 import { tryOpenDb } from '../../../services/accounts/opening/tryOpenDb';
-import { noteProven } from '../../../services/accounts/records/whoIsHere';
+import { beginProof } from '../../../services/accounts/records/whoIsHere';
 import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
 import { renewAgingSessionWhenOnline } from '../../../services/accounts/signIn/renewAgingSessionWhenOnline';
 import { clearDeadSessionSignInSource } from '../../../services/auth/identity/deadSessionSignIn';
@@ -26,10 +26,11 @@ const log = logger.child('AuthStore');
 
 export function loginWithPin(store: AuthStore, pin: string): Promise<void> {
   const account = openAccountAtCall();
+  const proof = beginProof();
   return withAccountLifecycle(async () => {
     store.setState({ isLoading: true, error: null });
     flowTracker.start('login');
-    const login = new PinLogin(store, pin, account);
+    const login = new PinLogin(store, pin, account, proof);
     try {
       await signIn(login);
     } catch (error) {
@@ -68,7 +69,7 @@ async function signIn(login: PinLogin): Promise<void> {
 
   const { userId, userEmail, bearerRefreshed } = identity;
   if (bearerRefreshed) clearDeadSessionSignInSource();
-  noteProven(userEmail);
+  login.proof.speakFor(userEmail);
   await finalizeLoginSuccess(store.setState, {
     userId,
     userEmail,

@@ -10,7 +10,6 @@ import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custody/cus
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
-import { noteProven } from '../../../services/accounts/records/whoIsHere';
 import {
   completeSplitConversionWithPin,
   getPendingSplitConversion,
@@ -45,9 +44,9 @@ export async function provePin(login: PinLogin, completed: boolean): Promise<boo
     }
     login.pinProvedByHash = true;
     await login.acceptPin();
-    // Whoever signed in last. A sign-out forgets who that was: the PIN proves nobody any more.
+    // A sign-out forgets who signed in last: the PIN speaks for nobody any more.
     const person = (await secureStorage.get(STORAGE_KEYS.USER_EMAIL)) || (await slotHolderEmail());
-    if (person) noteProven(person);
+    if (person) login.proof.speakFor(person);
     const reason = 'PIN accepted but the active account has no DB — showing the account picker';
     if (!completed && (await login.showPickerInstead(reason))) return false;
   }
