@@ -117,7 +117,7 @@ it('the timeline opens above the first session also when that is read later, unl
     cleanup();
     return places.at(-1);
   };
-  expect(openedAt()).toBe(15.5 * 60);
+  expect(openedAt()).toBe(15.5 * 60 - 12);
   expect(openedAt(600)).toBe(600);
 });
 

@@ -29,6 +29,8 @@ export interface TimeGridPanelProps extends Omit<TimeGridDayColumnProps, 'day' |
 }
 
 const HOURS = Array.from({ length: 25 }, (_, hour) => hour);
+/** The label of the first hour stands across its line, below the floating header. */
+const ROOM_FOR_LABEL = 12;
 const ROOM_BELOW = 80;
 const SCROLL_EVENT_INTERVAL_MS = Platform.OS === 'android' ? 50 : 16;
 
@@ -80,8 +82,8 @@ export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelPro
         </View>
       </ScrollView>
       {isHeaderOut ? (
-        <View aria-hidden style={[styles.floatingHeader, { width: headerSize.width }]}>
-          {header}
+        <View aria-hidden style={styles.floatingHeader}>
+          <View style={{ width: headerSize.width }}>{header}</View>
         </View>
       ) : null}
     </View>
@@ -118,7 +120,7 @@ function usePanelPosition(
     if (isFollower) return;
     const sought = findSession(sessions, selectedDate, scrollToId);
     const goTo = (hour: number, animated: boolean) => {
-      const y = Math.max(0, hour * TIMELINE_HOUR_HEIGHT);
+      const y = Math.max(0, hour * TIMELINE_HOUR_HEIGHT - ROOM_FOR_LABEL);
       scrollTo(y, animated);
       scrollY.current = y;
       onScrollYChange(y);
@@ -177,6 +179,8 @@ const styles = StyleSheet.create({
     position: 'absolute',
     top: 0,
     left: 0,
+    right: 0,
+    backgroundColor: lightTheme.surface,
     pointerEvents: 'none',
     boxShadow: '0px 1px 3px rgba(0, 0, 0, 0.12)',
   },

@@ -13,7 +13,7 @@ import { MonthGridLegend } from './MonthGridLegend';
 import { MonthGridPhoneCell } from './MonthGridPhoneCell';
 import { MonthGridSelectedDay } from './MonthGridSelectedDay';
 import { MonthGridWideCell } from './MonthGridWideCell';
-import { useMonthGridTheme } from './monthGridStyle';
+import { leastWeekHeight, useCalendarFontScale, useMonthGridTheme } from './monthGridStyle';
 import { type MonthDay, monthWeeks } from './monthWeeks';
 
 export interface MonthGridProps {
@@ -56,12 +56,17 @@ function WideMonthGrid(props: MonthGridData) {
   const { weeks, byDay, selectedDay, onSelectDay } = props;
   const { palette } = useMonthGridTheme();
   const [rowHeight, setRowHeight] = useState(0);
+  const minHeight = leastWeekHeight(useCalendarFontScale());
   const line = { borderColor: palette.separator };
   return (
     <View testID="month-grid" style={styles.wide}>
       <View style={styles.wideGrid}>
         <WeekdayHeader week={weeks[0]} isWide />
-        <View style={[styles.weeks, line]}>
+        <ScrollView
+          showsVerticalScrollIndicator={IS_WEB_LAYOUT}
+          style={[styles.weeks, line]}
+          contentContainerStyle={styles.weeksContent}
+        >
           {weeks.map((week, index) => (
             <View
               key={week[0]?.key}
@@ -71,7 +76,7 @@ function WideMonthGrid(props: MonthGridData) {
                   ? ({ nativeEvent }: LayoutChangeEvent) => setRowHeight(nativeEvent.layout.height)
                   : undefined
               }
-              style={[styles.wideWeek, index > 0 && [styles.lineAbove, line]]}
+              style={[styles.wideWeek, { minHeight }, index > 0 && [styles.lineAbove, line]]}
             >
               {week.map((day, dayIndex) => (
                 <View key={day.key} style={[styles.wideDay, dayIndex > 0 && [styles.lineBefore, line]]}>
@@ -86,7 +91,7 @@ function WideMonthGrid(props: MonthGridData) {
               ))}
             </View>
           ))}
-        </View>
+        </ScrollView>
         <MonthGridLegend sessions={weeks.flat().flatMap(({ key }) => byDay.get(key) ?? [])} />
       </View>
       <ScrollView
@@ -172,8 +177,9 @@ function WeekdayHeader({ week = [], isWide = false }: WeekdayHeaderProps) {
 const styles = StyleSheet.create({
   wide: { flex: 1, flexDirection: 'row', gap: spacing.md, padding: spacing.md },
   wideGrid: { flex: 1, minWidth: 0 },
-  weeks: { flex: 1, borderWidth: StyleSheet.hairlineWidth, borderRadius: 12, overflow: 'hidden' },
-  wideWeek: { flex: 1, flexDirection: 'row', minHeight: 0 },
+  weeks: { flex: 1, borderWidth: StyleSheet.hairlineWidth, borderRadius: 12 },
+  weeksContent: { flexGrow: 1 },
+  wideWeek: { flex: 1, flexDirection: 'row' },
   wideDay: { flex: 1, minWidth: 0 },
   lineAbove: { borderTopWidth: StyleSheet.hairlineWidth },
   lineBefore: { borderLeftWidth: StyleSheet.hairlineWidth },

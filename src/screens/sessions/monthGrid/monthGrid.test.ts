@@ -1,7 +1,7 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { expect, it, test } from 'vitest';
 import { listedSession } from '../../../../tests/support/screens/listedSession';
-import { chipsThatFit } from './monthGridStyle';
+import { chipsThatFit, leastWeekHeight } from './monthGridStyle';
 import { monthWeeks, statusSummaryText } from './monthWeeks';
 
 test.each([
@@ -21,6 +21,11 @@ test.each([
   [2, 50, 0],
 ])('a cell for %s sessions that is %s high names %s', (sessions, height, chips) => {
   expect(chipsThatFit(sessions, height, 1)).toBe(chips);
+});
+
+it('a week is never too low for what a day has to say', () => {
+  expect(chipsThatFit(1, leastWeekHeight(1), 1)).toBe(1);
+  expect(chipsThatFit(1, leastWeekHeight(1.3), 1.3)).toBe(1);
 });
 
 it('sums a day up by status; a refused session counts as declined', () => {

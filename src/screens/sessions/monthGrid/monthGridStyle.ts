@@ -36,6 +36,10 @@ const MAX_CHIPS = 3;
 
 export const wideNumberSize = (fontScale: number): number => NUMBER_SIZE * fontScale;
 
+/** Room for one session, or for how many there are: a low window scrolls. */
+export const leastWeekHeight = (fontScale: number): number =>
+  Math.floor(CELL_PADDING + wideNumberSize(fontScale) + CHIP_LINE * fontScale + CHIP_ROW_GAP) + 1;
+
 /** How many of a day's sessions a cell names; the height is 0 until it is measured. */
 export function chipsThatFit(sessionCount: number, cellHeight: number, fontScale: number): number {
   let chips = Math.min(sessionCount, MAX_CHIPS);
