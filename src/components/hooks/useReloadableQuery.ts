@@ -1,9 +1,13 @@
-// Runs a screen's loader and tells how it stands. The loader fills the screen's own state and records its own failures;
-// a new loader function is a reason to load again, so callers memoise it.
-import { useCallback, useEffect, useState } from 'react';
+// Runs a screen's loader and tells how it stands. The loader fills the screen's own state, and rejects when it can't read:
+// what is shown then is no answer. A new loader function is a reason to load again, so callers memoise it.
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { toLoggableError } from '../../ground/logger/errorMessage';
+import { logger } from '../../ground/logger/logger';
 import { useOnSyncLanded } from './useOnSyncLanded';
 
 export interface ReloadableQueryOptions {
+  /** Of the screen, for the log. */
+  readonly name?: string;
   readonly enabled?: boolean;
   /** A change loads again. */
   readonly reloadKey?: unknown;
@@ -16,33 +20,51 @@ export interface ReloadableQuery {
   readonly isLoading: boolean;
   /** Pulled to refresh. */
   readonly isRefreshing: boolean;
+  /** The newest reading failed: nobody knows what is stored now. */
+  readonly hasFailed: boolean;
+  /** None of the three rejects. */
   readonly reload: () => Promise<void>;
   readonly refresh: () => Promise<void>;
+  /** Without a sign of it. */
+  readonly readAgain: () => Promise<void>;
 }
 
-export function useReloadableQuery(
-  loader: () => Promise<unknown>,
-  options: ReloadableQueryOptions = {},
-): ReloadableQuery {
+/** Gets a question that tells whether its run is still the newest: late answers are dropped. */
+export type Loader = (isNewest: () => boolean) => Promise<unknown>;
+
+export function useReloadableQuery(loader: Loader, options: ReloadableQueryOptions = {}): ReloadableQuery {
   const { enabled = true, reloadKey, refetchOnSyncComplete = false, refetchEnabled = enabled } = options;
+  const { name = 'useReloadableQuery' } = options;
   const [isLoading, setIsLoading] = useState(enabled);
   const [isRefreshing, setIsRefreshing] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  const newestRun = useRef(0);
 
-  const reload = useCallback(() => runMarked(loader, setIsLoading), [loader]);
-  const refresh = useCallback(() => runMarked(loader, setIsRefreshing), [loader]);
+  const run = useCallback(
+    async (mark?: (isRunning: boolean) => void) => {
+      newestRun.current += 1;
+      const ownRun = newestRun.current;
+      const isNewest = () => ownRun === newestRun.current;
+      mark?.(true);
+      let failed = false;
+      try {
+        await loader(isNewest);
+      } catch (error) {
+        failed = true;
+        logger.child(name).error('Failed to load', toLoggableError(error));
+      }
+      if (isNewest()) setHasFailed(failed);
+      mark?.(false);
+    },
+    [loader, name],
+  );
+  const reload = useCallback(() => run(setIsLoading), [run]);
+  const refresh = useCallback(() => run(setIsRefreshing), [run]);
+  const readAgain = useCallback(() => run(), [run]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key is there to load again
   useEffect(() => {
     if (enabled) void reload();
   }, [enabled, reload, reloadKey]);
-  useOnSyncLanded(() => void loader(), refetchOnSyncComplete && refetchEnabled);
-  return { isLoading, isRefreshing, reload, refresh };
-}
-
-async function runMarked(loader: () => Promise<unknown>, mark: (isRunning: boolean) => void): Promise<void> {
-  mark(true);
-  try {
-    await loader();
-  } finally {
-    mark(false);
-  }
+  useOnSyncLanded(() => void readAgain(), refetchOnSyncComplete && refetchEnabled);
+  return { isLoading, isRefreshing, hasFailed, reload, refresh, readAgain };
 }

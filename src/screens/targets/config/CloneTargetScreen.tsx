@@ -3,6 +3,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useCallback, useState } from 'react';
 import { Alert, StyleSheet, View } from 'react-native';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useSingleFlight } from '../../../components/hooks/useSingleFlight';
 import { GroupedList } from '../../../components/lists/GroupedList';
@@ -17,7 +18,6 @@ import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import { useIsLastScreen } from '../../carePlan/useIsLastScreen';
 import { NameField } from './form/NameField';
 import { LoadingScreen } from './LoadingScreen';
-import { useLoaded } from './useLoaded';
 
 const TITLE = 'Clone Target';
 const NAME = 'CloneTargetScreen';

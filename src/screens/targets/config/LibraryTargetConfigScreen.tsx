@@ -4,6 +4,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useCallback, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
@@ -33,7 +34,6 @@ import {
 } from './library/libraryTarget';
 import { PhaseProgressionSection } from './rules/PhaseProgressionSection';
 import { changedValues, progressionInUse, savingProblem, shownValues } from './target/targetEdits';
-import { useLoaded } from './useLoaded';
 
 const TITLE = 'Default Configuration';
 const NAME = 'LibraryTargetConfigScreen';

@@ -2,10 +2,10 @@ import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
+import type { Loaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListNotice } from '../../../components/lists/ListNotice';
 import { ReadFailure } from '../../../components/lists/ReadFailure';
-import type { Loaded } from './useLoaded';
 
 interface LoadingScreenProps {
   readonly title: string;

@@ -4,6 +4,7 @@ import { useCallback } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
 import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
@@ -15,7 +16,6 @@ import { LoadingScreen } from './LoadingScreen';
 import { FadingSection } from './prompting/FadingSection';
 import { PromptLevelList } from './prompting/PromptLevelList';
 import { type SavedWorkflow, useWorkflowForm } from './prompting/useWorkflowForm';
-import { useLoaded } from './useLoaded';
 
 const TITLE = 'Prompting Workflow';
 const NAME = 'PromptingWorkflowConfigScreen';

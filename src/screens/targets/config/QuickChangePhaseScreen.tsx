@@ -5,6 +5,7 @@ import { Alert, ScrollView, StyleSheet, View } from 'react-native';
 import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
@@ -24,7 +25,6 @@ import { useIsLastScreen } from '../../carePlan/useIsLastScreen';
 import { type HistoryNavigation, markHistoryChanged } from '../history/dataPointRoutes';
 import { LoadingScreen } from './LoadingScreen';
 import { PickerRow } from './pickers/PickerRow';
-import { useLoaded } from './useLoaded';
 
 const TITLE = 'Change Phase';
 const NAME = 'QuickChangePhaseScreen';

@@ -3,6 +3,7 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { spacing } from '../../../ground/theme/themeTokens';
@@ -18,7 +19,6 @@ import { InstructionsSection } from './form/MeasureSection';
 import { NameField } from './form/NameField';
 import { LoadingScreen } from './LoadingScreen';
 import { changedValues, isClosedTarget, type SharedSettings } from './target/targetEdits';
-import { useLoaded } from './useLoaded';
 
 const TITLE = 'Target Definition';
 const NAME = 'TargetDefinitionScreen';

@@ -4,6 +4,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useCallback, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { TA_CHAINING_TOTAL_TASK } from '../../../config/taskAnalysis';
 import { generateId } from '../../../ground/ids/ids';
@@ -19,7 +20,6 @@ import { LoadingScreen } from './LoadingScreen';
 import { ChainingSection } from './steps/ChainingSection';
 import { handOverStepNames, pendingStepNames } from './steps/libraryStepNames';
 import { isBlankStep, type ListedStep, StepList } from './steps/StepList';
-import { useLoaded } from './useLoaded';
 
 const TITLE = 'Steps';
 const NAME = 'TaskAnalysisStepsConfigScreen';

@@ -1,6 +1,7 @@
 // A comment of a BCBA on a target. Its author can change it; everybody else reads it.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { databaseService } from '../../../database/databaseService';
 import { formatDate } from '../../../ground/dates/formatDates';
@@ -16,7 +17,6 @@ import { EditScreen } from '../config/EditScreen';
 import { TextAreaField } from '../config/form/TextAreaField';
 import { LoadingScreen } from '../config/LoadingScreen';
 import { RemoveButton } from '../config/RemoveButton';
-import { useLoaded } from '../config/useLoaded';
 import { HistoryItemColumn } from './HistoryItemColumn';
 
 const TITLE = 'Comment';

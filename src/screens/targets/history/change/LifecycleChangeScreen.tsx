@@ -2,6 +2,7 @@
 // changes before and after it.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
+import { useLoaded } from '../../../../components/hooks/useLoaded';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { GroupedList } from '../../../../components/lists/GroupedList';
 import { confirmLeavePage } from '../../../../components/page/confirmLeavePage';
@@ -16,7 +17,6 @@ import { parseDateMs } from '../../../../shared/time/dates';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { EditScreen } from '../../config/EditScreen';
 import { LoadingScreen } from '../../config/LoadingScreen';
-import { useLoaded } from '../../config/useLoaded';
 import type { HistoryNavigation } from '../dataPointRoutes';
 import { HistoryItemColumn } from '../HistoryItemColumn';
 import { openHistoryItem } from '../openHistoryItem';

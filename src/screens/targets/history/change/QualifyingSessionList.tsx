@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { Text } from 'react-native';
+import { useLoaded } from '../../../../components/hooks/useLoaded';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { formatDate } from '../../../../ground/dates/formatDates';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
@@ -7,7 +8,6 @@ import { percentScore } from '../../../../services/observations/scores';
 import type { SessionScore } from '../../../../services/targets/counting/countedWindows';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
-import { useLoaded } from '../../config/useLoaded';
 import { loadQualifyingSessions } from './loadQualifyingSessions';
 
 interface QualifyingSessionListProps {

@@ -3,6 +3,7 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useEffect } from 'react';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
 import { useFollowStoredData } from '../../../../components/hooks/useFollowStoredData';
+import { useLoaded } from '../../../../components/hooks/useLoaded';
 import type { StudentsParams } from '../../../../routes/routes';
 import { type DataPoint, loadDataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
 import {
@@ -12,7 +13,6 @@ import {
 import { subscribeDataPointReverts } from '../../../../services/sync/status/syncNotices';
 import { dttObservationCategoryForStatus } from '../../../../shared/targets/goalStatus';
 import { idsEqual } from '../../../../shared/targets/measures';
-import { useLoaded } from '../../config/useLoaded';
 import type { DataPointKind } from '../dataPointRoutes';
 
 export interface LoadedDataPoint extends RecordableTarget {

@@ -1,0 +1,36 @@
+import { useCallback, useState } from 'react';
+import { useReloadableQuery } from './useReloadableQuery';
+
+export interface Loaded<Value> {
+  /** Null before it was read, when it isn't there and when it can't be read. What was read before a failure stays. */
+  readonly value: Value | null;
+  readonly isLoading: boolean;
+  /** The newest reading failed: nobody knows what is stored now. */
+  readonly hasFailed: boolean;
+  readonly reload: () => Promise<void>;
+  /** Without a sign of it. */
+  readonly readAgain: () => Promise<void>;
+}
+
+/** What `load` answers; `name` is the screen's, for the log. `load` must be memoised: with another one, the answer to the one before is gone at once. */
+export function useLoaded<Value>(
+  name: string,
+  load: () => Promise<Value | null>,
+  enabled = true,
+): Loaded<Value> {
+  const [answer, setAnswer] = useState<{ load: unknown; value: Value | null } | null>(null);
+  const read = useCallback(
+    async (isNewest: () => boolean) => {
+      const value = await load();
+      if (isNewest()) setAnswer({ load, value });
+    },
+    [load],
+  );
+  const { isLoading, hasFailed, reload, readAgain } = useReloadableQuery(read, { name, enabled });
+  const isAnswered = enabled && answer?.load === load;
+  return {
+    value: isAnswered ? answer.value : null,
+    isLoading: isLoading || (enabled && !isAnswered && !hasFailed),
+    ...{ hasFailed, reload, readAgain },
+  };
+}
