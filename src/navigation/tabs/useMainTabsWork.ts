@@ -6,6 +6,7 @@ import { useToast } from '../../components/toasts/toastContext';
 import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { logger } from '../../ground/logger/logger';
 import { renewAgingSessionWhenOnline } from '../../services/accounts/signIn/renewAgingSessionWhenOnline';
+import { tellOfReplacedNotes } from '../../services/notes/tellOfReplacedNotes';
 import { SubmitConfirmation } from '../../services/sessions/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { storeLeftSubmitSignatures } from '../../services/signing/submitWithSignatures';
@@ -46,10 +47,12 @@ function runPeriodicSync(): (() => void) | undefined {
 function followValidation(): () => void {
   log.info('starting');
   void storeLeftSubmitSignatures();
+  void tellOfReplacedNotes();
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;
     void storeLeftSubmitSignatures();
+    void tellOfReplacedNotes();
     onlineValidationStatusService
       .seedFromDatabase()
       .catch((error: unknown) => log.warn('post-sync seed error:', error));

@@ -7,6 +7,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { keepReplacedNote } from '../../queries/notes/replacedNotes';
 import { sessionNotePersister } from '../../services/notes/drafts/SessionNotePersister';
 import type { Session } from '../../services/sessions/list/Session';
 import { syncService } from '../../services/sync/syncService';
@@ -177,6 +178,30 @@ it('edits a long note, of whose outline only the titles could be stored, part by
   await screen.findByLabelText('Plan narrative text');
   const texts = titles.map((title) => screen.getByLabelText<HTMLTextAreaElement>(`${title} narrative text`));
   expect(texts.map(({ value }) => value)).toEqual(['Ada', 'Went well.', 'Shapes']);
+});
+
+it('shows what was written here before another note took its place, until it is saved after all or removed', async () => {
+  const alerts = catchAlerts();
+  const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
+  if (!session) throw new Error('The session is missing');
+  for (const text of ['Written on the tablet.', 'Written on the phone.']) {
+    await keepReplacedNote(databaseService, session.id, { text, outline: null });
+  }
+  render(tab(session));
+  await screen.findByText('Written on the tablet.');
+  screen.getByText(session.narrativeText ?? 'the saved note');
+  fireEvent.click(screen.getAllByLabelText('Use My Text')[0] as HTMLElement);
+  const text = await screen.findByLabelText<HTMLTextAreaElement>('Session narrative text');
+  expect(text.value).toBe('Written on the tablet.');
+  type('Session narrative text', 'From both.');
+  press('Save Session Note');
+  await screen.findByText('From both.');
+  await waitFor(() => expect(screen.queryByText('Written on the tablet.')).toBeNull());
+  expect(alerts.count()).toBe(0);
+
+  press('Remove');
+  await alerts.press('Remove');
+  await waitFor(() => expect(screen.queryByText('Written on the phone.')).toBeNull());
 });
 
 it('is the same note in every tab that shows its session', async () => {

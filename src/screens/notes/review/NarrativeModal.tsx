@@ -13,7 +13,7 @@ import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { TextCounts } from '../controls/TextCounts';
 import { useShownNote } from '../model/NoteContext';
 import { NarrativeBoxes } from './NarrativeBoxes';
-import type { NarrativeSheet } from './NarrativeSheet';
+import type { OpenSheet } from './NarrativeSheet';
 import { useNarrativeEditor } from './useNarrativeEditor';
 
 const PANEL_WIDTH = 720;
@@ -27,7 +27,7 @@ export function NarrativeModal({ onSaved }: { readonly onSaved: () => void }) {
 }
 
 interface OpenNarrativeProps {
-  readonly sheet: NarrativeSheet;
+  readonly sheet: OpenSheet;
   readonly onSaved: () => void;
 }
 

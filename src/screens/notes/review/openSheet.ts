@@ -2,6 +2,7 @@
 import { Alert } from 'react-native';
 import { isTargetCommentsInNarrativeEnabled } from '../../../ground/flags/combinedFlags';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import type { ReplacedNote } from '../../../queries/notes/replacedNotes';
 import { listSessionDataPointComments } from '../../../queries/targets/targetComments';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import type { ReviewDraftEntry } from '../../../services/notes/drafts/sessionNoteDrafts';
@@ -38,24 +39,29 @@ export async function openReview(shown: ShownNote): Promise<void> {
   note.show({ seenNarrative: '', sheet: { ...prepared, tabId, purpose: 'review', typedDraft } });
 }
 
-export async function openEdit(shown: ShownNote): Promise<void> {
+/** Opens the saved narrative, or what was written here before that took its place: the sheet's author has seen both. */
+export async function openEdit(shown: ShownNote, replaced?: ReplacedNote): Promise<void> {
   const { tabId, note, sections, collected } = shown;
   const { comments, typed } = await readBesideNote(note);
   const { session, state } = note;
   if (state.sheet) return;
-  const outline = parseNoteOutlineLoose(session.narrativeJson);
+  const savedText = state.narrativeText || (session.narrativeText ?? '');
+  const outline = parseNoteOutlineLoose(replaced ? replaced.outline : session.narrativeJson);
   const saved = {
-    text: state.narrativeText || (session.narrativeText ?? ''),
+    text: replaced?.text ?? savedText,
     outline: outline && outlineForTemplate(outline, state.template?.templateId),
     sections,
-    responses: state.responses,
+    responses: replaced ? {} : state.responses,
     items: sessionDataItems(state, collected, comments),
   };
   const hasSections = note.hasTemplates && isConfigurableTemplateType(state.templateType);
   const prepared = prepareEdit(saved, hasSections);
   // The narrative may have been saved on another device since.
   const typedDraft = typedOverThese(prepared, typed);
-  note.show({ seenNarrative: saved.text, sheet: { ...prepared, tabId, purpose: 'edit', typedDraft } });
+  note.show({
+    seenNarrative: savedText,
+    sheet: { ...prepared, tabId, purpose: 'edit', typedDraft, replaced },
+  });
 }
 
 function missingForReview({ note: { state }, sections }: ShownNote): string[] {

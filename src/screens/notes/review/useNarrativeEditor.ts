@@ -1,6 +1,7 @@
 // The state of the open narrative sheet: what is typed over its boxes, the answers of its sections, and saving them.
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { Alert, AppState } from 'react-native';
+import { dropReplacedNote } from '../../../queries/notes/replacedNotes';
 import { setResponse } from '../../../services/notes/fields/noteResponses';
 import type { AnswerChange } from '../fields/ConfiguredFieldList';
 import {
@@ -13,7 +14,7 @@ import { showsParticipants } from '../model/NoteState';
 import { openDrafts } from '../model/openDrafts';
 import { saveNarrative } from '../model/saveNarrative';
 import { sessionNoteLog } from '../model/sessionNoteLog';
-import type { NarrativeSheet } from './NarrativeSheet';
+import type { NarrativeSheet, OpenSheet } from './NarrativeSheet';
 import { ReviewTextDraft, restoreTyped, type SheetContent, typedEntries } from './ReviewTextDraft';
 import { savedOutline } from './savedOutline';
 import { printNarrative, workingBox } from './workingNarrative';
@@ -21,7 +22,7 @@ import { printNarrative, workingBox } from './workingNarrative';
 const log = sessionNoteLog.child('NarrativeModal');
 const draftLog = sessionNoteLog.child('ReviewTextDraft');
 
-export function useNarrativeEditor(sheet: NarrativeSheet, onSaved: () => void) {
+export function useNarrativeEditor(sheet: OpenSheet, onSaved: () => void) {
   const { note, state, sections } = useShownNote();
   const { boxes, configured, purpose } = sheet;
   const [content, setContent] = useState(() => restoreTyped(sheet));
@@ -66,6 +67,7 @@ export function useNarrativeEditor(sheet: NarrativeSheet, onSaved: () => void) {
       });
       if (isSaved) {
         await draft.clear();
+        if (sheet.replaced) await dropReplacedNote(sheet.replaced);
         close();
         onSaved();
       }

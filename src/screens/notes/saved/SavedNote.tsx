@@ -11,7 +11,9 @@ import { SUBMITTED_TEXT } from '../model/decideNoteView';
 import { useShownNote } from '../model/NoteContext';
 import { NarrativeCard } from './NarrativeCard';
 import { NoteMessage } from './NoteMessage';
+import { ReplacedNoteCard } from './ReplacedNoteCard';
 import { NO_NARRATIVE_TEXT, SnapshotCard } from './SnapshotCard';
+import { useReplacedNotes } from './useReplacedNotes';
 import { useSignedSnapshot } from './useSignedSnapshot';
 
 const UNFINISHED_TEXT = 'Session note has not been completed yet. Check back soon.';
@@ -28,6 +30,7 @@ export function SavedNote({ isOwner, tabBarHeight }: SavedNoteProps) {
   const { mode } = state;
   const column = useReadableColumnStyle();
   const snapshot = useSignedSnapshot(sessionId, session.status);
+  const replaced = useReplacedNotes(sessionId, state.sheet !== null);
   const text = state.narrativeText || (session.narrativeText ?? '');
 
   const hasDocument =
@@ -54,6 +57,9 @@ export function SavedNote({ isOwner, tabBarHeight }: SavedNoteProps) {
       }}
     >
       <View style={[{ flexGrow: 1 }, column]}>
+        {replaced.notes.map((note) => (
+          <ReplacedNoteCard key={note.id} replaced={note} onRemoved={replaced.read} />
+        ))}
         {hasDocument ? (
           <SessionNoteDocumentView
             html={document.html}

@@ -6,6 +6,7 @@ import { isExcludedStatus } from '../../../queries/observations/exclusionStatus'
 import { mergeNoteTexts } from '../../../shared/observations/mergeNoteTexts';
 import { parseExclusionEvents, VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { fieldValue, keyOf } from './rowFields';
+import { isFirstNarrative, outlineOf } from './sessionNarrative';
 
 type Row = Readonly<Record<string, unknown>>;
 
@@ -23,13 +24,15 @@ export function mergeObservationState(table: string, { local, server, base }: Ob
   if (table !== 'msemr_observation' || keyOf(server, VALUE_TEXT_COLUMN) === undefined) return {};
   const textOf = (row: Row) => (fieldValue(row, VALUE_TEXT_COLUMN) ?? null) as string | null;
   const [ours, theirs] = [textOf(local), textOf(server)];
-  const before = base && keyOf(base, VALUE_TEXT_COLUMN) !== undefined ? textOf(base) : undefined;
+  // Whoever begins the note of a session has seen none.
+  const unseen = !base && isFirstNarrative(table, local) ? null : undefined;
+  const before = base && keyOf(base, VALUE_TEXT_COLUMN) !== undefined ? textOf(base) : unseen;
   const text = ours === before ? theirs : theirs === before ? ours : mergeNoteTexts(theirs, ours, before);
 
   const newest = parseExclusionEvents(text).events.at(-1);
   const statuses = [server, local].map((row) => fieldValue(row, STATUS_COLUMN) as SqlRow[string]);
   const fitting = statuses.filter((status) => isExcludedStatus(status) === (newest?.kind === 'excluded'));
-  const state: SqlRow = { [VALUE_TEXT_COLUMN]: text };
+  const state: SqlRow = { [VALUE_TEXT_COLUMN]: text, ...outlineOf(text, { table, local, server }) };
   if (newest && fitting.length === 1) state[STATUS_COLUMN] = fitting[0] ?? null;
   return state;
 }

@@ -7,6 +7,7 @@ import { databaseService } from '../../../database/databaseService';
 import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { changedColumns, isQueueRowGone, readRow } from './localForm';
+import { editOf, keepOwnNarrative } from './sessionNarrative';
 
 export type MergedWrite =
   | { outcome: 'written'; written: SqlRow; savedMeanwhile: string[] }
@@ -50,6 +51,7 @@ export async function writeMergedRow(
         [...columns.map((column) => values[column]), recordId],
       );
     }
+    await keepOwnNarrative(tx, table, current, editOf(change));
     const stored = await readRow(tx, table, recordId);
     const written = Object.fromEntries(columns.map((column) => [column, stored?.[column] ?? null]));
     results.push({ outcome: 'written', written, savedMeanwhile });

@@ -11,6 +11,7 @@ import { changedColumns, serverRowToLocal } from '../../conflict/localForm';
 import { mergeObservationState } from '../../conflict/mergeObservationState';
 import { mergePulledRow } from '../../conflict/mergePulledRow';
 import { keyOf } from '../../conflict/rowFields';
+import { isFirstNarrative, keepOwnNarrative } from '../../conflict/sessionNarrative';
 import { recordOf } from '../pullTypes';
 import { guardInProgressStatus, isInProgress } from './inProgressPullGuard';
 import { notePullStampClashes, type QueuedRow } from './notePullStampClashes';
@@ -66,10 +67,13 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
     mergePulledRow(table, local, pulled, dirtyFields, base),
     inProgressGuard,
   );
-  const state = base ? mergeObservationState(table, { local, server: pulled, base }) : {};
+  // A narrative that was begun here may meet one that another device has begun.
+  const isDecidedHere = base !== null || (!dirtyFields && isFirstNarrative(table, local));
+  const state = isDecidedHere ? mergeObservationState(table, { local, server: pulled, base }) : {};
   for (const [column, value] of Object.entries(state)) merged[keyOf(merged, column) ?? column] = value;
   const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes, undefined, keptOverNull);
   if (upsert) await tx.executeSql(upsert.sql, upsert.values);
+  await keepOwnNarrative(tx, table, local, { dirtyFields, base });
   if (!base) return;
 
   const server = await serverRowToLocal(table, pulled);

@@ -7,6 +7,7 @@ import { addSentValues, type Settlement } from '../../../../database/queue/settl
 import { logger } from '../../../../ground/logger/logger';
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import type { PushResult } from '../../../http/pushLines';
+import { isFirstNarrative } from '../../conflict/sessionNarrative';
 import { wasNotSent } from '../../status/SyncCancelledBeforeSendError';
 import type { PushContext } from '../PushContext';
 import { joinPushWave, type PushWave } from '../platform/brevanPushBatches';
@@ -127,7 +128,8 @@ export class TablePush {
       attempt.change = { ...attempt.change, ...claim };
       attempt.content = record;
       const { recordId, operation, sentValues } = attempt.change;
-      const mayBeOnServer = operation === 'insert' && Boolean(sentValues);
+      const mayBeOnServer =
+        operation === 'insert' && (Boolean(sentValues) || isFirstNarrative(table, record));
       if (!mayBeOnServer && !hasUnsettledRequest(table, recordId)) rows.set(record, attempt);
     }
     return rows;

@@ -15,6 +15,7 @@ import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError'
 import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
 import { rethrowIfCancelled } from '../../../http/requestErrors';
 import { readRow } from '../../conflict/localForm';
+import { editOf, keepOwnNarrative } from '../../conflict/sessionNarrative';
 import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
 import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
 import { markDroppedClinicalData } from '../../status/droppedClinicalData';
@@ -51,7 +52,9 @@ export async function takeServerCopy(
     await databaseService.transaction(async (tx) => {
       context.beforeWrite();
       states.push(await readObservationState(tx, table, recordId));
+      const local = await readRow(tx, table, recordId);
       await writeServerCopy(tx, table, recordId, row, columnMap, getColumnTypes(table));
+      await keepOwnNarrative(tx, table, local, editOf(change));
       states.push(await readObservationState(tx, table, recordId));
     });
     const [before, after] = states;
@@ -71,14 +74,14 @@ export async function takeServerCopy(
 }
 
 /** A new row that was refused stays: this device is the only one that has it. */
-async function followDeletion(
-  { tableName: table, recordId, operation }: PendingChange,
-  { beforeWrite }: RowPush['context'],
-): Promise<void> {
+async function followDeletion(change: PendingChange, { beforeWrite }: RowPush['context']): Promise<void> {
+  const { tableName: table, recordId, operation } = change;
   await databaseService.transaction(async (tx) => {
     beforeWrite();
     const local = await readRow(tx, table, recordId);
-    if (operation !== 'insert' || hasServerEtag(local?.version)) await removeGoneRow(tx, table, recordId);
+    if (operation === 'insert' && !hasServerEtag(local?.version)) return;
+    await removeGoneRow(tx, table, recordId);
+    await keepOwnNarrative(tx, table, local, editOf(change));
   });
 }
 

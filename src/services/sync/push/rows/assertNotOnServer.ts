@@ -3,17 +3,19 @@
 
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import { earlierSentValues } from '../../conflict/ownValues';
+import { isFirstNarrative } from '../../conflict/sessionNarrative';
 import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
 import { platformConflict } from '../platform/platformRowPush';
 import type { RowAttempt } from './RowAttempt';
 import { readServerCopy } from './serverRows';
 
-/** The record API refuses a row that it has by itself. */
-export const mayBeOnServer = ({ change, content }: RowAttempt): boolean =>
-  change.operation === 'insert' &&
-  earlierSentValues(change).length > 0 &&
-  !isUsableEtag(content?.version) &&
-  brevanPushOrgIdIfEnabled() !== null;
+/** Every device gives the first note of a session the same id: another one may have saved it already. */
+export function mayBeOnServer({ change, content }: Pick<RowAttempt, 'change' | 'content'>): boolean {
+  if (change.operation !== 'insert' || isUsableEtag(content?.version)) return false;
+  if (content && isFirstNarrative(change.tableName, content)) return true;
+  // The record API refuses a row that it has by itself.
+  return earlierSentValues(change).length > 0 && brevanPushOrgIdIfEnabled() !== null;
+}
 
 /** Throws a version conflict. */
 export async function assertNotOnServer(attempt: RowAttempt): Promise<void> {
