@@ -75,6 +75,19 @@ test('the page stays where it is when a foreign address is followed or opened', 
   expect(app.browser.contexts()[0]?.pages()).toHaveLength(1);
 });
 
+test('a page that is its own address finds no bridge', async () => {
+  const { page } = app;
+  const address = page.url();
+  const session = await page.context().newCDPSession(page);
+  const hasBridge = () => page.evaluate(() => '__electronSecure' in window);
+  await session.send('Page.navigate', { url: 'data:text/html,text' });
+  await page.waitForURL('data:**');
+  expect(await hasBridge()).toBe(false);
+  await session.send('Page.navigate', { url: address });
+  await page.waitForURL(address);
+  expect(await hasBridge()).toBe(true);
+});
+
 test('the browser engine calls nobody by itself', async () => {
   const asked: string[] = [];
   const proxy = createServer((request, response) => {

@@ -28,14 +28,19 @@ export function pageScripts(
   if (!preferences.preload) return [{ source: inTopFrame(isolated.join('\n')), worldName: PAGE_WORLD }];
   const preload = `try {\n${readScript(preferences.preload)}\n} catch (error) { hostPreloadFailed(error); }`;
   return [
-    { source: inTopFrame([...isolated, preload].join('\n')), worldName: PAGE_WORLD },
-    { source: inTopFrame(builtScript('mainWorld.js')) },
+    { source: inTopFrame(atOwnAddress([...isolated, preload].join('\n'))), worldName: PAGE_WORLD },
+    { source: inTopFrame(atOwnAddress(builtScript('mainWorld.js'))) },
   ];
 }
 
 /** Frames inside the page get nothing. */
 function inTopFrame(source: string): string {
   return `if (window === window.top) {\n${source}\n}`;
+}
+
+/** A "data:" address causes no request that could be held back, so its page must not find the bridge. */
+function atOwnAddress(source: string): string {
+  return `if (origin !== 'null') {\n${source}\n}`;
 }
 
 const scripts = new Map<string, string>();
