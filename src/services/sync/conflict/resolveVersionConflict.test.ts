@@ -189,6 +189,28 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.queued()).toEqual([]);
   });
 
+  it.each([
+    ['after a pull', ['after']],
+    ['after a pull of its own value', ['before']],
+    ['after a pull of both', ['before', 'after']],
+  ])('keeps what others made of a change whose answer was lost, %s', async (_, pulls) => {
+    const id = window.id('session-ready-note');
+    await change('msemr_observation', id, { msemr_comment: 'First', msemr_valuestring: 'First' });
+    server.control.addRule({ match: { table: 'msemr_observation', id }, times: 1, do: { drop: 'after' } });
+    await window.push();
+    if (pulls.includes('before')) await window.pull();
+    window.changeElsewhere('msemr_observation', id, { msemr_valuestring: 'Theirs' });
+    if (pulls.includes('after')) await window.pull();
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await window.push();
+    await window.pull();
+    const merged = { msemr_valuestring: 'Theirs', msemr_comment: 'First' };
+    expect(window.remote('msemr_observation', id)).toMatchObject(merged);
+    expect(await window.local('msemr_observation', id)).toMatchObject(merged);
+    expect(await window.queued()).toEqual([]);
+  });
+
   it('keeps what was changed here after a request whose answer was lost, also once nothing remembers it', async () => {
     const id = window.id('session-ready-note');
     await change('msemr_observation', id, { msemr_comment: 'First' });

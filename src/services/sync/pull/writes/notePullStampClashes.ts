@@ -6,17 +6,16 @@ import { isValueTextOnlyObservationChange } from '../../../../queries/observatio
 import { parseUtcMs } from '../../../../shared/time/dates';
 import { hasPropertyGroups } from '../../conflict/propertyGroups';
 import { conflictOutcomeTelemetry } from '../../status/conflictOutcomeTelemetry';
+import type { QueuedState } from './pendingChangeLookups';
 import type { PulledBatchPlan } from './planPulledBatch';
 
 /** One pulled row with what the device has for the same record. */
-export interface QueuedRow {
+export interface QueuedRow extends QueuedState {
   id: string;
   local: SqlRow;
   pulled: ServerRecord;
   /** Null: the whole row changed. */
   dirtyFields: ReadonlySet<string> | null;
-  /** The row before its first queued change. */
-  base: SqlRow | null;
 }
 
 export function notePullStampClashes(

@@ -1,8 +1,9 @@
 // What is queued for the records of a pulled batch.
 
 import { IN_ID_LIST, idList } from '../../../../database/base/idList';
-import type { PendingOperation, SqlRow, SqlRunner } from '../../../../database/base/types';
+import type { PendingChange, PendingOperation, SqlRow, SqlRunner } from '../../../../database/base/types';
 import { isNoSuchTableError } from '../../../../database/connection/runSchemaMigrations';
+import { parseSentValues } from '../../../../database/queue/settlePendingChange';
 import { parseJsonFields } from '../../../../shared/text/parseJson';
 
 /** By the record id as queued; null while the database has no queue. */
@@ -24,22 +25,28 @@ export async function readPendingOperations(
   }
 }
 
-/** The rows as they were before their first queued change; records without a readable one are absent. */
-export async function readPendingBaseValues(
+export interface QueuedState {
+  /** The row as it was before its first queued change; null when that isn't known. */
+  base: SqlRow | null;
+  /** What went out of the change without an answer. */
+  sent: readonly SqlRow[];
+}
+
+export async function readQueuedStates(
   run: SqlRunner,
   table: string,
   ids: readonly string[],
-): Promise<Map<string, SqlRow>> {
+): Promise<Map<string, QueuedState>> {
   if (ids.length === 0) return new Map();
-  const rows = await run.executeSql<{ recordId: string; baseValues: string | null }>(
-    `SELECT recordId, baseValues FROM __pending_changes
-     WHERE tableName = ? AND baseValues IS NOT NULL AND recordId ${IN_ID_LIST}`,
+  const rows = await run.executeSql<Pick<PendingChange, 'recordId' | 'baseValues' | 'sentValues'>>(
+    `SELECT recordId, baseValues, sentValues FROM __pending_changes
+     WHERE tableName = ? AND recordId ${IN_ID_LIST}`,
     [table, idList(ids)],
   );
-  const bases = new Map<string, SqlRow>();
-  for (const { recordId, baseValues } of rows) {
-    const base = parseJsonFields(baseValues) as SqlRow | null;
-    if (base) bases.set(recordId, base);
-  }
-  return bases;
+  return new Map(
+    rows.map(({ recordId, baseValues, sentValues }) => {
+      const base = parseJsonFields(baseValues) as SqlRow | null;
+      return [recordId, { base, sent: parseSentValues(sentValues) }];
+    }),
+  );
 }
