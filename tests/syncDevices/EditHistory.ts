@@ -3,32 +3,36 @@
 interface WrittenValue {
   writer: string;
   value: string;
+  /** False for a device that was killed before it could say so. */
+  isCertain: boolean;
+  /** Somebody has seen it and written another one. */
+  isReplaced: boolean;
 }
 
-interface ColumnHistory {
-  /** Every value in its order, for the report of a fault. */
-  written: string[];
-  /** Each writer's last value. */
-  last: Map<string, string>;
-  /** Written by a device that was killed before it could say so. */
-  possible: WrittenValue[];
+export interface NotedWrite {
+  writer: string;
+  /** As "table/id". */
+  row: string;
+  values: Readonly<Record<string, unknown>>;
+  /** What the writer saw before; null for a new row. */
+  seen: Readonly<Record<string, unknown>> | null;
+  isCertain?: boolean;
 }
 
 export class EditHistory {
-  private readonly columns = new Map<string, ColumnHistory>();
+  private readonly columns = new Map<string, WrittenValue[]>();
   /** Rows that somebody deleted: an edit of them may be lost with the row. */
   readonly deleted = new Set<string>();
   count = 0;
 
-  noteWrite(writer: string, row: string, values: Readonly<Record<string, unknown>>, isCertain = true): void {
+  noteWrite({ writer, row, values, seen, isCertain = true }: NotedWrite): void {
     this.count += 1;
     for (const [column, value] of Object.entries(values)) {
       const key = `${row} ${column}`;
-      const history: ColumnHistory = this.columns.get(key) ?? { written: [], last: new Map(), possible: [] };
-      this.columns.set(key, history);
-      history.written.push(`${new Date().toISOString()} ${value}`);
-      if (isCertain) history.last.set(writer, String(value));
-      else history.possible.push({ writer, value: String(value) });
+      const written = this.columns.get(key) ?? [];
+      this.columns.set(key, written);
+      if (seen && isCertain) markReplaced(written, String(seen[column] ?? null), String(value));
+      written.push({ writer, value: String(value), isCertain, isReplaced: false });
     }
   }
 
@@ -42,18 +46,33 @@ export class EditHistory {
       .map((key) => key.split(' ')[1] ?? '');
   }
 
+  /** Earlier values of the column, to be put back. */
+  valuesOf(row: string, column: string): string[] {
+    return (this.columns.get(`${row} ${column}`) ?? []).map(({ value }) => value);
+  }
+
   /** Nobody's last word may be replaced by an older one, and no value may come from nowhere. */
   isAllowed(row: string, column: string, value: unknown): boolean {
-    const history = this.columns.get(`${row} ${column}`);
-    if (!history) return true;
-    const text = String(value);
-    return (
-      [...history.last.values()].includes(text) || history.possible.some((write) => write.value === text)
+    const written = this.columns.get(`${row} ${column}`);
+    if (!written) return true;
+    const lastOf = new Map(
+      written.filter(({ isCertain }) => isCertain).map((write) => [write.writer, write]),
+    );
+    return written.some(
+      (write) =>
+        write.value === String(value) &&
+        !write.isReplaced &&
+        (!write.isCertain || lastOf.get(write.writer) === write),
     );
   }
 
   describe(row: string, column: string): string {
-    const history = this.columns.get(`${row} ${column}`);
-    return JSON.stringify(history, (_, value) => (value instanceof Map ? [...value] : value));
+    return JSON.stringify(this.columns.get(`${row} ${column}`));
   }
+}
+
+/** A value that was written more than once may be one that its writer never saw. */
+function markReplaced(written: readonly WrittenValue[], seen: string, next: string): void {
+  const [shown, ...others] = written.filter(({ value }) => value === seen);
+  if (shown && others.length === 0 && seen !== next) shown.isReplaced = true;
 }

@@ -8,21 +8,42 @@ import { build, type Plugin } from 'esbuild';
 import type { SqlRow, SqlValue } from '../../src/database/base/types';
 
 export interface DeviceEdit {
-  kind: 'insert' | 'update' | 'delete';
+  /** "exclusion" takes a data point out of analysis, or brings it back. */
+  kind: 'insert' | 'update' | 'delete' | 'comment' | 'exclusion';
   table: string;
   id: string;
   values?: Record<string, SqlValue>;
   /** The row that an inserted one is a copy of. */
   from?: string;
+  /** The time of an exclusion. */
+  at?: string;
+}
+
+export interface DoneEdit {
+  /** Those that it reached, as "table/id"; none when its row was not there. */
+  rows: string[];
+  /** The row as it was shown before; null for a new one. */
+  seen: SqlRow | null;
+}
+
+export interface WriterCall {
+  name: string;
+  /** Of its random arguments. */
+  seed: number;
 }
 
 export interface DeviceCommands {
   /** Signs in and opens the database, or builds it. */
   open(): Promise<void>;
-  /** Gives the rows that each edit touched, as "table/id"; none when its row was not there. */
-  edit(edits: readonly DeviceEdit[]): Promise<string[][]>;
+  edit(edits: readonly DeviceEdit[]): Promise<DoneEdit[]>;
+  /** The functions that write synced tables. */
+  writerNames(): Promise<string[]>;
+  /** Calls a function of the interface that writes; false when no row fits it now. */
+  write(call: WriterCall): Promise<boolean>;
   /** Asks for a push, as every write of the interface does. */
   push(): Promise<void>;
+  /** Sends all changes, and fetches nothing. */
+  sendAll(): Promise<void>;
   /** Gives the last phase of the cycle. */
   sync(): Promise<string>;
   query(query: { sql: string; params?: SqlValue[] }): Promise<SqlRow[]>;

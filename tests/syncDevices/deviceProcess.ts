@@ -9,29 +9,45 @@ import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import { accountKeyFor } from '../../src/config/environmentKeys';
 import { STORAGE_KEYS } from '../../src/config/storageKeys';
 import { registerDatabaseCollaborator } from '../../src/database/base/databaseCollaborators';
-import type { SqlTransaction } from '../../src/database/base/types';
+import type { SqlRow, SqlTransaction } from '../../src/database/base/types';
 import { databaseService } from '../../src/database/databaseService';
 import { registerDiscoveredEnvironment, setActiveAccount } from '../../src/ground/environment/environments';
 import { refreshServerFeatureFlags } from '../../src/ground/flags/serverFeatureFlagService';
 import { preferencesStorage } from '../../src/ground/storage/preferencesStorage';
 import { secureStorage } from '../../src/ground/storage/secureStorage';
+import { isExcludedStatus } from '../../src/queries/observations/exclusionStatus';
+import { inTransaction, type RowFields, updateFields } from '../../src/queries/queuedWrites';
+import { registerSignedInUser, requireLoggedInUserId } from '../../src/queries/signedInUser';
 import { expiryClaimOf } from '../../src/services/auth/identity/tokenClaims';
 import { auth0Service } from '../../src/services/auth/provider/auth0Service';
 import { onSyncPhase } from '../../src/services/sync/cycle/syncPhases';
+import '../../src/services/sessions/pulled/inProgressAdoption';
 import { initialSyncService } from '../../src/services/sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../src/services/sync/initial/runClientInitialSync';
+import { startPush } from '../../src/services/sync/push/startPush';
 import { readDroppedClinicalDataFlag } from '../../src/services/sync/status/droppedClinicalData';
 import { syncService } from '../../src/services/sync/syncService';
-import type { DeviceCommands, DeviceEdit } from './SyncDevice';
+import {
+  appendExclusionEvent,
+  EXCLUDED_OBSERVATION_STATUS,
+  RESTORED_OBSERVATION_STATUS,
+  replaceObservationNoteText,
+  VALUE_TEXT_COLUMN,
+} from '../../src/shared/observations/observationNotes';
+import { randomNumbers } from './randomNumbers';
+import type { DeviceCommands, DeviceEdit, DoneEdit } from './SyncDevice';
+import { NothingFitsError, Scene } from './writers/Scene';
+import { WRITER_CALLS } from './writers/writerCalls';
 
 const { DEVICE_SERVER: serverUrl = '' } = process.env;
+const EMAIL = 'clinician@practice.example';
 
 async function signIn(): Promise<void> {
   const person = await PracticeDevice.signIn(serverUrl);
   const environment = { initialSyncUrl: serverUrl, ...person.environment } as Parameters<
     typeof accountKeyFor
   >[0];
-  const accountKey = accountKeyFor(environment, 'clinician@practice.example');
+  const accountKey = accountKeyFor(environment, EMAIL);
   setActiveAccount(registerDiscoveredEnvironment(environment), accountKey);
   let { access_token: accessToken } = person.tokens;
   // The identity provider's client needs a browser; its tokens are the practice server's all the same.
@@ -59,22 +75,42 @@ const CHILDREN: Readonly<Record<string, readonly [table: string, column: string]
   msemr_observationcomponent: ['kvt_goaltargetobservation', 'kvt_observationcomponent_id'],
 };
 
-async function write({ kind, table, id, values = {}, from }: DeviceEdit): Promise<string[]> {
-  const isKnown = (await databaseService.getRecordById(table, id)) !== null;
-  if (kind === 'insert' && !isKnown) {
+async function writeEdit(edit: DeviceEdit): Promise<DoneEdit> {
+  const { kind, table, id, values = {}, from } = edit;
+  const rows = [`${table}/${id}`];
+  const known = await databaseService.getRecordById(table, id);
+  if (kind === 'insert' && !known) {
     const model = await databaseService.getRecordById(table, from ?? '');
-    if (!model) return [];
+    if (!model) return { rows: [], seen: null };
     await databaseService.upsertRecord(table, id, { ...model, ...values, id, version: null });
-    return [`${table}/${id}`];
+    return { rows, seen: null };
   }
-  if (!isKnown) return [];
-  if (kind !== 'delete') {
-    await databaseService.updateRecord(table, id, values);
-    return [`${table}/${id}`];
+  // What a pull brings from here on is not seen any more.
+  return inTransaction(async (tx) => {
+    const [seen = null] = await tx.executeSql<SqlRow>(`SELECT * FROM ${table} WHERE id = ?`, [id]);
+    if (!seen) return { rows: [], seen };
+    if (kind === 'delete') {
+      const deleted: string[] = [];
+      await deleteWithChildren(tx, table, id, deleted);
+      return { rows: deleted, seen };
+    }
+    await updateFields(tx, table, id, changesOf(edit, seen, values as SqlRow) as RowFields);
+    return { rows, seen };
+  });
+}
+
+function changesOf({ kind, at = '' }: DeviceEdit, seen: SqlRow, values: SqlRow): SqlRow {
+  const text = seen[VALUE_TEXT_COLUMN];
+  if (kind === 'comment') {
+    return { [VALUE_TEXT_COLUMN]: replaceObservationNoteText(text, String(values.note ?? '')) || null };
   }
-  const deleted: string[] = [];
-  await databaseService.transaction((tx) => deleteWithChildren(tx, table, id, deleted));
-  return deleted;
+  if (kind !== 'exclusion') return values;
+  const event = { reason: 'Ill', actorName: 'Ana Reyes', occurredAt: at };
+  const isExcluded = isExcludedStatus(seen.msemr_status);
+  return {
+    msemr_status: isExcluded ? RESTORED_OBSERVATION_STATUS : EXCLUDED_OBSERVATION_STATUS,
+    [VALUE_TEXT_COLUMN]: appendExclusionEvent(text, { ...event, kind: isExcluded ? 'restored' : 'excluded' }),
+  };
 }
 
 async function deleteWithChildren(
@@ -101,14 +137,34 @@ const commands: DeviceCommands = {
     if (await initialSyncService.hasCompletedInitialSync()) await databaseService.initializeFromDownload();
     else await runClientInitialSync();
     await refreshServerFeatureFlags();
+    const [person] = await databaseService.executeSql<{ id: string }>(
+      'SELECT id FROM contact WHERE emailaddress1 = ?',
+      [EMAIL],
+    );
+    registerSignedInUser(() => person?.id);
   },
   async edit(edits) {
-    const done: string[][] = [];
-    for (const edit of edits) done.push(await write(edit));
+    const done: DoneEdit[] = [];
+    for (const edit of edits) done.push(await writeEdit(edit));
     return done;
+  },
+  writerNames: async () => Object.keys(WRITER_CALLS),
+  async write({ name, seed }) {
+    const call = WRITER_CALLS[name];
+    if (!call) throw new Error(`There is no call of ${name}`);
+    try {
+      await call(new Scene(randomNumbers(seed), requireLoggedInUserId()));
+      return true;
+    } catch (error) {
+      if (error instanceof NothingFitsError) return false;
+      throw error;
+    }
   },
   async push() {
     syncService.pushAfterMutation();
+  },
+  async sendAll() {
+    await startPush(new AbortController().signal);
   },
   async sync() {
     const phases: string[] = [];

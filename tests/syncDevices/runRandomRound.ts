@@ -1,12 +1,13 @@
 // Two devices of one person and a server, all of them changed at random while the network fails in every way and devices
 // die in the middle of their work. At the end they must hold the same rows, with nobody's last word lost.
-import { randomUUID } from 'node:crypto';
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
-import type { Rule } from '../../practice-server/traffic/Rules';
-import type { SqlRow } from '../../src/database/base/types';
+import { observationNoteText } from '../../src/shared/observations/observationNotes';
+import { checkRound, NOTE } from './checkRound';
 import { EditHistory } from './EditHistory';
+import { RandomEdits } from './RandomEdits';
 import { type RandomNumbers, randomNumbers } from './randomNumbers';
-import { type DeviceEdit, DeviceKilledError, SyncDevice } from './SyncDevice';
+import { ORGANISATION, randomFault } from './roundSubjects';
+import { type DeviceEdit, DeviceKilledError, type DoneEdit, SyncDevice } from './SyncDevice';
 
 export interface RoundOptions {
   seed: number;
@@ -23,58 +24,12 @@ export interface RoundReport {
   faults: number;
 }
 
-interface Subject {
-  table: string;
-  columns: readonly string[];
-  /** Rows that may be edited. */
-  where?: string;
-  isCreatable?: boolean;
-  isDeletable?: boolean;
-  /** Columns that may be emptied: everywhere else a null from the server keeps what a device has. */
-  emptied?: readonly string[];
-}
-
-const OPEN_SESSION = `kvt_encounterservice_id IN
-  (SELECT id FROM kvt_encounterassignment WHERE statuscode NOT IN ('Submitted', 'Canceled', 'Inactive'))`;
-
-const WHOLE_NUMBER = 'kvtemr_valueinteger';
-
-const SUBJECTS: readonly Subject[] = [
-  {
-    table: 'msemr_goal',
-    columns: ['msemr_name', 'kvt_instructions', 'kvt_requiredmaterial'],
-    isCreatable: true,
-  },
-  { table: 'msemr_careplan', columns: ['kvt_topography', 'kvt_antecedentintervention'] },
-  { table: 'kvtemr_goaltarget', columns: ['kvtemr_detailtext'], isCreatable: true, isDeletable: true },
-  {
-    table: 'msemr_observation',
-    columns: ['msemr_comment', 'msemr_valuestring', WHOLE_NUMBER],
-    where: OPEN_SESSION,
-    isCreatable: true,
-    isDeletable: true,
-    emptied: ['msemr_valuestring', WHOLE_NUMBER],
-  },
-  {
-    table: 'msemr_observationcomponent',
-    columns: ['msemr_valuestring'],
-    where: `msemr_observation_id IN (SELECT id FROM msemr_observation WHERE ${OPEN_SESSION})`,
-    isCreatable: true,
-    isDeletable: true,
-  },
-];
-
-const ORGANISATION = 'north';
 const MINUTE_MS = 60_000;
 /** Changes that may have arrived without an answer are held back this long. */
 const HOLD_MS = 6 * MINUTE_MS;
 const SETTLING_SYNCS = 12;
 /** How far the clock of a device may be from the server's. */
 const CLOCK_ERRORS_MS = [0, 20_000, 20 * MINUTE_MS, -20 * MINUTE_MS];
-/** Few, so that both devices add the same level to a target. */
-const LEVELS_PER_TARGET = 2;
-/** A device can't know what the other one has just deleted, nor what an answer said that it stopped waiting for. */
-const EXPECTED_PROBLEMS = ['reference', 'version'];
 const LOG_LENGTH = Number(process.env.DEVICE_LOG_LENGTH ?? 20_000);
 
 export async function runRandomRound({ seed, steps, server, program }: RoundOptions): Promise<RoundReport> {
@@ -85,7 +40,7 @@ export async function runRandomRound({ seed, steps, server, program }: RoundOpti
     await round.begin();
     for (let step = 0; step < steps; step++) await round.step();
     await round.settle();
-    await round.check();
+    await checkRound(round);
     return round.report;
   } catch (error) {
     const logs = devices.map(({ name, log }) => `--- ${name}\n${log.join('').slice(-LOG_LENGTH)}`).join('\n');
@@ -98,35 +53,27 @@ export async function runRandomRound({ seed, steps, server, program }: RoundOpti
 
 class RandomRound {
   readonly report: RoundReport = { edits: 0, syncs: 0, restarts: 0, faults: 0 };
-  private readonly history = new EditHistory();
-  /** By table. */
-  private readonly ids = new Map<string, string[]>();
+  readonly history = new EditHistory();
+  readonly exclusions = new Map<string, string[]>();
+  private readonly edits: RandomEdits;
   private readonly running = new Set<Promise<unknown>>();
   private readonly clockErrorsMs = new Map<SyncDevice, number>();
-  /** The targets that both devices know from the start. */
-  private targetIds: string[] = [];
-  /** By target. */
-  private readonly promptLevelIds = new Map<string, string[]>();
-  private promptLevelModel = '';
   private clockMs = 0;
-  private lastValue = 0;
+  private lastTimeMs = Date.now();
 
   constructor(
     private readonly random: RandomNumbers,
-    private readonly server: PracticeServer,
-    private readonly devices: readonly SyncDevice[],
-  ) {}
+    readonly server: PracticeServer,
+    readonly devices: readonly SyncDevice[],
+  ) {
+    this.edits = new RandomEdits(random, this.history);
+  }
 
-  async begin(): Promise<void> {
-    for (const { table, where } of SUBJECTS) {
-      const rows = await this.devices[0]?.call('query', {
-        sql: `SELECT id FROM ${table} ${where ? `WHERE ${where}` : ''} ORDER BY id`,
-      });
-      this.ids.set(table, rows?.map(({ id }) => String(id)) ?? []);
-    }
-    this.targetIds = [...(this.ids.get('msemr_goal') ?? [])];
-    const [level] = (await this.devices[0]?.call('query', { sql: 'SELECT id FROM kvt_promptlevel' })) ?? [];
-    this.promptLevelModel = String(level?.id);
+  begin(): Promise<void> {
+    return this.edits.begin(async (sql) => {
+      const rows = (await this.devices[0]?.call('query', { sql })) ?? [];
+      return rows.map(({ id }) => String(id));
+    });
   }
 
   async step(): Promise<void> {
@@ -147,63 +94,37 @@ class RandomRound {
   // --- What happens -----------------------------------------------------------------------------------
 
   private async edit(device: SyncDevice): Promise<void> {
-    const edits = this.random.chance(0.1)
-      ? this.addPromptLevel(device.name)
-      : Array.from({ length: 1 + this.random.below(5) }, () => this.makeEdit(device.name));
-    let touched: string[][] | null = null;
+    // No two exclusions have the same time: their lines are told apart by it.
+    const now = () => new Date(++this.lastTimeMs).toISOString();
+    const edits = this.edits.next(device.name, now);
+    let done: DoneEdit[] | null = null;
     try {
-      touched = await device.call('edit', edits);
+      done = await device.call('edit', edits);
       if (this.random.chance(0.5)) await device.call('push');
     } catch (error) {
       if (!(error instanceof DeviceKilledError)) throw error;
     }
     for (const [index, edit] of edits.entries()) {
-      const row = `${edit.table}/${edit.id}`;
-      for (const reached of touched?.[index] ?? [row]) {
-        if (edit.kind === 'delete') this.history.deleted.add(reached);
-        else this.history.noteWrite(device.name, reached, edit.values ?? {}, touched !== null);
-        this.report.edits += 1;
-      }
-      if (edit.kind === 'insert') this.ids.get(edit.table)?.push(edit.id);
+      this.noteEdit(device.name, edit, done?.[index] ?? null);
+      if (edit.kind === 'insert') this.edits.ids.get(edit.table)?.push(edit.id);
     }
   }
 
-  private makeEdit(writer: string): DeviceEdit {
-    const { random } = this;
-    const { table, columns, isCreatable, isDeletable, emptied } = random.pick(SUBJECTS);
-    const id = random.pick(this.ids.get(table) ?? []);
-    const column = random.pick(columns);
-    const isEmptied = emptied?.includes(column) && random.chance(0.3);
-    const values = { [column]: isEmptied ? null : this.nextValue(writer, column) };
-    if (isCreatable && random.chance(0.2))
-      return { kind: 'insert', table, id: randomUUID(), from: id, values };
-    if (isDeletable && random.chance(0.08)) return { kind: 'delete', table, id };
-    return { kind: 'update', table, id, values };
-  }
-
-  /** The target, itself new at times, names the level, and the level its target. */
-  private addPromptLevel(writer: string): DeviceEdit[] {
-    const { random } = this;
-    const table = 'msemr_goal';
-    const modelId = random.pick(this.targetIds);
-    const isNewTarget = random.chance(0.5);
-    const targetId = isNewTarget ? randomUUID() : modelId;
-    const target = { msemr_name: this.nextValue(writer) };
-    const levelIds =
-      this.promptLevelIds.get(targetId) ?? Array.from({ length: LEVELS_PER_TARGET }, () => randomUUID());
-    this.promptLevelIds.set(targetId, levelIds);
-    const id = random.pick(levelIds);
-    const level = { kvt_name: this.nextValue(writer), kvt_target_id: targetId };
-    return [
-      { kind: isNewTarget ? 'insert' : 'update', table, id: targetId, from: modelId, values: target },
-      { kind: 'insert', table: 'kvt_promptlevel', id, from: this.promptLevelModel, values: level },
-      { kind: 'update', table, id: targetId, values: { kvt_activeprompt_id: id } },
-    ];
-  }
-
-  private nextValue(writer: string, column?: string): string | number {
-    this.lastValue += 1;
-    return column === WHOLE_NUMBER ? this.lastValue : `${writer} ${this.lastValue}`;
+  /** Null when the device was killed before it could say what it did. */
+  private noteEdit(writer: string, edit: DeviceEdit, done: DoneEdit | null): void {
+    const { kind, table, id, values = {}, at = '' } = edit;
+    const seen = done?.seen ?? null;
+    for (const row of done?.rows ?? [`${table}/${id}`]) {
+      this.report.edits += 1;
+      if (kind === 'delete') {
+        this.history.deleted.add(row);
+      } else if (kind === 'exclusion') {
+        if (done) this.exclusions.set(row, [...(this.exclusions.get(row) ?? []), at]);
+      } else {
+        const shown = seen && { ...seen, [NOTE]: observationNoteText(seen.kvtemr_valuetext) };
+        this.history.noteWrite({ writer, row, values, seen: shown, isCertain: done !== null });
+      }
+    }
   }
 
   private sync(device: SyncDevice): void {
@@ -221,37 +142,15 @@ class RandomRound {
 
   private addFault(): void {
     this.report.faults += 1;
-    this.server.control.addRule(this.makeFault());
-  }
-
-  private makeFault(): Rule {
-    const { random } = this;
-    const times = 1 + random.below(3);
-    const line = { path: '/api/v1/push', table: random.pick(SUBJECTS).table };
-    const push = { path: random.pick(['/api/v1/push', `/record/${ORGANISATION}/tables/*`]) };
-    return random.pick<Rule>([
-      { match: push, times, do: { drop: 'before' } },
-      { match: push, times, do: { drop: 'after' } },
-      { match: push, times, do: { status: 503, body: '' } },
-      { match: { path: '/api/v1/pull' }, times, do: { delayMs: 200 } },
-      { match: line, times, do: { result: { retry: true } } },
-      { match: line, times, do: { result: { error: 'Something went wrong', code: 'server_error' } } },
-      { match: { path: '/api/v1/pull' }, times, do: { cutAfterLines: random.below(120) } },
-      { match: { path: '/api/v1/pull' }, times, do: { drop: 'before' } },
-      { match: { path: '/api/v1/pull' }, times, do: { pullError: random.pick(SUBJECTS).table } },
-      { match: { path: '/api/v1/pu*' }, times: 1 + random.below(6), do: { drop: 'before' } },
-    ]);
+    this.server.control.addRule(randomFault(this.random));
   }
 
   private changeOnServer(): void {
-    const { table, columns } = this.random.pick(SUBJECTS);
-    const column = this.random.pick(columns);
-    const id = this.random.pick(this.ids.get(table) ?? []);
-    const row = this.server.control.row(ORGANISATION, table, id);
-    if (!row || row.deleted) return;
-    const values = { [column]: this.nextValue('server', column) };
+    const { table, id, values } = this.edits.nextOnServer();
+    const seen = this.server.control.row(ORGANISATION, table, id);
+    if (!seen || seen.deleted) return;
     this.server.control.changeRow(ORGANISATION, table, id, values);
-    this.history.noteWrite('server', `${table}/${id}`, values);
+    this.history.noteWrite({ writer: 'server', row: `${table}/${id}`, values, seen });
     this.report.edits += 1;
   }
 
@@ -310,76 +209,4 @@ class RandomRound {
     const queued = await this.queued();
     return `${queued.length} queued change(s)\n${queued.slice(0, 20).join('\n')}`;
   }
-
-  async check(): Promise<void> {
-    const faults = (await Promise.all([...this.history.rows].map((row) => this.checkRow(row)))).flat();
-    const problems = this.server.control.problems().filter(({ kind }) => !EXPECTED_PROBLEMS.includes(kind));
-    if (problems.length > 0) faults.push(`problems: ${JSON.stringify(problems.slice(0, 5))}`);
-    if (faults.length > 0) throw new Error(`${faults.length} fault(s)\n${faults.slice(0, 30).join('\n')}`);
-  }
-
-  /** What the server was sent for a row, and what it answered. */
-  private pushesOf(id: string, column: string): string[] {
-    return this.server.control
-      .requests(undefined, '/api/v1/push')
-      .filter(({ body }) => String(body).includes(id))
-      .map(({ time, status, body, answer }) => {
-        const [sent, answered] = [body, answer].map((text) =>
-          String(text)
-            .split('\n')
-            .find((line) => line.includes(id)),
-        );
-        const { base = null, row = {} } = JSON.parse(sent ?? '{}');
-        return `  ${time} base ${base}, ${column} ${row[column]} → ${status} ${answered?.slice(0, 200)}`;
-      });
-  }
-
-  private async checkRow(row: string): Promise<string[]> {
-    const [table = '', id = ''] = row.split('/');
-    const stored = this.server.control.row(ORGANISATION, table, id);
-    const onServer = stored?.deleted ? null : stored;
-    const faults: string[] = [];
-    const copies: (SqlRow | null)[] = [];
-    let isOrphan = false;
-    for (const device of this.devices) {
-      const [copy = null] = await device.call('query', {
-        sql: `SELECT * FROM ${table} WHERE id = ?`,
-        params: [id],
-      });
-      copies.push(copy);
-      if ((copy === null) === (onServer === null)) continue;
-      if (copy && (await isSettledOrphan(device, table, id))) {
-        isOrphan = true;
-        if (!(await device.call('hasLossNotice')))
-          faults.push(`nobody was told that ${row} was not accepted`);
-      } else {
-        faults.push(`${row} is ${copy ? 'only' : 'not'} on the ${device.name} device`);
-      }
-    }
-    if (!onServer) {
-      if (!isOrphan && !this.history.deleted.has(row)) faults.push(`${row} is gone, and nobody deleted it`);
-      return faults;
-    }
-    for (const column of this.history.columnsOf(row)) {
-      const value = onServer[column];
-      const others = copies.map((copy) => copy?.[column]);
-      if (others.some((other) => other !== value)) {
-        faults.push(`${row} ${column}: ${JSON.stringify({ server: value, devices: others })}`);
-      }
-      if (!this.history.isAllowed(row, column, value) && !this.history.deleted.has(row)) {
-        faults.push(`${row} ${column} is ${value}: ${this.history.describe(row, column)}`);
-        faults.push(...this.pushesOf(id, column));
-      }
-    }
-    return faults;
-  }
-}
-
-/** It was created below a row that the other device deleted meanwhile: it stays here, and its user is told. */
-async function isSettledOrphan(device: SyncDevice, table: string, id: string): Promise<boolean> {
-  const marks = await device.call('query', {
-    sql: 'SELECT 1 FROM AppLocalVariable WHERE variable_name = ?',
-    params: [`SettledOrphanInsert:${table}:${id}`],
-  });
-  return marks.length > 0;
 }

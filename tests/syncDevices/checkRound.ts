@@ -1,0 +1,120 @@
+// What must hold at the end of a round: the devices and the server have the same rows, and nobody's last word is lost.
+import type { PracticeServer } from '../../practice-server/startPracticeServer';
+import type { SqlRow } from '../../src/database/base/types';
+import { OPTION_SET_MAPS } from '../../src/database/tables/optionSetMaps';
+import {
+  EXCLUDED_OBSERVATION_STATUS,
+  parseObservationNote,
+} from '../../src/shared/observations/observationNotes';
+import type { EditHistory } from './EditHistory';
+import { ORGANISATION } from './roundSubjects';
+import type { SyncDevice } from './SyncDevice';
+
+/** A device can't know what the other one has just deleted, nor what an answer said that it stopped waiting for. */
+const EXPECTED_PROBLEMS = ['reference', 'version'];
+/** The column that stands for the comment within an observation's text. */
+export const NOTE = 'note';
+
+interface FinishedRound {
+  server: PracticeServer;
+  devices: readonly SyncDevice[];
+  history: EditHistory;
+  /** By row, the times at which its data were taken out of analysis or brought back. */
+  exclusions: ReadonlyMap<string, readonly string[]>;
+}
+
+export async function checkRound(round: FinishedRound): Promise<void> {
+  const { history, server } = round;
+  const faults = (await Promise.all([...history.rows].map((row) => checkRow(round, row)))).flat();
+  const problems = server.control.problems().filter(({ kind }) => !EXPECTED_PROBLEMS.includes(kind));
+  if (problems.length > 0) faults.push(`problems: ${JSON.stringify(problems.slice(0, 5))}`);
+  if (faults.length > 0) throw new Error(`${faults.length} fault(s)\n${faults.slice(0, 30).join('\n')}`);
+}
+
+async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
+  const { server, devices, history } = round;
+  const [table = '', id = ''] = row.split('/');
+  const stored = server.control.row(ORGANISATION, table, id);
+  const onServer = stored?.deleted ? null : stored;
+  const faults: string[] = [];
+  const copies: (SqlRow | null)[] = [];
+  let isOrphan = false;
+  for (const device of devices) {
+    const [copy = null] = await device.call('query', {
+      sql: `SELECT * FROM ${table} WHERE id = ?`,
+      params: [id],
+    });
+    copies.push(copy);
+    if ((copy === null) === (onServer === null)) continue;
+    if (copy && (await isSettledOrphan(device, table, id))) {
+      isOrphan = true;
+      if (!(await device.call('hasLossNotice'))) faults.push(`nobody was told that ${row} was not accepted`);
+    } else {
+      faults.push(`${row} is ${copy ? 'only' : 'not'} on the ${device.name} device`);
+    }
+  }
+  if (!onServer) {
+    if (!isOrphan && !history.deleted.has(row)) faults.push(`${row} is gone, and nobody deleted it`);
+    return faults;
+  }
+  const [first = null, second = null] = copies;
+  for (const column of Object.keys(first && second ? first : {})) {
+    const values = [first?.[column], second?.[column]];
+    if (values[0] !== values[1]) faults.push(`${row} ${column} differs: ${JSON.stringify(values)}`);
+  }
+  for (const column of history.columnsOf(row)) {
+    const value = shownValue(onServer, column);
+    const other = shownValue(first, column);
+    if (first && other !== value) faults.push(`${row} ${column} is ${other}, and ${value} on the server`);
+    if (!history.isAllowed(row, column, value) && !history.deleted.has(row)) {
+      faults.push(`${row} ${column} is ${value}: ${history.describe(row, column)}`);
+      faults.push(...pushesOf(server, id, column));
+    }
+  }
+  return history.deleted.has(row) ? faults : [...faults, ...checkExclusions(round, row, onServer)];
+}
+
+/** Each of them stands in the text, and the last one decides. */
+function checkExclusions({ exclusions, server }: FinishedRound, row: string, onServer: object): string[] {
+  const { kvtemr_valuetext: text, msemr_status: status } = onServer as SqlRow;
+  const isExcluded = OPTION_SET_MAPS.msemr_status?.[Number(status)] === EXCLUDED_OBSERVATION_STATUS;
+  const { events } = parseObservationNote(text);
+  const times = events.map(({ occurredAt }) => occurredAt);
+  const missing = (exclusions.get(row) ?? []).filter((time) => !times.includes(time));
+  const newest = events.at(-1);
+  const isOdd = newest !== undefined && (newest.kind === 'excluded') !== isExcluded;
+  if (missing.length === 0 && !(isOdd && exclusions.has(row))) return [];
+  return [
+    `${row} lacks the exclusions of ${missing.join(', ') || 'nobody'}, with status ${status} and "${text}"`,
+    ...pushesOf(server, row.split('/')[1] ?? '', 'kvtemr_valuetext'),
+  ];
+}
+
+const shownValue = (row: Readonly<Record<string, unknown>> | null, column: string): unknown =>
+  column === NOTE ? parseObservationNote(row?.kvtemr_valuetext).text : row?.[column];
+
+/** What the server was sent for a row, and what it answered. */
+function pushesOf(server: PracticeServer, id: string, column: string): string[] {
+  const name = column === NOTE ? 'kvtemr_valuetext' : column;
+  return server.control
+    .requests(undefined, '/api/v1/push')
+    .filter(({ body }) => String(body).includes(id))
+    .map(({ time, status, body, answer }) => {
+      const [sent, answered] = [body, answer].map((text) =>
+        String(text)
+          .split('\n')
+          .find((line) => line.includes(id)),
+      );
+      const { base = null, row = {} } = JSON.parse(sent ?? '{}');
+      return `  ${time} base ${base}, ${name} ${row[name]} → ${status} ${answered?.slice(0, 200)}`;
+    });
+}
+
+/** It was created below a row that the other device deleted meanwhile: it stays here, and its user is told. */
+async function isSettledOrphan(device: SyncDevice, table: string, id: string): Promise<boolean> {
+  const marks = await device.call('query', {
+    sql: 'SELECT 1 FROM AppLocalVariable WHERE variable_name = ?',
+    params: [`SettledOrphanInsert:${table}:${id}`],
+  });
+  return marks.length > 0;
+}

@@ -1,0 +1,93 @@
+// A device calls every function that writes a synced table and sends what it wrote. Another one, which begins with what
+// the server has then, must hold the same rows, column by column.
+import type { SqlRow } from '../../src/database/base/types';
+import {
+  isAssignmentTravelColumn,
+  isBrevanPushOnlyColumn,
+  isEncounterPeriodColumn,
+} from '../../src/database/tables/pushColumns';
+import { compareDevices } from './compareDevices';
+import { randomNumbers } from './randomNumbers';
+import type { RoundOptions } from './runRandomRound';
+import { SyncDevice } from './SyncDevice';
+
+interface WriterRoundOptions extends Omit<RoundOptions, 'steps'> {
+  /** Else through the record API, as the server's flags say. */
+  sendsByPlatform: boolean;
+}
+
+/** What no update sends: an encounter's times, and through the record API what only the platform knows. */
+const isLeftOutBy =
+  (sendsByPlatform: boolean) =>
+  (table: string, column: string): boolean =>
+    isEncounterPeriodColumn(table, column, false) ||
+    (!sendsByPlatform && (isBrevanPushOnlyColumn(table, column) || isAssignmentTravelColumn(table, column)));
+
+/** Later calls find what earlier ones have written. */
+const PASSES = 3;
+/** With other rows, while none of those that are picked fit. */
+const ATTEMPTS = 5;
+const LAST_PUSHES = 5;
+
+/** Gives the functions for which no row fitted in any pass. */
+export async function runWriterRound({
+  seed,
+  server,
+  program,
+  sendsByPlatform,
+}: WriterRoundOptions): Promise<string[]> {
+  const isLeftOut = isLeftOutBy(sendsByPlatform);
+  // They wait until the platform takes changes again.
+  const isHeldBack = ({ tableName, dirtyFields }: SqlRow) =>
+    (JSON.parse(String(dirtyFields)) as string[] | null)?.every((column) =>
+      isLeftOut(String(tableName), column),
+    );
+  const random = randomNumbers(seed);
+  const writer = new SyncDevice('writing', program, server.url);
+  const reader = new SyncDevice('reading', program, server.url);
+  const calls: string[] = [];
+  // What the server itself says of a session would differ, too.
+  server.control.verdict('*', 'hold');
+  try {
+    await writer.start();
+    const names = await writer.call('writerNames');
+    const uncalled = new Set(names);
+    for (let pass = 0; pass < PASSES; pass++) {
+      const left = [...names];
+      while (left.length > 0) {
+        const [name = ''] = left.splice(random.below(left.length), 1);
+        calls.push(name);
+        for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+          if (!(await writer.call('write', { name, seed: random.below(2 ** 31) }))) continue;
+          uncalled.delete(name);
+          break;
+        }
+        if (random.chance(0.2)) await writer.call('sendAll');
+      }
+    }
+    let unsent = await queued(writer);
+    // Another push may have some of them on the wire.
+    for (let push = 0; push < LAST_PUSHES && unsent.length > 0; push++) {
+      await writer.call('sendAll');
+      unsent = await queued(writer);
+    }
+    await reader.start();
+    const faults = [
+      ...unsent.filter((row) => !isHeldBack(row)).map((row) => `not sent: ${Object.values(row).join(' ')}`),
+      ...server.control.problems().map((problem) => `problem: ${JSON.stringify(problem)}`),
+      ...(await compareDevices(writer, reader, isLeftOut)),
+    ];
+    if (faults.length > 0) throw new Error(`${faults.length} fault(s)\n${faults.slice(0, 60).join('\n')}`);
+    return [...uncalled];
+  } catch (error) {
+    const log = writer.log.join('').slice(-Number(process.env.DEVICE_LOG_LENGTH ?? 5_000));
+    throw new Error(`The writers with seed ${seed} failed after ${calls.at(-1)}: ${String(error)}\n${log}`, {
+      cause: error,
+    });
+  } finally {
+    await Promise.all([writer, reader].map((device) => device.dispose()));
+  }
+}
+
+const queued = (device: SyncDevice) =>
+  device.call('query', { sql: 'SELECT operation, tableName, recordId, dirtyFields FROM __pending_changes' });
