@@ -150,8 +150,9 @@ function keepsNull(row: PushedRow, column: string): boolean {
   if (existsOnServer && (isJsonValueColumn(table, column) || isObservationValueColumn(table, column))) {
     return true;
   }
+  const isRecorded = table === 'msemr_observation' || table === 'msemr_observationcomponent';
   // Somebody emptied it, a comment for instance: left out, it would come back with the next pull.
-  if (existsOnServer && table === 'msemr_observation' && changedColumns?.has(column)) return true;
+  if (existsOnServer && isRecorded && changedColumns?.has(column)) return true;
   if (method === 'POST' || table === 'msemr_observationcomponent') return false;
   if (table === 'kvt_encounterassignment' && SCHEDULE_COLUMNS.includes(column)) return false;
   return table !== 'msemr_observation' || (isCommentOnly && OBSERVATION_RESULT_COLUMNS.has(column));

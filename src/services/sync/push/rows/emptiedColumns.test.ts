@@ -38,4 +38,18 @@ describe.each(PUSH_PATHS)('a comment that is taken out again, through the %s', (
     expect(window.remote('msemr_observation', id)?.msemr_comment).toBeNull();
     expect((await window.local('msemr_observation', id))?.msemr_comment).toBeNull();
   });
+
+  it('takes the detail of an entry with it', async () => {
+    const table = 'msemr_observationcomponent';
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      `SELECT id FROM ${table} WHERE msemr_observation_id IN (
+         SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ?) LIMIT 1`,
+      window.id('session-ready'),
+    );
+    for (const detail of ['Loud', null]) {
+      await window.databaseService.updateRecord(table, id, { msemr_valuestring: detail });
+      await window.push();
+      expect(window.remote(table, id)?.msemr_valuestring).toBe(detail);
+    }
+  });
 });

@@ -41,9 +41,8 @@ export function cleanRecordForBatch(
     if (isLeftOut(table, column, isInsert)) continue;
     const binding = NAV_PROPERTY_BINDINGS[table]?.[column];
     if (value === null) {
-      // Any other null may only mean that this device never learned the server's value; and no update of a trial
-      // empties a column.
-      const isCleared = changedColumns?.has(column) && !binding && table !== 'msemr_observationcomponent';
+      // Any other null may only mean that this device never learned the server's value.
+      const isCleared = changedColumns?.has(column) && !binding;
       if (isCleared || (isJsonValueColumn(table, column) && hasServerEtag(row.version))) columns[name] = null;
       continue;
     }
