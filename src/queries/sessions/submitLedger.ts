@@ -3,6 +3,7 @@
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
+import { parseUtcMs } from '../../shared/time/dates';
 
 export interface SubmitLedgerRow {
   assignmentId: string;
@@ -74,3 +75,28 @@ export async function markSessionSubmitEscalated(sessionId: string, escalatedAt:
     [escalatedAt, sessionId],
   );
 }
+
+// --- Submits that were sent -------------------------------------------------------------------------
+// One that got no answer is taken back here, and may have arrived all the same: by its time it is known again.
+
+const SENT_PREFIX = 'SentSubmit:';
+const sentName = (sessionId: string) => SENT_PREFIX + sessionId.toLowerCase();
+
+export async function noteSentSubmit(sessionId: string, submittedOn: string, db: SqlRunner): Promise<void> {
+  await db.executeSql(
+    `INSERT INTO AppLocalVariable (variable_name, variable_value) VALUES (?, json_array(?))
+     ON CONFLICT(variable_name) DO UPDATE SET variable_value = json_insert(variable_value, '$[#]', ?)`,
+    [sentName(sessionId), submittedOn, submittedOn],
+  );
+}
+
+/** Whether the submit that the server holds is one of this device that hasn't come to its end here. */
+export async function isOwnSubmit(sessionId: string, submittedOn: unknown): Promise<boolean> {
+  const sent = await databaseService.getLocalVariable(sentName(sessionId));
+  const times: string[] = sent ? JSON.parse(sent) : [];
+  const submittedMs = parseUtcMs(submittedOn as string | null);
+  return submittedMs > 0 && times.some((time) => parseUtcMs(time) === submittedMs);
+}
+
+export const forgetSentSubmits = (sessionId: string): Promise<void> =>
+  databaseService.deleteLocalVariable(sentName(sessionId));

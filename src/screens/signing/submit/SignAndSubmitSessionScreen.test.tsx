@@ -150,7 +150,12 @@ it('lets the clinician look again at times that another device has changed', asy
     duration: 90,
     version: null,
   };
-  refresh.mockResolvedValueOnce({ timing, changed: true, changedFields: ['End time'] });
+  refresh.mockResolvedValueOnce({
+    timing,
+    changed: true,
+    changedFields: ['End time'],
+    isSubmittedElsewhere: false,
+  });
   open();
   await signAndSubmit();
   await screen.findByText(
@@ -162,6 +167,44 @@ it('lets the clinician look again at times that another device has changed', asy
   expect(submitSession).not.toHaveBeenCalled();
   await press('Submit');
   await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
+});
+
+it.each([
+  ['the same note', 'shown', ['Caregiver Live Signature'], 'The caregiver’s signature is added to it.'],
+  ['another note', 'changed', [], 'so that signature was not added'],
+])('submits nothing that was submitted elsewhere with %s', async (_case, noteText, names, message) => {
+  const timing = { periodStart: null, periodEnd: null, duration: null, version: null };
+  refresh.mockResolvedValue({ timing, changed: false, changedFields: [], isSubmittedElsewhere: true });
+  vi.mocked(readServerNoteText).mockResolvedValueOnce('shown').mockResolvedValue(noteText);
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  await press('Caregiver signature, optional');
+  await drawStroke('Caregiver live signature pad');
+  fireEvent.click(await screen.findByRole('radio', { name: /./ }));
+  await press('Submit');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(alerts.last()).toMatchObject({
+    title: 'Session Already Submitted',
+    message: expect.stringContaining(message),
+  });
+  expect(submitSession).not.toHaveBeenCalled();
+  expect((await signed()).map(({ name }) => name)).toEqual(names);
+});
+
+it('offers no submit once another tab has submitted the session', async () => {
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  const submit = screen.getByRole('button', { name: 'Submit' });
+  await waitFor(() => expect(submit.getAttribute('aria-disabled')).not.toBe('true'));
+  act(() =>
+    useSessionsStore.setState(({ sessions }) => ({
+      sessions: sessions.map((session) => ({ ...session, status: 'submitted' })),
+    })),
+  );
+  expect(submit.getAttribute('aria-disabled')).toBe('true');
+  screen.getByText('This session has already been submitted.');
 });
 
 it('lets the clinician look again at a note that another device has changed', async () => {

@@ -32,6 +32,8 @@ import { useSigningDocument } from './useSigningDocument';
 import { useSubmitSignatures } from './useSubmitSignatures';
 import { useSubmitStatements } from './useSubmitStatements';
 
+const SUBMITTED_TEXT = 'This session has already been submitted.';
+
 export function SignAndSubmitSessionScreen() {
   const { encounterAssignmentId } = useRoute<RouteProp<SessionsParams, 'SignAndSubmitSession'>>().params;
   return <SignAndSubmit key={encounterAssignmentId} sessionId={encounterAssignmentId} />;
@@ -66,7 +68,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const sheetScroll = useRef<ScrollView>(null);
 
   const statements = useSubmitStatements();
-  const { isSubmitting, submit } = useSessionSubmit({
+  const { isSubmitting, hasTried, submit } = useSessionSubmit({
     sessionId,
     isConnected,
     dateLabel,
@@ -76,6 +78,8 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     leave: () => returnToSession(navigation, sessionId, { initialTab: 'general' }),
   });
   const isHeld = useHeldUpload(isSubmitting);
+  // From another tab. A caregiver's signature that was drawn here still goes there.
+  const isDone = session?.status === 'submitted' && !hasTried && !signatures.isCaregiverSigned;
   const blockReason = isSigningOn ? submitBlockReason(pads, signerState, lockHint) : null;
   const signaturesBlock = (
     <SignaturesBlock
@@ -138,7 +142,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
           </SignaturesSheet>
         ) : null}
         <SubmitFooter
-          blockReason={isHeld ? UPLOAD_HELD_TEXT : blockReason}
+          blockReason={isDone ? SUBMITTED_TEXT : isHeld ? UPLOAD_HELD_TEXT : blockReason}
           isSubmitting={isSubmitting}
           isUnderSheet={isInSheet}
           onSubmit={submit}

@@ -11,6 +11,7 @@ import {
   type RemoteSessionChange,
   SessionRefreshService,
 } from '../../../services/sessions/pulled/SessionRefreshService';
+import { AlreadySubmittedError } from '../../../services/sessions/submit/SubmitEncounterService';
 import type { SubmitSignatures as DrawnSignatures } from '../../../services/signing/recordSignatures';
 import type { SignatureDeliveryState } from '../../../services/signing/signatureRecords';
 import {
@@ -50,12 +51,16 @@ const TOASTS: Readonly<Record<SignatureDeliveryState, ToastRequest>> = {
 };
 
 const NOTE_LABEL = 'Session note';
+const CAREGIVER_SENT_TEXT = 'The caregiver’s signature is added to it.';
+const CAREGIVER_DROPPED_TEXT =
+  'Its note is another one than the caregiver has signed here, so that signature was not added.';
 
 const log = logger.child('SignAndSubmitSessionScreen');
 
 export function useSessionSubmit(options: SessionSubmitOptions) {
   const { showToast } = useToast();
   const [isSubmitting, setIsSubmitting] = useState(false);
+  const [hasTried, setHasTried] = useState(false);
   const isRunning = useRef(false);
   /** Stays so when the signatures could not be stored: the next attempt is about them alone. */
   const isSubmitted = useRef(false);
@@ -72,10 +77,11 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
     if (isRunning.current) return;
     isRunning.current = true;
     setIsSubmitting(true);
+    setHasTried(true);
     try {
       const outcome = await submitOnce(options, isSubmitted);
       if (!outcome) return;
-      showToast(TOASTS[outcome]);
+      if (outcome !== 'elsewhere') showToast(TOASTS[outcome]);
       if (isOpen()) options.leave();
     } catch (error) {
       reportFailure(error);
@@ -85,11 +91,24 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
       setIsSubmitting(false);
     }
   };
-  return { isSubmitting, submit };
+  return { isSubmitting, hasTried, submit };
 }
 
 /** Null when the user has to look at something first. */
 async function submitOnce(
+  options: SessionSubmitOptions,
+  isSubmitted: { current: boolean },
+): Promise<SignatureDeliveryState | 'elsewhere' | null> {
+  try {
+    return await submitAndSign(options, isSubmitted);
+  } catch (error) {
+    if (!(error instanceof AlreadySubmittedError)) throw error;
+    await endSubmittedElsewhere(options);
+    return 'elsewhere';
+  }
+}
+
+async function submitAndSign(
   options: SessionSubmitOptions,
   isSubmitted: { current: boolean },
 ): Promise<SignatureDeliveryState | null> {
@@ -119,6 +138,24 @@ async function submitOnce(
   return outcome;
 }
 
+/** The provider has signed there; what a caregiver has signed for the same note here, nobody else has. */
+async function endSubmittedElsewhere(options: SessionSubmitOptions): Promise<void> {
+  const { sessionId, isConnected, signatures, dateLabel, hasNoteChanged } = options;
+  log.note('Sign & Submit: the session was submitted elsewhere');
+  const texts = ['This session was submitted in the meantime, from another tab or device.'];
+  if (signatures) {
+    const { caregiver = null } = drawnSignatures(signatures);
+    const isOtherNote = caregiver !== null && isConnected && (await hasNoteChanged());
+    const ids = await storeSubmitSignatures(sessionId, isOtherNote ? {} : { caregiver });
+    void deliverSignatures(sessionId, ids, dateLabel);
+    signatures.forget();
+    signatures.audit.recorded(isOtherNote ? null : (caregiver?.capture ?? null));
+    if (caregiver) texts.push(isOtherNote ? CAREGIVER_DROPPED_TEXT : CAREGIVER_SENT_TEXT);
+  }
+  void useSessionsStore.getState().loadSessions();
+  Alert.alert('Session Already Submitted', texts.join(' '));
+}
+
 /** Shows what has changed, and asks to look at it. */
 async function hasChangedElsewhere({
   sessionId,
@@ -127,6 +164,7 @@ async function hasChangedElsewhere({
   onChanged,
 }: SessionSubmitOptions): Promise<boolean> {
   const change = await SessionRefreshService.fetchAndApplyRemoteSession(sessionId);
+  if (change?.isSubmittedElsewhere) throw new AlreadySubmittedError();
   const isOtherNote = await hasNoteChanged();
   // The clinician looks again; the caregiver has signed what was shown then.
   if (isOtherNote) signatures?.clearCaregiver();

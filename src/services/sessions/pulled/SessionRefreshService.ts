@@ -1,12 +1,15 @@
-// Reads a session's times from the server right before its submit, so that nobody signs times that another device has
-// changed meanwhile. What was changed here and not sent yet stays.
+// Reads a session from the server right before its submit, so that nobody signs times that another device has changed
+// meanwhile, or submits what another one has submitted. Times that were changed here and not sent yet stay.
+import { SESSION_STATUS_CODES } from '../../../config/optionSets';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import type { SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { GUID_PATTERN } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
+import { isOwnSubmit } from '../../../queries/sessions/submitLedger';
 import { normalizeEtag } from '../../../shared/ids/entityTags';
+import { optionLabel, type StoredOption } from '../../../shared/text/optionLabels';
 import { normalizeDateValue, parseDateMs, toIsoUtc } from '../../../shared/time/dates';
 import { readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
 
@@ -23,6 +26,8 @@ export interface RemoteSessionChange {
   timing: SessionTiming;
   changed: boolean;
   changedFields: string[];
+  /** By another device; an own submit whose answer was lost may go on. */
+  isSubmittedElsewhere: boolean;
 }
 
 const SESSIONS = 'kvt_encounterassignment';
@@ -32,7 +37,8 @@ const TIMING_FIELDS = [
   { column: 'kvt_periodend', label: 'End time' },
   { column: 'kvt_duration', label: 'Duration' },
 ] as const;
-const COLUMNS = TIMING_FIELDS.map(({ column }) => column);
+const SUBMIT_COLUMNS = ['statuscode', 'kvt_submittedon'];
+const COLUMNS = [...TIMING_FIELDS.map(({ column }) => column), ...SUBMIT_COLUMNS];
 
 const log = logger.child('SessionRefreshService');
 
@@ -45,10 +51,22 @@ export const SessionRefreshService = {
     guard();
     return remote && applyRemoteSession(sessionId, remote, guard);
   },
+
+  /** Takes over nothing but that the session is submitted; what was shown of it stays. */
+  async applyRemoteSubmit(sessionId: string): Promise<void> {
+    if (!GUID_PATTERN.test(sessionId)) return;
+    const guard = guardCurrentConnectionGeneration();
+    const submit = submitOf((await readRemoteSession(sessionId, SUBMIT_COLUMNS)) ?? {});
+    guard();
+    if (submit) await updateEncounterAssignmentLocalOnly(sessionId, submit);
+  },
 };
 
-async function readRemoteSession(sessionId: string): Promise<Record<string, unknown> | null> {
-  const [answer] = await readServerRecords(SESSIONS, COLUMNS, [[sessionId]], '[session-refresh]', true);
+async function readRemoteSession(
+  sessionId: string,
+  columns: readonly string[] = COLUMNS,
+): Promise<Record<string, unknown> | null> {
+  const [answer] = await readServerRecords(SESSIONS, columns, [[sessionId]], '[session-refresh]', true);
   if (!answer) {
     log.note('fetchAndApplyRemoteSession: server fetch failed');
     return null;
@@ -81,8 +99,9 @@ async function applyRemoteSession(
       values[column] = value;
       changedFields.push(label);
     }
+    const submit = submitOf(remote);
     const version = normalizeEtag(remote.version as string | null) ?? (local.version as string | null);
-    await updateEncounterAssignmentLocalOnly(sessionId, { ...values, version }, tx);
+    await updateEncounterAssignmentLocalOnly(sessionId, { ...values, ...submit, version }, tx);
     const merged = { ...local, ...values };
     const timing = {
       periodStart: toIsoUtc(merged.kvt_periodstart as string | null) ?? null,
@@ -90,9 +109,16 @@ async function applyRemoteSession(
       duration: merged.kvt_duration as number | null,
       version,
     };
-    change = { timing, changed: changedFields.length > 0, changedFields };
+    const isSubmittedElsewhere = submit !== null && !(await isOwnSubmit(sessionId, submit.kvt_submittedon));
+    change = { timing, changed: changedFields.length > 0, changedFields, isSubmittedElsewhere };
   });
   return change;
+}
+
+/** No change that waits here takes a submit back. */
+function submitOf({ statuscode, kvt_submittedon: submittedOn }: Record<string, unknown>) {
+  const isSubmitted = optionLabel(statuscode as StoredOption, SESSION_STATUS_CODES) === 'Submitted';
+  return isSubmitted ? { statuscode: 'Submitted', kvt_submittedon: storedValue(submittedOn) } : null;
 }
 
 function storedValue(value: unknown): SqlValue {

@@ -13,6 +13,7 @@ import { runEncounterServicesCommand } from '../../../ground/platform/commandGat
 import type { SignedNoteTemplate } from '../../../queries/notes/signedNoteSnapshots';
 import { changesBesideSubmit } from '../../../queries/pendingChangeReads';
 import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
+import { forgetSentSubmits, isOwnSubmit, noteSentSubmit } from '../../../queries/sessions/submitLedger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
@@ -29,6 +30,7 @@ import {
   logPushFailure,
 } from '../../sync/push/submit/directPushFailure';
 import { syncService } from '../../sync/syncService';
+import { SessionRefreshService } from '../pulled/SessionRefreshService';
 import { pushSessionQueue } from './pushSessionQueue';
 import { pushSubmittedSession } from './pushSubmittedSession';
 import { SubmitConfirmation, type SubmitVerdict } from './SubmitConfirmation';
@@ -62,6 +64,15 @@ export const SubmitEncounterService = {
 
 const refusal = (reason: string): Error => new Error(`${SUBMIT_ERROR_PREFIX}${reason}`);
 
+/** From another tab or device: a second submit would only move the time of the first. */
+export class AlreadySubmittedError extends Error {
+  override readonly name = 'AlreadySubmittedError';
+
+  constructor() {
+    super(`${SUBMIT_ERROR_PREFIX}This session has already been submitted.`);
+  }
+}
+
 class SessionSubmit {
   private readonly id: string;
   private readonly isOnline: boolean;
@@ -83,11 +94,24 @@ class SessionSubmit {
       await this.sendOwedNoteVersion();
       await pushSessionQueue(id, this.generation);
       checkGeneration();
+      await this.attempt('could not ask whether a session is submitted already (non-fatal):', () =>
+        SessionRefreshService.applyRemoteSubmit(id),
+      );
+      checkGeneration();
     }
     const previous = await this.readSubmittable();
+    if (isSubmitted(previous)) {
+      // An earlier submit of this device, whose answer was lost.
+      await this.finish(String(previous.kvt_submittedon), 'submitted', { versionEchoed: true });
+      return;
+    }
     await this.sendRest();
     const submittedOn = toSqlUtcDateTime(new Date());
     const flip = { statuscode: 'Submitted', kvt_submittedon: submittedOn };
+    await databaseService.transaction(async (tx) => {
+      checkGeneration();
+      await noteSentSubmit(id, submittedOn, tx);
+    });
     await databaseService.updateEncounterAssignment(id, flip, checkGeneration);
     await this.attempt('Submit-confirmation ledger write failed (non-fatal):', () =>
       databaseService.transaction(async (tx) => {
@@ -145,13 +169,21 @@ class SessionSubmit {
     if (takenBack) {
       throw refusal(`This session was ${takenBack} by your organization. Please refresh the sessions list.`);
     }
+    const marks = {
+      statuscode: session.statuscode ?? null,
+      kvt_submittedon: session.kvt_submittedon ?? null,
+    };
+    if (isSubmitted(session)) {
+      if (!(await isOwnSubmit(this.id, session.kvt_submittedon))) throw new AlreadySubmittedError();
+      return marks;
+    }
     if (!this.isOnline) {
       throw refusal(
         'Your device is offline, so the session was not submitted. Check your internet connection and try again.',
       );
     }
     this.checkGeneration();
-    return { statuscode: session.statuscode ?? null, kvt_submittedon: session.kvt_submittedon ?? null };
+    return marks;
   }
 
   /**
@@ -216,9 +248,10 @@ class SessionSubmit {
   private async finish(
     submittedOn: string,
     verdict: SubmitVerdict,
-    { versionEchoed }: DirectPushOutcome,
+    { versionEchoed }: Pick<DirectPushOutcome, 'versionEchoed'>,
   ): Promise<void> {
     const { id, checkGeneration } = this;
+    await this.attempt('could not settle the attempts of a submit (non-fatal):', () => forgetSentSubmits(id));
     const keepsSignedNotes = featureFlagService.isEnabled('enablePreserveSignedNotes');
     if (keepsSignedNotes) {
       await this.attempt('Session note version marker write failed (non-fatal):', () =>
@@ -253,6 +286,9 @@ class SessionSubmit {
     }
   }
 }
+
+const isSubmitted = ({ statuscode }: SqlRow): boolean =>
+  toAssignmentStatusName(statuscode as string) === 'Submitted';
 
 function refusalReason({
   ok,

@@ -102,6 +102,33 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
   });
 
+  it('that another device has made already is not made again', async () => {
+    const submittedOn = '2026-03-02T10:00:00.000Z';
+    window.changeElsewhere(SESSIONS, sessionId, { statuscode: 862590008, kvt_submittedon: submittedOn });
+    await expect(submit()).rejects.toThrow('This session has already been submitted.');
+    expect(await status()).toBe('Submitted');
+    await expect(submit(false)).rejects.toThrow('This session has already been submitted.');
+    expect(window.remote(SESSIONS, sessionId)).toMatchObject({ kvt_submittedon: submittedOn });
+    expect(await window.queued()).toEqual([]);
+  });
+
+  it('that seemed lost, and had arrived, is known again', async () => {
+    const rules = [
+      server.control.addRule({ match: { table: SESSIONS, op: 'upsert' }, do: { drop: 'after' } }),
+      server.control.addRule({ match: READ_ASSIGNMENT, do: { status: 400 } }),
+    ];
+    await expect(submit()).rejects.toThrow('could not be sent');
+    expect(await status()).toBe('ReadytoSubmit');
+    for (const rule of rules) server.control.removeRule(rule);
+    const arrived = window.remote(SESSIONS, sessionId);
+    expect(arrived).toMatchObject({ statuscode: 862590008 });
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await submit();
+    expect(await status()).toBe('Submitted');
+    expect(window.remote(SESSIONS, sessionId)).toMatchObject({ kvt_submittedon: arrived?.kvt_submittedon });
+  });
+
   it('is followed up while the server can’t be asked', async () => {
     const rule = server.control.addRule({ match: READ_ASSIGNMENT, do: { status: 400 } });
     await submit();
