@@ -146,7 +146,12 @@ test('a window whose page hangs asks whether to close it', async () => {
   running = host;
   await evaluateInWindow(host.debugPort, 'void setTimeout(() => { for (;;); })');
   const isQuestion = (url: string) => url.includes('//question.');
-  await evaluateInWindow(host.debugPort, "document.querySelector('[href=close]').click()", isQuestion);
+  await evaluateInWindow(
+    host.debugPort,
+    `new Promise((loaded) => (document.readyState === 'complete' ? loaded() : addEventListener('load', loaded)))
+       .then(() => void setTimeout(() => document.querySelector('[href=close]').click()))`,
+    isQuestion,
+  );
   expect(await once(host.process, 'exit')).toEqual([0, null]);
   expect(host.output()).toContain('[quit-flush] timeout');
 });
