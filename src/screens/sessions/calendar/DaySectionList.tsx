@@ -1,13 +1,13 @@
-// The days of a period one below the other, each with its sessions. All rows are drawn at once: a month has 31 days at most,
-// and the list can then scroll to any of them.
+// The days of a period one below the other, each with its sessions. All rows are there at once, so that the list can scroll
+// to any of them; the engine leaves out those that are out of sight.
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
-import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { IS_WEB_LAYOUT } from '../../../ground/theme/layoutConstants';
 import type { Session } from '../../../services/sessions/list/Session';
 import { EmptyDayCard, SessionDaySectionHeader } from './dayRows';
-import { rowKey, type SessionDay } from './layOutDays';
+import { EMPTY_ROW_HEIGHT, rowKey, SESSION_ROW_HEIGHT, type SessionDay } from './layOutDays';
 import { SessionCard } from './SessionCard';
 import { EMPTY_DAY } from './sessionCalendar';
 import type { NameMode } from './sessionDisplayName';
@@ -122,7 +122,7 @@ const DayRow = memo(function DayRow(props: DayRowProps) {
   const report = ({ nativeEvent }: LayoutChangeEvent) =>
     onMeasured(rowKey(date, row), nativeEvent.layout.height);
   return (
-    <View onLayout={report}>
+    <View onLayout={report} style={row === EMPTY_DAY ? styles.emptyRow : styles.sessionRow}>
       {row === EMPTY_DAY ? (
         <EmptyDayCard isLoaded={isLoaded} isFiltered={isFiltered} />
       ) : (
@@ -130,4 +130,13 @@ const DayRow = memo(function DayRow(props: DayRowProps) {
       )}
     </View>
   );
+});
+
+/** Out of sight a row has the height that it had, or the one that it will probably have. */
+const outOfSight = (height: number) =>
+  ({ contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` }) as object;
+
+const styles = StyleSheet.create({
+  sessionRow: outOfSight(SESSION_ROW_HEIGHT),
+  emptyRow: outOfSight(EMPTY_ROW_HEIGHT),
 });

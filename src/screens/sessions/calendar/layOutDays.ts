@@ -21,8 +21,8 @@ export interface PlacedDay {
 }
 
 /** Until a row has been measured. */
-const SESSION_ROW_HEIGHT = 74;
-const EMPTY_ROW_HEIGHT = 64;
+export const SESSION_ROW_HEIGHT = 74;
+export const EMPTY_ROW_HEIGHT = 64;
 
 export const rowKey = (date: string, row: Session | typeof EMPTY_DAY): string =>
   row === EMPTY_DAY ? `empty:${date}` : `card:${row.id}`;
