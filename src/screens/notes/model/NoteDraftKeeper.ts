@@ -10,7 +10,7 @@ import { settleWithin } from '../../../shared/time/waiting';
 import { addInlineEntry } from '../checklist/checklistEdits';
 import type { NoteState } from './NoteState';
 import { toNoteDraft, type UnshownAnswers } from './noteDraft';
-import { openDrafts } from './openDrafts';
+import { openDrafts, trackWrite } from './openDrafts';
 import { sessionNoteLog as log } from './sessionNoteLog';
 
 const AUTO_SAVE_DELAY_MS = 2_000;
@@ -61,6 +61,8 @@ export class NoteDraftKeeper {
   /** Rises whenever what is read no longer counts. */
   private readGeneration = 0;
   private lateRead: Promise<SessionNoteDraft | null> | null = null;
+  /** It may still run. */
+  private lastWrite: Promise<void> = Promise.resolve();
   private armingTimer: ReturnType<typeof setTimeout> | undefined;
   private saveTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -142,6 +144,7 @@ export class NoteDraftKeeper {
   /** Ends when nothing is left to save, also of what is typed meanwhile. */
   async flush(): Promise<void> {
     while (this.isOpen && !this.isSaved) await this.save('Auto-save failed:');
+    await this.lastWrite;
   }
 
   saveInBackground(): void {
@@ -151,12 +154,14 @@ export class NoteDraftKeeper {
   /** `isSwitched`: the tab shows another session's note now. */
   leave(isSwitched: boolean): void {
     if (this.isOpen && !this.isSaved) {
-      const failure = isSwitched ? 'Saving the note left on a switch failed:' : 'Save-on-unmount failed:';
-      const departure = this.save(failure).finally(() => {
-        if (departures.get(this.sessionId) === departure) departures.delete(this.sessionId);
-      });
-      departures.set(this.sessionId, departure);
+      void this.save(isSwitched ? 'Saving the note left on a switch failed:' : 'Save-on-unmount failed:');
     }
+    // That of an earlier visit may still run, too.
+    const writes = Promise.all([departures.get(this.sessionId), this.lastWrite]);
+    const departure = writes.then(() => {
+      if (departures.get(this.sessionId) === departure) departures.delete(this.sessionId);
+    });
+    departures.set(this.sessionId, departure);
     this.close();
   }
 
@@ -167,7 +172,12 @@ export class NoteDraftKeeper {
     this.saveTimer = setTimeout(() => void this.save('Auto-save failed:'), AUTO_SAVE_DELAY_MS);
   }
 
-  private async save(failure: string): Promise<void> {
+  private save(failure: string): Promise<void> {
+    this.lastWrite = trackWrite(this.write(failure));
+    return this.lastWrite;
+  }
+
+  private async write(failure: string): Promise<void> {
     clearTimeout(this.saveTimer);
     this.isSaved = true;
     const { accountKey, askedAt } = this.owner;

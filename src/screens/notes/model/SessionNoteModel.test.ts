@@ -11,6 +11,7 @@ import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNot
 import { InterventionTechniquesService } from '../../../services/notes/InterventionTechniquesService';
 import { NdtAutoPopulationService } from '../../../services/notes/NdtAutoPopulationService';
 import { syncService } from '../../../services/sync/syncService';
+import { sleep } from '../../../shared/time/waiting';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { SessionNoteModel } from './SessionNoteModel';
@@ -100,6 +101,30 @@ describe('a note that is being written', () => {
       barriersText: 'Noise',
       additionalActivities: [{ label: 'Called the sch' }],
     });
+  });
+
+  it.each([
+    ['the window closes', async () => shellCollaborator('sessionNotes')?.saveDrafts()],
+    ['a template that a sync has brought is shown', (note: SessionNoteModel) => note.reload()],
+    ['it is left and opened again', async (note: SessionNoteModel) => note.leave(false)],
+    [
+      'the window closes after it was left',
+      async (note: SessionNoteModel) => {
+        note.leave(false);
+        await shellCollaborator('sessionNotes')?.saveDrafts();
+      },
+    ],
+  ])('is waited for while it is being written, when %s', async (_case, act) => {
+    const note = await openNote();
+    const save = sessionNotePersister.saveDraft.bind(sessionNotePersister);
+    vi.spyOn(sessionNotePersister, 'saveDraft').mockImplementationOnce(async (...draft) => {
+      await sleep(50);
+      return save(...draft);
+    });
+    note.edit({ barriersText: 'Noise' });
+    note.drafts.saveInBackground();
+    await act(note);
+    expect((await openNote()).state.barriersText).toBe('Noise');
   });
 
   it('is saved two seconds after the last change', async () => {

@@ -10,6 +10,7 @@ import {
   type NoteResponses,
   setResponse,
 } from '../../../services/notes/fields/noteResponses';
+import { trackWrite } from '../model/openDrafts';
 import type { SessionNoteModel } from '../model/SessionNoteModel';
 import type { NarrativeBox, NarrativeSheet } from './NarrativeSheet';
 
@@ -20,6 +21,8 @@ export class ReviewTextDraft {
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** What the device holds, as text. */
   private written: string;
+  /** It may still run. */
+  private lastWrite: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly note: SessionNoteModel,
@@ -34,12 +37,18 @@ export class ReviewTextDraft {
     if (this.pending) this.timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
 
-  async flush(): Promise<void> {
+  flush(): Promise<void> {
     clearTimeout(this.timer);
     const entries = this.pending;
-    if (!entries) return;
-    this.pending = null;
-    this.written = JSON.stringify(entries);
+    if (entries) {
+      this.pending = null;
+      this.written = JSON.stringify(entries);
+      this.lastWrite = trackWrite(this.write(entries));
+    }
+    return this.lastWrite;
+  }
+
+  private async write(entries: readonly ReviewDraftEntry[]): Promise<void> {
     const { sessionId, drafts } = this.note;
     if (entries.length > 0) await sessionNotePersister.saveReviewDraft(sessionId, entries, drafts.owner);
     else await sessionNotePersister.clearReviewDraft(sessionId, drafts.owner.accountKey);
