@@ -385,3 +385,20 @@ it('follows a session whose day comes or that is canceled while no form is shown
   await note.changeInputs({ ...inputs, session: { ...unwritten, status: 'canceled' } });
   expect(note.state.mode).toBe('canceled');
 });
+
+it('follows a session that ends and is changed once more right afterwards', async () => {
+  const treatment = await session('session-ready');
+  if (!treatment) throw new Error("The session can't be shown");
+  const { narrativeText: _text, ...unwritten } = treatment;
+  const inputs = { hasCollectedObservations: true, isOwner: true, hasTemplates: false };
+  const running = { ...inputs, session: { ...unwritten, status: 'in-progress' as const } };
+  const note = new SessionNoteModel(treatment.id, running);
+  await note.load();
+  expect(note.state.mode).toBe('empty');
+  const ended = { ...inputs, session: { ...unwritten, status: 'incomplete' as const } };
+  await Promise.all([
+    note.changeInputs(ended),
+    note.changeInputs({ ...ended, session: { ...ended.session, validationStatus: 'Pending' } }),
+  ]);
+  expect(note.state.mode).toBe('noteForm');
+});

@@ -178,21 +178,25 @@ export class SessionNoteModel {
       inputs.hasCollectedObservations !== previous.hasCollectedObservations ||
       inputs.isOwner !== previous.isOwner
     ) {
-      await this.reconsiderView(inputs);
+      await this.reconsiderView();
     }
   }
 
   /** A form that somebody writes in stays, whatever becomes of the session. */
-  private async reconsiderView(inputs: NoteInputs): Promise<void> {
+  private async reconsiderView(): Promise<void> {
     const { loads } = this;
     await this.loading;
     if (loads !== this.loads) return;
     await this.catchUp();
-    if (loads !== this.loads || this.drafts.isArmed) return;
-    const mode = await decideNoteView(this.sessionId, inputs, this.state.templateType);
-    if (loads !== this.loads || inputs !== this.inputs) return;
-    if (hasNoForm({ mode })) this.show({ mode });
-    else if (this.state.mode === 'empty') await this.load();
+    for (let inputs: NoteInputs | null = null; inputs !== this.inputs; ) {
+      if (loads !== this.loads || this.drafts.isArmed) return;
+      inputs = this.inputs;
+      const mode = await decideNoteView(this.sessionId, inputs, this.state.templateType);
+      // The session has changed once more meanwhile.
+      if (loads !== this.loads || inputs !== this.inputs) continue;
+      if (hasNoForm({ mode })) this.show({ mode });
+      else if (this.state.mode === 'empty') await this.load();
+    }
   }
 
   /** The tab that has opened the sheet is gone; what was typed in it is kept for the next one. */
