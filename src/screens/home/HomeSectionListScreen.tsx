@@ -136,7 +136,7 @@ function Subgroup({ sectionKey, subgroup, rows, providers }: SubgroupProps) {
   );
   return (
     <View testID={`home-section-list-${sectionKey}-${key}`}>
-      <TodoSubgroupHeading title={title} count={subgroup.rows.length} alert={alert} />
+      <TodoSubgroupHeading title={title} count={subgroup.count} alert={alert} />
       {key === 'caregiver' ? <StaleHint /> : null}
       <GroupedList separatorInset={SEPARATOR_INSET}>
         {named.map((row) => (

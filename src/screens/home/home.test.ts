@@ -143,6 +143,19 @@ describe('to-dos', () => {
     });
     expect(homeTodoTotal(groups)).toBe(3);
   });
+
+  it('of thousands are only counted until a list shows them', () => {
+    const asked = vi.fn(() => 'Mia Stone');
+    const unsigned = Object.defineProperty({ ...toSign() }, 'patientName', { get: asked });
+    const groups = buildHomeTodoGroups({
+      sessions: [],
+      abcReview: null,
+      supervisorSignatures: null,
+      caregiverSignatures: Array(3_000).fill(unsigned),
+    });
+    expect([homeTodoTotal(groups), asked.mock.calls.length]).toEqual([3_000, 0]);
+    expect(groups[1]?.groups[0]?.rows).toHaveLength(3_000);
+  });
 });
 
 describe('today’s session', () => {

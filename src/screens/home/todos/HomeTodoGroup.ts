@@ -33,6 +33,8 @@ export interface HomeTodoSubgroup {
   readonly key: string;
   readonly title: string;
   readonly alert?: boolean;
+  readonly count: number;
+  /** Made when they are first asked for: most screens only count them. */
   readonly rows: readonly HomeTodoRow[];
 }
 

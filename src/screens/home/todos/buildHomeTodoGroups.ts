@@ -9,7 +9,7 @@ import type {
   HomeDashboardFields,
   SignatureQueue,
 } from '../../../stores/home/HomeDashboardState';
-import type { HomeTodoFact, HomeTodoGroup, HomeTodoSubgroup } from './HomeTodoGroup';
+import type { HomeTodoFact, HomeTodoGroup, HomeTodoRow, HomeTodoSubgroup } from './HomeTodoGroup';
 import {
   abcReviewTodoRow,
   caregiverSignatureTodoRow,
@@ -46,9 +46,25 @@ function groupOf(
   subgroups: readonly HomeTodoSubgroup[],
   describe: (count: number) => Pick<HomeTodoGroup, 'summary' | 'heading'>,
 ): HomeTodoGroup {
-  const groups = subgroups.filter(({ rows }) => rows.length > 0);
-  const count = groups.reduce((total, { rows }) => total + rows.length, 0);
+  const groups = subgroups.filter((subgroup) => subgroup.count > 0);
+  const count = groups.reduce((total, subgroup) => total + subgroup.count, 0);
   return { ...look, ...describe(count), count, groups };
+}
+
+function subgroupOf<Item>(
+  look: Pick<HomeTodoSubgroup, 'key' | 'title' | 'alert'>,
+  items: readonly Item[],
+  toRow: (item: Item) => HomeTodoRow,
+): HomeTodoSubgroup {
+  let rows: readonly HomeTodoRow[] | undefined;
+  return {
+    ...look,
+    count: items.length,
+    get rows() {
+      rows ??= items.map(toRow);
+      return rows;
+    },
+  };
 }
 
 /** Of an earlier day, however few hours ago. */
@@ -62,17 +78,12 @@ function sessionNotes(sessions: readonly Session[]): HomeTodoGroup {
   return groupOf(
     { key: 'session-notes', title: 'Session Notes', icon: 'clipboard-outline', tone: 'blue' },
     [
-      {
-        key: 'overdue',
-        title: 'Overdue',
-        alert: true,
-        rows: overdue.map((session) => incompleteSessionTodoRow(session, true)),
-      },
-      {
-        key: 'due-today',
-        title: 'Due today',
-        rows: dueToday.map((session) => incompleteSessionTodoRow(session, false)),
-      },
+      subgroupOf({ key: 'overdue', title: 'Overdue', alert: true }, overdue, (session) =>
+        incompleteSessionTodoRow(session, true),
+      ),
+      subgroupOf({ key: 'due-today', title: 'Due today' }, dueToday, (session) =>
+        incompleteSessionTodoRow(session, false),
+      ),
     ],
     (count) => ({
       summary: [
@@ -99,30 +110,27 @@ function signatures(
   return groupOf(
     { key: 'signatures', title: 'Signatures', icon: 'pulse-outline', tone: 'green' },
     [
-      {
-        key: 'your-signature',
-        title: 'Your signature',
-        rows: own.map((session) => sessionTodoRow(session, 'Sign & submit', 'general')),
-      },
-      { key: 'co-sign', title: 'BT notes to co-sign', rows: toCosign.map(supervisorSignatureTodoRow) },
-      { key: 'caregiver', title: 'Caregiver signature', rows: ofCaregivers.map(caregiverSignatureTodoRow) },
+      subgroupOf({ key: 'your-signature', title: 'Your signature' }, own, (session) =>
+        sessionTodoRow(session, 'Sign & submit', 'general'),
+      ),
+      subgroupOf({ key: 'co-sign', title: 'BT notes to co-sign' }, toCosign, supervisorSignatureTodoRow),
+      subgroupOf({ key: 'caregiver', title: 'Caregiver signature' }, ofCaregivers, caregiverSignatureTodoRow),
     ],
     (count) => ({ summary: facts, heading: `${countLabel(count, 'session')} waiting on a signature` }),
   );
 }
 
 function needsAttention(declined: readonly Session[]): HomeTodoGroup {
-  const rows = declined.map((session) =>
+  const toRow = (session: Session) =>
     sessionTodoRow(session, 'Declined', 'general', {
       subtitle: sessionServiceName(session),
       when: undefined,
       detail: session.declinedReason,
       alert: true,
-    }),
-  );
+    });
   return groupOf(
     { key: 'needs-attention', title: 'Sessions Needing Attention', icon: 'warning-outline', tone: 'red' },
-    [{ key: 'declined', title: 'Declined', alert: true, rows }],
+    [subgroupOf({ key: 'declined', title: 'Declined', alert: true }, declined, toRow)],
     (count) => ({
       summary: [{ text: `${count} declined` }],
       heading: `${countLabel(count, 'session')} ${count === 1 ? 'was' : 'were'} declined`,
@@ -139,7 +147,7 @@ function behaviorReviews(items: AbcReviewQueue): HomeTodoGroup {
       icon: 'alert-circle-outline',
       tone: 'orange',
     },
-    [{ key: 'awaiting-review', title: 'Awaiting review', rows: items.map(abcReviewTodoRow) }],
+    [subgroupOf({ key: 'awaiting-review', title: 'Awaiting review' }, items, abcReviewTodoRow)],
     (count) => ({
       summary: [
         ...(count > onCarePlan ? [{ text: `${count - onCarePlan} new` }] : []),
