@@ -33,7 +33,7 @@ import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 export interface MergeOptions {
   /** The local row as the push sent it, when it isn't to be read again. */
   localValues?: SqlRow;
-  /** Filled with what the merge wrote to the local row. */
+  /** Filled with what the merge made of the local row as it was sent. */
   mergedValues: SqlRow;
   /** The server's row that the last merge of this change took in, when the server had moved on before it arrived. */
   mergedOnto?: ServerRecord;
@@ -176,7 +176,7 @@ async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<Merge
   const [write = 'failed'] = writes;
   reportMerge(merge);
   if (write !== 'failed' && write.outcome === 'written') {
-    Object.assign(mergedValues, write.written);
+    Object.assign(mergedValues, write.savedMeanwhile, write.written);
     await recordMerge(merge, write.written);
   }
   if (write !== 'failed' && write.outcome === 'rowTaken') return 'ROW_TAKEN';
@@ -219,7 +219,7 @@ async function writeResolution({
   const columnMap = await getColumnMap(table);
   if (columnMap.size === 0) {
     log.debug(`[sync] property-groups merge: no schema for ${table} — resolution not written locally`);
-    return { outcome: 'written', written: {}, savedMeanwhile: [] };
+    return { outcome: 'written', written: {}, savedMeanwhile: {} };
   }
   const resolved = conflicts
     .filter(({ handled }) => handled)
@@ -229,10 +229,11 @@ async function writeResolution({
   const { id: _id, version: _version, ...values } = await serverRowToLocal(table, merged);
   try {
     const write = await writeMergedRow(attempt, values, localValues);
-    if (write.outcome === 'written' && write.savedMeanwhile.length > 0) {
+    const saved = write.outcome === 'written' ? Object.keys(write.savedMeanwhile) : [];
+    if (saved.length > 0) {
       log.note('[sync] property-groups merge left columns saved after the push read the row', {
         table,
-        fields: write.savedMeanwhile,
+        fields: saved,
       });
     }
     return write;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../tests/support/serveTests';
 
@@ -8,6 +8,15 @@ const COMMENT = { kvtemr_valuetext: 'Needed breaks' };
 
 const server = await serveTests();
 let window: PushWindow;
+
+async function dataPointId(): Promise<string> {
+  const [point] = await window.rows<{ id: string }>(
+    `SELECT id FROM msemr_observation
+     WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL AND kvtemr_valuetext IS NULL LIMIT 1`,
+    window.id('session-ready'),
+  );
+  return point?.id ?? '';
+}
 
 describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) => {
   beforeEach(async () => {
@@ -21,11 +30,7 @@ describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) 
     ['an exclusion here and a comment elsewhere', EXCLUSION, COMMENT, 'push'],
     ['an exclusion here and a comment that a pull brings', EXCLUSION, COMMENT, 'pull'],
   ] as const)('keeps %s', async (_, here, elsewhere, first) => {
-    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
-      `SELECT id FROM msemr_observation
-       WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL AND kvtemr_valuetext IS NULL LIMIT 1`,
-      window.id('session-ready'),
-    );
+    const id = await dataPointId();
     await window.databaseService.updateRecord('msemr_observation', id, here);
     window.changeElsewhere('msemr_observation', id, elsewhere);
     await window[first]();
@@ -34,5 +39,25 @@ describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) 
     await window.push();
     expect(await window.queued()).toEqual([]);
     expect(window.remote('msemr_observation', id)).toMatchObject({ ...merged, msemr_status: 935000006 });
+  });
+
+  it('keeps an exclusion of another and one that is saved while another change meets it', async () => {
+    const { databaseService } = window;
+    const table = 'msemr_observation';
+    const id = await dataPointId();
+    await databaseService.updateRecord(table, id, { msemr_comment: 'Tired' });
+    window.changeElsewhere(table, id, EXCLUSION);
+    const later = LINE.replace('10:00', '11:00');
+    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
+    const saved = vi.spyOn(databaseService, 'getConflictBase').mockImplementationOnce(async (...row) => {
+      await databaseService.updateRecord(table, id, { ...EXCLUSION, kvtemr_valuetext: later });
+      return getConflictBase(...row);
+    });
+    await window.push();
+    expect(saved).toHaveBeenCalled();
+    expect(window.remote(table, id)).toMatchObject({ msemr_comment: 'Tired', kvtemr_valuetext: LINE });
+    await window.push();
+    expect(window.remote(table, id)?.kvtemr_valuetext).toBe(`${LINE}\n${later}`);
+    expect(await window.queued()).toEqual([]);
   });
 });

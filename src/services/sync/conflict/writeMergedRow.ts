@@ -4,13 +4,20 @@
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
+import { VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { changedColumns, isQueueRowGone, readRow } from './localForm';
+import { mergeObservationState } from './mergeObservationState';
 import { editOf, keepOwnNarrative } from './sessionNarrative';
 
 export type MergedWrite =
-  | { outcome: 'written'; written: SqlRow; savedMeanwhile: string[] }
+  | {
+      outcome: 'written';
+      written: SqlRow;
+      /** What was decided of the columns that the user has saved since: it goes out, and the newer values after it. */
+      savedMeanwhile: SqlRow;
+    }
   /** Another push has the row now. */
   | { outcome: 'rowTaken' }
   /** The local row is gone. */
@@ -38,17 +45,28 @@ export async function writeMergedRow(
       return;
     }
     const saved = changedColumns(readRowBefore, current);
-    const savedMeanwhile = Object.keys(values).filter((column) => saved.has(column.toLowerCase()));
-    const columns = Object.keys(values).filter((column) => !saved.has(column.toLowerCase()));
+    const isSaved = (column: string) => saved.has(column.toLowerCase());
+    const columns = Object.keys(values).filter((column) => !isSaved(column));
+    const savedMeanwhile = Object.fromEntries(Object.entries(values).filter(([column]) => isSaved(column)));
     if (!isPushHoldActive(hold)) {
       results.push({ outcome: 'rowTaken' });
       return;
     }
-    if (columns.length > 0) {
+    // A text may hold what several people added to it: what was saved since is one more such part.
+    const state =
+      VALUE_TEXT_COLUMN in savedMeanwhile
+        ? mergeObservationState(table, { local: current, server: values, base: readRowBefore })
+        : {};
+    const changes = {
+      ...Object.fromEntries(columns.map((column) => [column, values[column] ?? null])),
+      ...state,
+    };
+    const names = Object.keys(changes);
+    if (names.length > 0) {
       await tx.executeSql(
-        `UPDATE ${quoteIdentifier(table)} SET ${columns.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
+        `UPDATE ${quoteIdentifier(table)} SET ${names.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
          WHERE id = ?`,
-        [...columns.map((column) => values[column]), recordId],
+        [...Object.values(changes), recordId],
       );
     }
     await keepOwnNarrative(tx, table, current, editOf(change));
