@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { databaseService } from '../../../database/databaseService';
 import '../../../queries/clinicalQueryMixin';
 import type { Session } from '../../../services/sessions/list/Session';
-import { decideNoteView } from './decideNoteView';
+import { decideNoteView, templateTypeOf } from './decideNoteView';
 
 it.each([
   [true, 'noteForm'],
@@ -13,4 +13,8 @@ it.each([
   const session = { status: 'incomplete', startDate: '2030-01-01' } as Session;
   const inputs = { session, hasCollectedObservations: false, isOwner: true, hasTemplates: false };
   expect(await decideNoteView('session', inputs, 'directTreatment')).toBe(view);
+});
+
+it('the note of a service that is newer than the application is one text', () => {
+  expect(templateTypeOf({ serviceType: 862590099 } as Session, false)).toBe('noTemplate');
 });

@@ -7,6 +7,7 @@ import {
 } from '../../../services/notes/template/SessionNoteTemplateService';
 import type { Session } from '../../../services/sessions/list/Session';
 import { type DateText, localDayStartMs } from '../../../shared/time/dates';
+import { sessionNoteLog as log } from './sessionNoteLog';
 
 export const SUBMITTED_TEXT = 'Session notes cannot be completed on submitted sessions.';
 
@@ -19,8 +20,20 @@ export interface NoteInputs {
   readonly hasTemplates: boolean;
 }
 
-export const templateTypeOf = (session: Session, isPlainDirAssessment: boolean): NoteTemplateType =>
-  SessionNoteTemplateService.getSessionTemplateType(session.class, session.serviceType, isPlainDirAssessment);
+export function templateTypeOf(session: Session, isPlainDirAssessment: boolean): NoteTemplateType {
+  const { class: encounterClass, serviceType } = session;
+  try {
+    return SessionNoteTemplateService.getSessionTemplateType(
+      encounterClass,
+      serviceType,
+      isPlainDirAssessment,
+    );
+  } catch (error) {
+    // The organisation's services may be newer than the application.
+    log.note('the session has no known kind of note:', error);
+    return 'noTemplate';
+  }
+}
 
 export async function decideNoteView(
   sessionId: string,
