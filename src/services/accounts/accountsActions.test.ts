@@ -93,7 +93,10 @@ it.each([
     await window.state().switchDiscoveredEnv(others[index] ?? '');
     expect(window.state().error).toContain("We couldn't finish setting up this environment.");
 
-    if (!window.state().isAuthenticated) await window.open(own);
+    if (!window.state().isAuthenticated) {
+      await window.open(own);
+      expect(window.state().envManagerMode).toBeNull();
+    }
     expect(window.getAccountKey()).toBe(own);
     expect(await window.secureStorage.get('user_email')).toBe(CLINICIAN);
     // Every request would carry it.

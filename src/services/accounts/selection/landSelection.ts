@@ -101,8 +101,10 @@ async function showLanded(selection: Selection): Promise<string | null> {
   const flags = needsSecuritySetup ? null : await readDeviceGateFlags();
   const hasPinFlag = needsSecuritySetup ? null : await readPinFlag();
   selection.assertNotWiped();
-  const { isPinEnabled, isBiometricEnabled } = auth.getState();
+  const { isPinEnabled, isBiometricEnabled, isSwitchingEnv } = auth.getState();
   showAccount(ownerEmail, {
+    // During a switch the person may have asked for the manager, to sign out.
+    ...(!isSwitchingEnv && { envManagerMode: null }),
     needsInitialSync: false,
     needsSecuritySetup,
     pendingAccountSelection: false,
