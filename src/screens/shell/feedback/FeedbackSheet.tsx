@@ -23,7 +23,7 @@ import { FeedbackNotice } from './FeedbackNotice';
 import { ScreenshotPreview } from './FeedbackScreenshot';
 import { FeedbackSheetHeader } from './FeedbackSheetHeader';
 import { type FeedbackDraftApi, useFeedbackDraft } from './feedbackDraft';
-import { feedbackReporter, sendFeedbackReport } from './feedbackReport';
+import { canSendFeedback, feedbackReporter, sendFeedbackReport } from './feedbackReport';
 import { FEEDBACK_TYPES } from './feedbackTypes';
 import { type FeedbackUpdateNotice, feedbackUpdateNotice, useAvailableUpdate } from './feedbackUpdateNotice';
 import { useScreenshotCapture } from './useScreenshotCapture';
@@ -131,6 +131,13 @@ function useSending(draft: FeedbackDraftApi, notice: FeedbackUpdateNotice | null
     }
     if (draft.description.trim() === '') {
       Alert.alert('Feedback required', 'Please enter your feedback before submitting.');
+      return;
+    }
+    if (!canSendFeedback()) {
+      Alert.alert(
+        'Feedback not sent',
+        'This installation has no address for feedback. Please tell your administrator instead: your text is still here.',
+      );
       return;
     }
     setIsSending(true);

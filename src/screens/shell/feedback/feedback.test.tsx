@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import '../../../../tests/support/installedBrowserGlobals';
+import * as Sentry from '@sentry/browser';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Alert, Text } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
@@ -120,4 +121,14 @@ test('a report needs a type and words, goes out with where the user was, and clo
     tags: { feedbackReport: 'true', feedback_type: 'bug', screenshot_outcome: 'unsupported' },
   });
   expect(screen.queryByTestId('feedback-sheet')).toBeNull();
+});
+
+test('a report that has nowhere to go is not called submitted, and stays with who wrote it', async () => {
+  Sentry.init({ defaultIntegrations: false });
+  await openSheet();
+  fireEvent.click(screen.getByTestId('feedback-type-bug'));
+  await describeFault('The list is empty');
+  await send();
+  expect(alert.mock.lastCall?.[0]).toBe('Feedback not sent');
+  expect(screen.getByLabelText<HTMLTextAreaElement>('Feedback description').value).toBe('The list is empty');
 });

@@ -58,6 +58,9 @@ export function feedbackReporter(): FeedbackReporter {
   return { name: name || 'Unknown User', email: userEmail };
 }
 
+/** False in a deployment that names no service for reports: they would be lost. */
+export const canSendFeedback = (): boolean => Sentry.getClient()?.getDsn() !== undefined;
+
 export async function sendFeedbackReport(
   draft: FeedbackDraft,
   type: FeedbackType,
