@@ -5,13 +5,18 @@ import { PIN_LENGTH } from '../../../components/fields/pinValue';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
 import type { Logger } from '../../../ground/logger/logger';
-import { EMPTY_PIN_ENTRY, failedPinEntry, submitPinEntry } from '../../signIn/security/pinEntry';
+import {
+  EMPTY_PIN_ENTRY,
+  failedPinEntry,
+  pinFailureText,
+  submitPinEntry,
+} from '../../signIn/security/pinEntry';
 
 export interface NewPinFlowOptions {
   readonly save: (pin: string) => Promise<void>;
   readonly onSaved: () => void;
   readonly onExit: () => void;
-  /** For a failure that says nothing itself. */
+  /** Unless there is more to say to people. */
   readonly failureText: string;
   readonly log: Logger;
 }
@@ -34,7 +39,7 @@ export function useNewPinFlow({ save, onSaved, onExit, failureText, log }: NewPi
     } catch (failure) {
       const message = failure instanceof Error ? failure.message : undefined;
       log.warn('PIN save failed', { message: message ?? 'unknown' });
-      setEntry(failedPinEntry(message || failureText));
+      setEntry(failedPinEntry(pinFailureText(failure, failureText)));
     } finally {
       isSaving.current = false;
       setIsSubmitting(false);

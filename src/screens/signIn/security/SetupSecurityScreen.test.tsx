@@ -50,14 +50,17 @@ test('a PIN is followed by the offer of biometrics, whose failure doesn’t keep
   expect(setupSecurityChoice.mock.calls).toEqual([['pin', '1234']]);
 });
 
-test('a PIN that can’t be saved starts over with the reason', async () => {
-  setupSecurityChoice.mockRejectedValueOnce(new Error('Your organization has removed your Vima access.'));
+test.each([
+  ['Your organization has removed your Vima access.', 'Your organization has removed your Vima access.'],
+  ['OS keystore unreachable', 'Could not set your PIN. Please try again.'],
+])('a PIN that can’t be saved starts over with a reason for people: %s', async (reason, shown) => {
+  setupSecurityChoice.mockRejectedValueOnce(new Error(reason));
   await show();
   await press('choose-pin');
   await enterPin('1234');
   await enterPin('1234');
   expect(heading()).toBe('Set Your PIN');
-  expect(screen.getByTestId('pin-error').textContent).toBe('Your organization has removed your Vima access.');
+  expect(screen.getByTestId('pin-error').textContent).toBe(shown);
 });
 
 test('after lost data the password alone is no choice, and a known PIN leads to the sign-in', async () => {

@@ -7,14 +7,15 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
 import { logger } from '../../../ground/logger/logger';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import { EMPTY_PIN_ENTRY, failedPinEntry, submitPinEntry } from './pinEntry';
+import {
+  EMPTY_PIN_ENTRY,
+  failedPinEntry,
+  NO_KEY_AVAILABLE,
+  pinFailureText,
+  submitPinEntry,
+} from './pinEntry';
 
 export type SetupStep = 'method-choice' | 'pin-entry' | 'pin-confirm' | 'biometric-offer';
-
-/** The store's word for: neither the device nor the server has a key for this account's data. */
-const NO_KEY_AVAILABLE = 'NO_KEY_AVAILABLE';
-const NO_KEY_FOR_PIN_MESSAGE =
-  'The key to your data isn’t available right now. Please sign in again, then retry setup.';
 
 const log = logger.child('SetupSecurityScreen');
 
@@ -42,9 +43,8 @@ export function useSecuritySetup() {
     try {
       await useAuthStore.getState().setupSecurityChoice('pin', pin);
     } catch (error) {
-      const message = messageOf(error);
-      log.warn('PIN setup failed', { message: message ?? 'unknown' });
-      setEntry(failedPinEntry(pinFailureText(message)));
+      log.warn('PIN setup failed', { message: messageOf(error) ?? 'unknown' });
+      setEntry(failedPinEntry(pinFailureText(error, 'Could not set your PIN. Please try again.')));
       setStage('pin');
     }
   };
@@ -116,11 +116,6 @@ async function setUpWithoutPin(method: 'biometric' | 'password'): Promise<void> 
       [{ text: 'OK' }],
     );
   }
-}
-
-function pinFailureText(message: string | undefined): string {
-  if (message === NO_KEY_AVAILABLE) return NO_KEY_FOR_PIN_MESSAGE;
-  return message || 'Could not set your PIN. Please try again.';
 }
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : undefined);
