@@ -6,6 +6,7 @@ import {
   EXCLUDED_OBSERVATION_STATUS,
   parseObservationNote,
 } from '../../src/shared/observations/observationNotes';
+import { compareDevices } from './compareDevices';
 import type { EditHistory } from './EditHistory';
 import { ORGANISATION } from './roundSubjects';
 import type { SyncDevice } from './SyncDevice';
@@ -18,14 +19,22 @@ export const NOTE = 'note';
 interface FinishedRound {
   server: PracticeServer;
   devices: readonly SyncDevice[];
+  sendsByPlatform: boolean;
   history: EditHistory;
   /** By row, the times at which its data were taken out of analysis or brought back. */
   exclusions: ReadonlyMap<string, readonly string[]>;
 }
 
 export async function checkRound(round: FinishedRound): Promise<void> {
-  const { history, server } = round;
+  const { history, server, devices } = round;
   const faults = (await Promise.all([...history.rows].map((row) => checkRow(round, row)))).flat();
+  const [first, second] = devices;
+  const differences = first && second ? await compareDevices(first, second, round.sendsByPlatform) : [];
+  for (const difference of differences) {
+    const [table = '', id = ''] = (difference.split(' ')[0] ?? '').split('/');
+    const isOrphan = await Promise.all(devices.map((device) => isSettledOrphan(device, table, id)));
+    if (!isOrphan.includes(true)) faults.push(difference);
+  }
   const problems = server.control.problems().filter(({ kind }) => !EXPECTED_PROBLEMS.includes(kind));
   if (problems.length > 0) faults.push(`problems: ${JSON.stringify(problems.slice(0, 5))}`);
   if (faults.length > 0) throw new Error(`${faults.length} fault(s)\n${faults.slice(0, 30).join('\n')}`);
@@ -57,11 +66,7 @@ async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
     if (!isOrphan && !history.deleted.has(row)) faults.push(`${row} is gone, and nobody deleted it`);
     return faults;
   }
-  const [first = null, second = null] = copies;
-  for (const column of Object.keys(first && second ? first : {})) {
-    const values = [first?.[column], second?.[column]];
-    if (values[0] !== values[1]) faults.push(`${row} ${column} differs: ${JSON.stringify(values)}`);
-  }
+  const [first = null] = copies;
   for (const column of history.columnsOf(row)) {
     const value = shownValue(onServer, column);
     const other = shownValue(first, column);

@@ -1,5 +1,10 @@
 // Whether two devices hold the same rows of all synced tables, column by column.
 import type { SqlRow, SqlValue } from '../../src/database/base/types';
+import {
+  isAssignmentTravelColumn,
+  isBrevanPushOnlyColumn,
+  isEncounterPeriodColumn,
+} from '../../src/database/tables/pushColumns';
 import { SYNCED_TABLES } from '../../src/database/tables/syncedTables';
 import type { SyncDevice } from './SyncDevice';
 
@@ -11,7 +16,7 @@ const DATE_TIME = /^\d{4}-\d{2}-\d{2}[ T]\d{2}:\d{2}:\d{2}/;
 export async function compareDevices(
   one: SyncDevice,
   other: SyncDevice,
-  isLeftOut: (table: string, column: string) => boolean = () => false,
+  sendsByPlatform = true,
 ): Promise<string[]> {
   const differences: string[] = [];
   for (const table of SYNCED_TABLES) {
@@ -22,7 +27,7 @@ export async function compareDevices(
         differences.push(`${table}/${id} is only on the ${(row ? one : other).name} device`);
       else
         for (const column of differingColumns(row, otherRow)) {
-          if (isLeftOut(table, column)) continue;
+          if (isLeftOut(table, column, sendsByPlatform)) continue;
           const values = JSON.stringify([row[column], otherRow[column]]);
           differences.push(`${table}/${id} ${column}: ${values}`);
         }
@@ -30,6 +35,11 @@ export async function compareDevices(
   }
   return differences;
 }
+
+/** No update sends an encounter's times, and the record API doesn't know what only the platform does. */
+export const isLeftOut = (table: string, column: string, sendsByPlatform: boolean): boolean =>
+  isEncounterPeriodColumn(table, column, false) ||
+  (!sendsByPlatform && (isBrevanPushOnlyColumn(table, column) || isAssignmentTravelColumn(table, column)));
 
 async function readRows(device: SyncDevice, table: string): Promise<Map<string, SqlRow>> {
   const rows = await device.call('query', { sql: `SELECT * FROM ${table}` });

@@ -5,6 +5,7 @@ import '../../src/queries/queryMixin';
 import '../../src/queries/clinicalQueryMixin';
 import '../../src/services/accounts/accountStores';
 import '../../src/services/accounts/records/keptCopyReasons';
+import '../../src/startup/registeredSessionServices';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import { accountKeyFor } from '../../src/config/environmentKeys';
 import { STORAGE_KEYS } from '../../src/config/storageKeys';
@@ -21,12 +22,12 @@ import { registerSignedInUser, requireLoggedInUserId } from '../../src/queries/s
 import { expiryClaimOf } from '../../src/services/auth/identity/tokenClaims';
 import { auth0Service } from '../../src/services/auth/provider/auth0Service';
 import { onSyncPhase } from '../../src/services/sync/cycle/syncPhases';
-import '../../src/services/sessions/pulled/inProgressAdoption';
 import { initialSyncService } from '../../src/services/sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../src/services/sync/initial/runClientInitialSync';
 import { startPush } from '../../src/services/sync/push/startPush';
 import { readDroppedClinicalDataFlag } from '../../src/services/sync/status/droppedClinicalData';
 import { syncService } from '../../src/services/sync/syncService';
+import { startRestoringPhases } from '../../src/services/targets/phases/restoreNewestPhase';
 import {
   appendExclusionEvent,
   EXCLUDED_OBSERVATION_STATUS,
@@ -142,6 +143,7 @@ const commands: DeviceCommands = {
       [EMAIL],
     );
     registerSignedInUser(() => person?.id);
+    startRestoringPhases();
   },
   async edit(edits) {
     const done: DoneEdit[] = [];

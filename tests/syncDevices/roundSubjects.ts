@@ -34,6 +34,9 @@ export const SUBJECTS: readonly Subject[] = [
     table: 'kvtemr_goaltarget',
     texts: ['kvtemr_detailtext'],
     numbers: ['kvtemr_detailinteger', 'kvtemr_detailquantity'],
+    // The steps of a task have writers of their own.
+    where: `kvtemr_measure_id NOT IN (
+      SELECT id FROM msemr_codeableconcept WHERE msemr_code IN ('STEP', 'TaskAnalysis', 'TA-Chaining'))`,
     isCreatable: true,
     isDeletable: true,
   },

@@ -1,6 +1,7 @@
 // Long random rounds from the command line: `node scripts/sync-rounds.mjs [rounds] [steps] [seed]`.
 import { startPracticeServer } from '../../practice-server/startPracticeServer';
 import { runRandomRound } from './runRandomRound';
+import { runWriterRound } from './runWriterRound';
 import { buildDeviceProgram } from './SyncDevice';
 
 const ROUNDS = 10;
@@ -18,7 +19,10 @@ export async function runRounds(args: readonly string[]): Promise<boolean> {
     server.control.clearProblems();
     const startedAt = Date.now();
     try {
-      const report = await runRandomRound({ seed, steps, server, program: program.file });
+      const round = { seed, server, program: program.file, sendsByPlatform: flags === 'all' };
+      const report = await runRandomRound({ ...round, steps });
+      server.control.reset({ flags });
+      await runWriterRound(round);
       const seconds = Math.round((Date.now() - startedAt) / 1000);
       console.log(`seed ${seed} (${flags}): agreed after ${JSON.stringify(report)} in ${seconds} s`);
     } catch (error) {

@@ -15,15 +15,30 @@ export interface RoundOptions {
   server: PracticeServer;
   /** The built device program. */
   program: string;
+  /** Else through the record API, as the server's flags say. */
+  sendsByPlatform: boolean;
 }
 
 export interface RoundReport {
   edits: number;
+  calls: number;
   syncs: number;
   restarts: number;
   faults: number;
 }
 
+/** They write no column that the random edits change. */
+const SHARED_WRITERS = [
+  'changeTargetPhase',
+  'ensureBehaviorObjective',
+  'moveTargetToPhase',
+  'saveAbcObservation',
+  'saveAbcObservationWithObjective',
+  'savePhaseProgressionConfig',
+  'saveStepRules',
+  'saveTaskAnalysisSteps',
+];
+const CALL_SEEDS = 12;
 const MINUTE_MS = 60_000;
 /** Changes that may have arrived without an answer are held back this long. */
 const HOLD_MS = 6 * MINUTE_MS;
@@ -32,9 +47,9 @@ const SETTLING_SYNCS = 12;
 const CLOCK_ERRORS_MS = [0, 20_000, 20 * MINUTE_MS, -20 * MINUTE_MS];
 const LOG_LENGTH = Number(process.env.DEVICE_LOG_LENGTH ?? 20_000);
 
-export async function runRandomRound({ seed, steps, server, program }: RoundOptions): Promise<RoundReport> {
+export async function runRandomRound({ seed, steps, server, program, sendsByPlatform }: RoundOptions): Promise<RoundReport> {
   const devices = ['first', 'second'].map((name) => new SyncDevice(name, program, server.url));
-  const round = new RandomRound(randomNumbers(seed), server, devices);
+  const round = new RandomRound(randomNumbers(seed), server, devices, sendsByPlatform);
   try {
     await Promise.all(devices.map((device) => device.start()));
     await round.begin();
@@ -52,7 +67,7 @@ export async function runRandomRound({ seed, steps, server, program }: RoundOpti
 }
 
 class RandomRound {
-  readonly report: RoundReport = { edits: 0, syncs: 0, restarts: 0, faults: 0 };
+  readonly report: RoundReport = { edits: 0, calls: 0, syncs: 0, restarts: 0, faults: 0 };
   readonly history = new EditHistory();
   readonly exclusions = new Map<string, string[]>();
   private readonly edits: RandomEdits;
@@ -65,6 +80,7 @@ class RandomRound {
     private readonly random: RandomNumbers,
     readonly server: PracticeServer,
     readonly devices: readonly SyncDevice[],
+    readonly sendsByPlatform: boolean,
   ) {
     this.edits = new RandomEdits(random, this.history);
   }
@@ -80,7 +96,8 @@ class RandomRound {
     const { random } = this;
     const device = random.pick(this.devices);
     const choice = random.next();
-    if (choice < 0.6) await this.edit(device);
+    if (choice < 0.1) await this.callWriter(device);
+    else if (choice < 0.6) await this.edit(device);
     else if (choice < 0.78) this.sync(device);
     else if (choice < 0.82) await device.call('push');
     else if (choice < 0.88) this.addFault();
@@ -92,6 +109,16 @@ class RandomRound {
   }
 
   // --- What happens -----------------------------------------------------------------------------------
+
+  /** Both devices do the same for the same thing now and then, before they know of each other. */
+  private async callWriter(device: SyncDevice): Promise<void> {
+    const call = { name: this.random.pick(SHARED_WRITERS), seed: this.random.below(CALL_SEEDS) };
+    try {
+      if (await device.call('write', call)) this.report.calls += 1;
+    } catch (error) {
+      if (!(error instanceof DeviceKilledError)) throw error;
+    }
+  }
 
   private async edit(device: SyncDevice): Promise<void> {
     // No two exclusions have the same time: their lines are told apart by it.

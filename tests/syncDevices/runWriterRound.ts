@@ -1,27 +1,10 @@
 // A device calls every function that writes a synced table and sends what it wrote. Another one, which begins with what
 // the server has then, must hold the same rows, column by column.
 import type { SqlRow } from '../../src/database/base/types';
-import {
-  isAssignmentTravelColumn,
-  isBrevanPushOnlyColumn,
-  isEncounterPeriodColumn,
-} from '../../src/database/tables/pushColumns';
-import { compareDevices } from './compareDevices';
+import { compareDevices, isLeftOut } from './compareDevices';
 import { randomNumbers } from './randomNumbers';
 import type { RoundOptions } from './runRandomRound';
 import { SyncDevice } from './SyncDevice';
-
-interface WriterRoundOptions extends Omit<RoundOptions, 'steps'> {
-  /** Else through the record API, as the server's flags say. */
-  sendsByPlatform: boolean;
-}
-
-/** What no update sends: an encounter's times, and through the record API what only the platform knows. */
-const isLeftOutBy =
-  (sendsByPlatform: boolean) =>
-  (table: string, column: string): boolean =>
-    isEncounterPeriodColumn(table, column, false) ||
-    (!sendsByPlatform && (isBrevanPushOnlyColumn(table, column) || isAssignmentTravelColumn(table, column)));
 
 /** Later calls find what earlier ones have written. */
 const PASSES = 3;
@@ -35,12 +18,11 @@ export async function runWriterRound({
   server,
   program,
   sendsByPlatform,
-}: WriterRoundOptions): Promise<string[]> {
-  const isLeftOut = isLeftOutBy(sendsByPlatform);
+}: Omit<RoundOptions, 'steps'>): Promise<string[]> {
   // They wait until the platform takes changes again.
   const isHeldBack = ({ tableName, dirtyFields }: SqlRow) =>
     (JSON.parse(String(dirtyFields)) as string[] | null)?.every((column) =>
-      isLeftOut(String(tableName), column),
+      isLeftOut(String(tableName), column, sendsByPlatform),
     );
   const random = randomNumbers(seed);
   const writer = new SyncDevice('writing', program, server.url);
@@ -75,7 +57,7 @@ export async function runWriterRound({
     const faults = [
       ...unsent.filter((row) => !isHeldBack(row)).map((row) => `not sent: ${Object.values(row).join(' ')}`),
       ...server.control.problems().map((problem) => `problem: ${JSON.stringify(problem)}`),
-      ...(await compareDevices(writer, reader, isLeftOut)),
+      ...(await compareDevices(writer, reader, sendsByPlatform)),
     ];
     if (faults.length > 0) throw new Error(`${faults.length} fault(s)\n${faults.slice(0, 60).join('\n')}`);
     return [...uncalled];

@@ -79,10 +79,12 @@ export const DATA_CALLS: WriterCalls = {
     await saveObservationEdits({ owner, target, before: { components, trials: [] }, after });
   },
   async persistConfirmedZero(scene) {
-    const { owner, target } = await collected(
-      scene,
-      (item) => item.type === 'behavior' && !item.hasObservations,
-    );
+    // Without a period of observation nothing can be said of one.
+    const isOpen = (item: TargetListItem) =>
+      item.formOfMeasure !== 'rate' || Boolean(item.observationPeriodSeconds);
+    const isUnrecorded = (item: TargetListItem) =>
+      item.type === 'behavior' && !item.hasObservations && isOpen(item);
+    const { owner, target } = await collected(scene, isUnrecorded);
     await persistConfirmedZero(owner, target);
   },
   async undoConfirmedZeroCountFromDb(scene) {

@@ -35,6 +35,7 @@ import {
 } from '../../../src/services/targets/phases/phaseRules';
 import { loadStepRules, saveStepRules } from '../../../src/services/targets/steps/stepRuleStorage';
 import { defaultStepRule } from '../../../src/services/targets/steps/stepRules';
+import { observationNoteText } from '../../../src/shared/observations/observationNotes';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../src/shared/targets/promptLevels';
 import type { Scene, WriterCalls } from './Scene';
 
@@ -195,7 +196,7 @@ export const TARGET_CALLS: WriterCalls = {
        JOIN msemr_codeableconcept code ON code.id = o.msemr_code_id AND code.msemr_code = 'Obs-SessionNarrative'
        WHERE o.kvt_encounterservice_id IS NULL AND o.kvt_target_id IS NOT NULL ORDER BY o.id`,
     );
-    await updateTargetComment(comment.id, scene.text(), comment.text);
+    await updateTargetComment(comment.id, scene.text(), observationNoteText(comment.text));
   },
 };
 
