@@ -8,6 +8,7 @@ import { lightTheme, spacing, type ThemePalette, typography } from '../../ground
 import { LocalFlagMarker } from '../display/LocalFlagMarker';
 import { CaretTrackedTextInput } from '../fields/CaretTrackedTextInput';
 import { CharacterCounter } from '../fields/CharacterCounter';
+import { RING_ROOM } from '../fields/fieldRowStyles';
 import { useAutoGrowTextArea } from '../hooks/useAutoGrowTextArea';
 import { useBusyHold } from '../hooks/useBusyHold';
 import { useFeatureFlagRevision } from '../hooks/useFeatureFlagRevision';
@@ -175,7 +176,7 @@ const styles = StyleSheet.create({
   sidePadding: { paddingHorizontal: 16 },
   endPadding: { paddingRight: 16 },
   ring: { width: 24, height: 24, borderRadius: 12, borderWidth: 2, borderColor: lightTheme.textQuaternary },
-  input: { ...typography.subhead, flex: 1, minWidth: 0, minHeight: 24, borderRadius: 4 },
+  input: { ...typography.subhead, ...RING_ROOM, flex: 1, minWidth: 0, minHeight: 24 },
   counter: { alignSelf: 'flex-end' },
   divider: { height: 1 },
 });

@@ -30,8 +30,10 @@ export interface SearchFieldProps {
   readonly maxFontSizeMultiplier?: number;
 }
 
-/** The bar, not the input in it, shows that the input has the focus. */
+/** The frame, not the input in it, shows that the input has the focus. */
 export const FRAMES_FIELD = { framesField: 'true' };
+/** For a frame that fills a clipping card. */
+export const FRAMES_FIELD_INSIDE = { framesField: 'inside' };
 
 const COMPACT_FILL = 'rgba(60,60,67,0.07)';
 

@@ -10,6 +10,7 @@ import { useTypedDraft } from '../hooks/useTypedDraft';
 import { Icon } from '../icons/Icon';
 import { claimFocusHandoff, type FieldFocusEvent, isPendingHandoffField } from '../page/focusHandoff';
 import { fieldRowStyles } from './fieldRowStyles';
+import { FRAMES_FIELD } from './SearchField';
 
 export interface TypedPickerRowProps {
   readonly label: string;
@@ -42,7 +43,7 @@ export function TypedPickerRow(props: TypedPickerRowProps) {
         </View>
       </View>
       {isExpanded ? (
-        <View testID={`${label}-expanded-picker`} style={styles.picker}>
+        <View testID={`${label}-expanded-picker`} style={fieldRowStyles.picker}>
           {children}
         </View>
       ) : null}
@@ -133,7 +134,7 @@ function ValueBox(props: TypedPickerRowProps & { readonly entry: TypedEntry }) {
     : { backgroundColor: theme.controlFill, borderColor: 'transparent' };
   const showsSuffix = typedSuffix !== '' && typedValue !== undefined;
   return (
-    <View testID={`${label}-typed-field`} style={[styles.box, boxColors]}>
+    <View dataSet={FRAMES_FIELD} testID={`${label}-typed-field`} style={[styles.box, boxColors]}>
       <TextInput
         value={entry.text}
         onChangeText={entry.type}
@@ -190,10 +191,4 @@ const styles = StyleSheet.create({
   suffix: { ...typography.body, paddingRight: 8 },
   divider: { width: 1, height: '100%' },
   toggle: { width: 32, height: '100%', alignItems: 'center', justifyContent: 'center' },
-  picker: {
-    flexDirection: 'row',
-    justifyContent: 'flex-end',
-    paddingHorizontal: spacing.md,
-    paddingBottom: spacing.sm,
-  },
 });

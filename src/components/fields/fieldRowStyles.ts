@@ -2,6 +2,12 @@
 import { StyleSheet } from 'react-native';
 import { spacing, typography } from '../../ground/theme/themeTokens';
 
+/**
+ * For a field without a frame of its own: its focus ring stands clear of the text, and the text in line with what is
+ * around it.
+ */
+export const RING_ROOM = { marginHorizontal: -6, paddingHorizontal: 6, borderRadius: 6 } as const;
+
 export const fieldRowStyles = StyleSheet.create({
   row: {
     flexDirection: 'row',
@@ -13,4 +19,11 @@ export const fieldRowStyles = StyleSheet.create({
     paddingVertical: spacing.sm,
   },
   label: { ...typography.body, flexShrink: 1 },
+  /** What opens under the line, below its value. */
+  picker: {
+    flexDirection: 'row',
+    justifyContent: 'flex-end',
+    paddingHorizontal: spacing.md,
+    paddingBottom: spacing.sm,
+  },
 });

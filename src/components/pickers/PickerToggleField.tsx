@@ -54,7 +54,7 @@ function TapRow(props: PickerToggleFieldProps) {
           </View>
         </View>
       </Touchable>
-      {isExpanded ? <View style={styles.picker}>{children}</View> : null}
+      {isExpanded ? <View style={fieldRowStyles.picker}>{children}</View> : null}
     </View>
   );
 }
@@ -63,5 +63,4 @@ const styles = StyleSheet.create({
   value: { flexDirection: 'row', alignItems: 'center', flexShrink: 1, gap: spacing.xs },
   valueText: { ...typography.body, flexShrink: 1, textAlign: 'right' },
   upperChevron: { marginBottom: -6 },
-  picker: { paddingBottom: spacing.sm },
 });

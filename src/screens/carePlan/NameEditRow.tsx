@@ -4,6 +4,7 @@ import { type ReactNode, useRef } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { Touchable } from '../../components/buttons/Touchable';
+import { RING_ROOM } from '../../components/fields/fieldRowStyles';
 import { SwipeableRow, type SwipeableRowHandle } from '../../components/lists/SwipeableRow';
 import { spacing, type ThemePalette, typography, zeplinColors } from '../../ground/theme/themeTokens';
 import { RemoveCircleButton } from '../observations/RemoveCircleButton';
@@ -101,7 +102,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.md,
   },
   name: { ...typography.body, flex: 1, minWidth: 0 },
-  input: { minHeight: 44, borderRadius: 4 },
+  input: { ...RING_ROOM, minHeight: 44 },
   delete: { width: 80, alignItems: 'center', justifyContent: 'center', backgroundColor: zeplinColors.RED },
   deleteText: { ...typography.callout },
   separator: { height: StyleSheet.hairlineWidth, marginLeft: spacing.md },

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { Spinner } from '../../../components/display/Spinner';
+import { FRAMES_FIELD_INSIDE } from '../../../components/fields/SearchField';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
@@ -111,7 +112,7 @@ function SupportForm({ start, starting, onClose }: SupportFormProps) {
     if (canStart) void start(email);
   };
   return (
-    <View style={styles.form}>
+    <View dataSet={FRAMES_FIELD_INSIDE} style={styles.form}>
       <Icon name="mail-outline" size={20} color={palette.textTertiaryStrong} />
       <TextInput
         value={email}
@@ -167,6 +168,8 @@ const styles = StyleSheet.create({
     gap: spacing.xs,
     paddingLeft: spacing.md,
     minHeight: 50,
+    // The card's own, for the focus ring.
+    borderRadius: 14,
   },
   input: { ...typography.body, flex: 1, minWidth: 0, minHeight: 44, paddingHorizontal: spacing.sm },
   button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },

@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, TextInput, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
+import { RING_ROOM } from '../../../components/fields/fieldRowStyles';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { maxLengthFor, useCharacterLimit } from '../../../components/hooks/useCharacterLimit';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -151,8 +152,8 @@ const styles = StyleSheet.create({
   categoryName: { ...typography.body, flex: 1, minWidth: 0, textAlign: 'right' },
   field: { gap: spacing.xs, paddingHorizontal: spacing.md, paddingVertical: spacing.smd },
   label: { ...typography.caption1, fontWeight: '600' },
-  input: { ...typography.body, minHeight: 32, borderRadius: 4 },
-  textArea: { ...typography.body, minHeight: 100, borderRadius: 4 },
+  input: { ...typography.body, ...RING_ROOM, minHeight: 32 },
+  textArea: { ...typography.body, ...RING_ROOM, minHeight: 100, paddingVertical: spacing.xs },
   remove: { minHeight: 50, alignItems: 'center', justifyContent: 'center' },
   disabled: { opacity: 0.45 },
 });

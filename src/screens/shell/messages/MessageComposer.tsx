@@ -8,6 +8,7 @@ import type {
 import { StyleSheet, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Touchable } from '../../../components/buttons/Touchable';
+import { FRAMES_FIELD } from '../../../components/fields/SearchField';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { Icon } from '../../../components/icons/Icon';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
@@ -72,7 +73,10 @@ export function MessageComposer({ conversationId, channel, onSend, onShare }: Me
       >
         <Icon name="add-circle-outline" size={26} color={label} />
       </Touchable>
-      <View style={[styles.field, { backgroundColor: palette.surface, borderColor: palette.separator }]}>
+      <View
+        dataSet={FRAMES_FIELD}
+        style={[styles.field, { backgroundColor: palette.surface, borderColor: palette.separator }]}
+      >
         <Icon name="lock-closed" size={12} color={palette.textTertiary} />
         <TextInput
           {...growing}
@@ -114,7 +118,6 @@ const styles = StyleSheet.create({
     flex: 1,
     flexDirection: 'row',
     alignItems: 'center',
-    // Room for the focus ring of the input.
     gap: 4,
     paddingLeft: spacing.smd,
     borderWidth: 1,

@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { CaretTrackedTextInput } from '../../../../components/fields/CaretTrackedTextInput';
+import { RING_ROOM } from '../../../../components/fields/fieldRowStyles';
 import { useAutoGrowTextArea } from '../../../../components/hooks/useAutoGrowTextArea';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
@@ -39,7 +40,7 @@ export function TextAreaField(props: TextAreaFieldProps) {
 }
 
 const styles = StyleSheet.create({
-  field: { gap: 2, paddingHorizontal: spacing.md, paddingVertical: spacing.sm },
+  field: { gap: spacing.xs, paddingHorizontal: spacing.md, paddingVertical: spacing.sm },
   label: { ...typography.caption1, fontWeight: '600' },
-  input: { ...typography.body, minHeight: 32, paddingVertical: spacing.xs },
+  input: { ...typography.body, ...RING_ROOM, minHeight: 32, paddingVertical: spacing.xs },
 });

@@ -1,5 +1,6 @@
 // A form row for a duration, chosen as hours, minutes and seconds under it.
 
+import { StyleSheet, View } from 'react-native';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { DurationWheel } from '../../../../components/pickers/DurationWheel';
 import { PickerToggleField } from '../../../../components/pickers/PickerToggleField';
@@ -27,12 +28,16 @@ export function DurationPickerField(props: DurationPickerFieldProps) {
       theme={palette}
       disabled={props.disabled}
     >
-      <DurationWheel
-        valueSecs={valueSecs ?? 0}
-        onChange={onChange}
-        theme={palette}
-        accessibilityPrefix={label}
-      />
+      <View style={styles.wheel}>
+        <DurationWheel
+          valueSecs={valueSecs ?? 0}
+          onChange={onChange}
+          theme={palette}
+          accessibilityPrefix={label}
+        />
+      </View>
     </PickerToggleField>
   );
 }
+
+const styles = StyleSheet.create({ wheel: { flex: 1 } });
