@@ -54,8 +54,9 @@ export function Avatar({ name, initials, size = 40, color, channelColor, style, 
   );
 }
 
+/** Of "Ada Moss, BCBA" too, whose last word is no name. */
 function initialsOf(name: string | null | undefined): string {
-  const words = (name ?? '').split(/\s+/).filter(Boolean);
+  const words = (name ?? '').replace(/,.*/s, '').split(/\s+/).filter(Boolean);
   const [first, last] = [words[0], words.at(-1)];
   if (!first || !last) return '?';
   const letters = words.length === 1 ? [...first].slice(0, 2) : [[...first][0], [...last][0]];
