@@ -5,6 +5,7 @@ import { useCallback, useEffect, useMemo, useRef } from 'react';
 import type { ScrollViewProps } from 'react-native';
 import { ScrollView } from 'react-native';
 import { EDGE_TO_EDGE } from '../../ground/theme/edgeToEdge';
+import { CARD_AREA_STYLE } from '../../ground/theme/layoutConstants';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { assignRef } from '../page/assignRef';
 import { mirroredTextHeight } from '../page/textMirror';
@@ -53,6 +54,7 @@ export function CaretFollowingScrollView({
         keyboardShouldPersistTaps="handled"
         automaticallyAdjustKeyboardInsets={!ancestorAvoidsKeyboard}
         {...props}
+        style={[CARD_AREA_STYLE, props.style]}
         ref={attach}
       >
         {children}

@@ -16,6 +16,10 @@ export const IS_WEB_LAYOUT = IS_WEB;
 
 /** Width of a visible vertical scroll bar, which a scrolling column takes off its trailing padding. */
 export const SCROLLBAR_GUTTER = 10;
+/** For a scroll area of cards: they don't move when its bar comes or goes. */
+export const CARD_AREA_STYLE: ViewStyle = { scrollbarGutter: 'stable' };
+/** For what stands fixed above such an area, in line with its cards. */
+export const ABOVE_CARD_AREA_STYLE: ViewStyle = { paddingRight: IS_WEB ? SCROLLBAR_GUTTER : 0 };
 
 export const DESKTOP_BREAKPOINT = IS_WEB ? 1024 : 768;
 export const WIDE_DESKTOP_BREAKPOINT = 1440;

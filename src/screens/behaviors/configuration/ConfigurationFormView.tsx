@@ -1,7 +1,8 @@
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
 import { CaretTrackedTextInput } from '../../../components/fields/CaretTrackedTextInput';
+import { RING_ROOM } from '../../../components/fields/fieldRowStyles';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -9,7 +10,7 @@ import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { placeText } from '../../carePlan/placeText';
-import { BreadcrumbTitle } from '../../targets/config/header/BreadcrumbTitle';
+import { BreadcrumbAboveCards } from '../../targets/config/header/BreadcrumbTitle';
 import { FormSection } from './FormSection';
 import { GeneralSettings } from './GeneralSettings';
 import { MeasureSettings } from './MeasureSettings';
@@ -73,7 +74,12 @@ function FormHeader({ form }: { readonly form: ConfigurationForm }) {
         },
       ]}
     >
-      <BreadcrumbTitle path={placeText(categoryName, behaviorName)} title={goalName} theme={palette} />
+      <BreadcrumbAboveCards
+        path={placeText(categoryName, behaviorName)}
+        title={goalName}
+        theme={palette}
+        style={styles.breadcrumb}
+      />
     </ScreenHeader>
   );
 }
@@ -83,25 +89,31 @@ function Instructions({ form }: { readonly form: ConfigurationForm }) {
   const palette = usePalette();
   const growing = useAutoGrowTextArea({
     value: edits.instructions,
-    style: [styles.instructions, { color: isEditable ? palette.text : palette.textSecondary }],
+    style: [styles.input, { color: isEditable ? palette.text : palette.textSecondary }],
   });
   return (
-    <CaretTrackedTextInput
-      {...growing}
-      multiline
-      editable={isEditable}
-      value={edits.instructions}
-      onChangeText={(instructions) => change({ instructions })}
-      placeholder="Enter instructions…"
-      placeholderTextColor={palette.textTertiaryStronger}
-      textAlignVertical="top"
-      accessibilityLabel="Instructions"
-    />
+    <View style={styles.instructions}>
+      <CaretTrackedTextInput
+        {...growing}
+        multiline
+        editable={isEditable}
+        value={edits.instructions}
+        onChangeText={(instructions) => change({ instructions })}
+        placeholder="Enter instructions…"
+        placeholderTextColor={palette.textTertiaryStronger}
+        textAlignVertical="top"
+        accessibilityLabel="Instructions"
+      />
+    </View>
   );
 }
 
 const styles = StyleSheet.create({
+  /** Without the header's padding, which the cards don't have. */
+  breadcrumb: { marginHorizontal: -spacing.md },
   content: { paddingTop: spacing.sm, paddingBottom: spacing.xl },
-  instructions: { ...typography.body, minHeight: 80, padding: spacing.md },
+  instructions: { paddingHorizontal: spacing.md, paddingVertical: spacing.smd },
+  /** The focus is drawn around it, within the card. */
+  input: { ...typography.body, ...RING_ROOM, minHeight: 56, paddingVertical: spacing.xs },
   remove: { minHeight: 50, alignItems: 'center', justifyContent: 'center' },
 });

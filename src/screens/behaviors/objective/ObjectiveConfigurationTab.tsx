@@ -8,6 +8,7 @@ import { GroupedList } from '../../../components/lists/GroupedList';
 import { ListNotice } from '../../../components/lists/ListNotice';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { formOfMeasureLabel } from '../../../shared/targets/measures';
 import { durationTypeLabel, formatDuration } from '../../../shared/time/durations';
@@ -37,7 +38,10 @@ export function ObjectiveConfigurationTab({ screen, bottomInset }: ObjectiveConf
   const formOfMeasure = objective?.formOfMeasure ?? '';
   const providers = value?.assignedProviders ?? [];
   return (
-    <ScrollView contentContainerStyle={[readableColumn, { paddingBottom: spacing.lg + bottomInset }]}>
+    <ScrollView
+      style={CARD_AREA_STYLE}
+      contentContainerStyle={[readableColumn, { paddingBottom: spacing.lg + bottomInset }]}
+    >
       <GroupedList separatorInset={spacing.md}>
         <SummaryRow label="Assign to" value={providers.join('\n')} alignTop={providers.length > 1} />
         <SummaryRow label="High priority" value={value?.highPriority ? 'Yes' : 'No'} />

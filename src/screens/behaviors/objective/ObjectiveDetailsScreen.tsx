@@ -9,6 +9,7 @@ import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { ListNotice } from '../../../components/lists/ListNotice';
 import { useIsDesktop, useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { ABOVE_CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
@@ -38,14 +39,16 @@ export function ObjectiveDetailsScreen() {
     <ObjectiveFrame objectiveId={objectiveId} patientId={patientId} canEditCarePlan={canEditCarePlan}>
       <ObjectiveHeader screen={screen} />
       {screen.isUnconfigured ? null : (
-        <View style={readableColumn}>
-          <SegmentedControl
-            segments={TABS}
-            value={screen.tab}
-            onChange={screen.setTab}
-            accessibilityRole="tab"
-            dark={isDark}
-          />
+        <View style={ABOVE_CARD_AREA_STYLE}>
+          <View style={readableColumn}>
+            <SegmentedControl
+              segments={TABS}
+              value={screen.tab}
+              onChange={screen.setTab}
+              accessibilityRole="tab"
+              dark={isDark}
+            />
+          </View>
         </View>
       )}
       <View style={styles.body}>

@@ -12,7 +12,7 @@ import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
-import { BreadcrumbTitle } from '../../targets/config/header/BreadcrumbTitle';
+import { BreadcrumbAboveCards, BreadcrumbTitle } from '../../targets/config/header/BreadcrumbTitle';
 import { TargetStatusBadge } from '../../targets/config/header/TargetStatusBadge';
 import { HistoryAddToolbarActions } from '../../targets/history/add/HistoryAddToolbarActions';
 import { type HistoryAddActions, historyAddActions } from '../../targets/history/add/historyAddActions';
@@ -56,7 +56,7 @@ function DesktopHeader({ screen }: ObjectiveHeaderProps) {
         )}
       />
       {objective ? (
-        <BreadcrumbTitle path={path} title={objective.name} theme={palette} style={styles.breadcrumb} />
+        <BreadcrumbAboveCards path={path} title={objective.name} theme={palette} style={styles.breadcrumb} />
       ) : null}
     </>
   );
@@ -122,5 +122,5 @@ function NarrowHeader({ screen }: ObjectiveHeaderProps) {
 }
 
 const styles = StyleSheet.create({
-  breadcrumb: { paddingHorizontal: spacing.md, paddingTop: spacing.smd },
+  breadcrumb: { paddingTop: spacing.smd },
 });

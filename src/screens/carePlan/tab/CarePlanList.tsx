@@ -4,6 +4,7 @@ import { useMemo, useRef, useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { ListNotice } from '../../../components/lists/ListNotice';
+import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type {
   CarePlanGoalRow,
@@ -42,7 +43,7 @@ export function CarePlanList({ plan }: { readonly plan: CarePlanTabState }) {
   const header = <AbcReviewHeader review={plan.abcReview} onHeight={setHeaderHeight} />;
   if (rows.length === 0) {
     return (
-      <ScrollView testID="care-plan-empty-scroll">
+      <ScrollView testID="care-plan-empty-scroll" style={CARD_AREA_STYLE}>
         {header}
         <EmptyCarePlan timeFrame={plan.timeFrame} />
       </ScrollView>
@@ -72,6 +73,7 @@ export function CarePlanList({ plan }: { readonly plan: CarePlanTabState }) {
     <FlatList
       ref={list}
       testID="care-plan-list"
+      style={CARD_AREA_STYLE}
       data={shownRows}
       extraData={[unreadIds, collapsedGroups]}
       keyExtractor={({ row }) => row.id}

@@ -8,6 +8,7 @@ import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { ToggleSwitch } from '../../../components/fields/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { ABOVE_CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { CarePlanTimeFrame } from '../../../queries/carePlan/carePlanTimeFrame';
 import type { StudentsParams } from '../../../routes/routes';
@@ -36,39 +37,41 @@ export function CarePlanTab({ plan }: { readonly plan: CarePlanTabState }) {
     (plan.activeOnly || rows.some(({ type }) => type === 'target'));
   return (
     <View style={[styles.tab, { backgroundColor: palette.background }]}>
-      <SegmentedControl
-        accessibilityRole="tab"
-        dark={scheme === 'dark'}
-        segments={TIME_FRAMES.map(({ key, label }) => ({
-          key,
-          label,
-          accessibilityLabel: `${label} time frame`,
-          badge: plan.unreadTargets.some((target) => target.timeFrame === key),
-        }))}
-        value={timeFrame}
-        onChange={plan.setTimeFrame}
-      />
-      {search.isOpen && !isDesktop ? (
-        <SearchField
-          variant="outlined"
-          value={search.query}
-          onChangeText={search.setQuery}
-          inputRef={search.inputRef}
-          placeholder="Search targets and goals…"
-          accessibilityLabel="Search targets"
-          theme={palette}
+      <View style={ABOVE_CARD_AREA_STYLE}>
+        <SegmentedControl
+          accessibilityRole="tab"
+          dark={scheme === 'dark'}
+          segments={TIME_FRAMES.map(({ key, label }) => ({
+            key,
+            label,
+            accessibilityLabel: `${label} time frame`,
+            badge: plan.unreadTargets.some((target) => target.timeFrame === key),
+          }))}
+          value={timeFrame}
+          onChange={plan.setTimeFrame}
         />
-      ) : null}
-      {offersActiveOnly ? (
-        <View style={styles.activeOnly}>
-          <Text style={[typography.subhead, { color: palette.textSecondary }]}>Show Active Only</Text>
-          <ToggleSwitch
-            value={plan.activeOnly}
-            onValueChange={plan.setActiveOnly}
-            accessibilityLabel="Show active only toggle"
+        {search.isOpen && !isDesktop ? (
+          <SearchField
+            variant="outlined"
+            value={search.query}
+            onChangeText={search.setQuery}
+            inputRef={search.inputRef}
+            placeholder="Search targets and goals…"
+            accessibilityLabel="Search targets"
+            theme={palette}
           />
-        </View>
-      ) : null}
+        ) : null}
+        {offersActiveOnly ? (
+          <View style={styles.activeOnly}>
+            <Text style={[typography.subhead, { color: palette.textSecondary }]}>Show Active Only</Text>
+            <ToggleSwitch
+              value={plan.activeOnly}
+              onValueChange={plan.setActiveOnly}
+              accessibilityLabel="Show active only toggle"
+            />
+          </View>
+        ) : null}
+      </View>
       {isLoading ? (
         <Spinner size="small" color={palette.primary} style={styles.loading} />
       ) : (

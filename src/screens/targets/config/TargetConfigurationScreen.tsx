@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { ABOVE_CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
@@ -53,8 +54,10 @@ function LoadedScreen({ target, reload }: LoadedScreenProps) {
       interactionLocked={form.isDirty}
     >
       <TargetHeader form={form} tab={tab} canEditCarePlan={canEditCarePlan} />
-      <View style={[styles.tabs, readableColumn]}>
-        <SegmentedControl segments={TABS} value={tab} onChange={setTab} dark={isDark} />
+      <View style={[styles.tabs, ABOVE_CARD_AREA_STYLE]}>
+        <View style={readableColumn}>
+          <SegmentedControl segments={TABS} value={tab} onChange={setTab} dark={isDark} />
+        </View>
       </View>
       {tab === 'history' ? (
         <HistoryTab form={form} reload={reload} canEditCarePlan={canEditCarePlan} />

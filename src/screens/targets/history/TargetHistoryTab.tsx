@@ -12,6 +12,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LONG_LIST_WINDOW } from '../../../components/lists/longList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { HistoryItem } from '../../../queries/targets/historyItem';
 import { summarizeHistoryItems } from '../../../queries/targets/targetHistory';
@@ -70,7 +71,7 @@ export function TargetHistoryTab(props: TargetHistoryTabProps) {
       initialNumToRender={15}
       ListHeaderComponent={<HistoryHeader {...props} />}
       contentContainerStyle={[columnStyle, { paddingBottom: spacing.lg + bottomInset }]}
-      style={styles.list}
+      style={[styles.list, CARD_AREA_STYLE]}
       renderItem={({ item, index }) => (
         <HistoryItemRow
           item={item}

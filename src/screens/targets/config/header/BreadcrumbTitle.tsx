@@ -1,6 +1,8 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 import { StyleSheet, View } from 'react-native';
 import { SelectableText } from '../../../../components/display/SelectableText';
+import { useReadableColumnStyle } from '../../../../components/page/layoutHooks';
+import { ABOVE_CARD_AREA_STYLE } from '../../../../ground/theme/layoutConstants';
 import { spacing, type ThemePalette, typography } from '../../../../ground/theme/themeTokens';
 
 export interface BreadcrumbTitleProps {
@@ -29,6 +31,17 @@ export function BreadcrumbTitle({ path, title, theme, style }: BreadcrumbTitlePr
   );
 }
 
+/** Fixed above the cards that scroll, and in line with them. */
+export function BreadcrumbAboveCards({ style, ...props }: BreadcrumbTitleProps) {
+  const readableColumn = useReadableColumnStyle();
+  return (
+    <View style={[ABOVE_CARD_AREA_STYLE, style]}>
+      <BreadcrumbTitle {...props} style={[styles.aboveCards, readableColumn]} />
+    </View>
+  );
+}
+
 const styles = StyleSheet.create({
   block: { gap: 2, paddingVertical: spacing.xs },
+  aboveCards: { paddingHorizontal: spacing.md },
 });

@@ -14,7 +14,7 @@ import { placeText } from '../../../carePlan/placeText';
 import { HistoryAddToolbarActions } from '../../history/add/HistoryAddToolbarActions';
 import { historyAddActions } from '../../history/add/historyAddActions';
 import type { HistoryNavigation } from '../../history/dataPointRoutes';
-import { BreadcrumbTitle } from '../header/BreadcrumbTitle';
+import { BreadcrumbAboveCards, BreadcrumbTitle } from '../header/BreadcrumbTitle';
 import { TargetStatusBadge } from '../header/TargetStatusBadge';
 import { addableMeasure } from './addableMeasure';
 import type { TargetForm } from './useTargetForm';
@@ -87,7 +87,7 @@ function DesktopHeader({ form, tab, canEditCarePlan }: TargetHeaderProps) {
           )
         }
       />
-      <BreadcrumbTitle path={pathOf(form)} theme={palette} style={styles.breadcrumb} />
+      <BreadcrumbAboveCards path={pathOf(form)} theme={palette} style={styles.breadcrumb} />
     </>
   );
 }
@@ -131,5 +131,5 @@ const pathOf = ({ saved: { form } }: TargetForm): string =>
   placeText(form.domainName, form.subDomainName, form.goalName);
 
 const styles = StyleSheet.create({
-  breadcrumb: { paddingHorizontal: spacing.md, paddingTop: spacing.smd },
+  breadcrumb: { paddingTop: spacing.smd },
 });
