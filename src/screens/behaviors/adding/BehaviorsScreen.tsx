@@ -30,7 +30,7 @@ export function BehaviorsScreen() {
       };
   return (
     <View style={[styles.fill, { backgroundColor: palette.background }]}>
-      <ScreenHeader title="Add Behavior" subtitle="Custom Behavior" {...controls} />
+      <ScreenHeader flat title="Add Behavior" subtitle="Custom Behavior" {...controls} />
       {isLoading ? (
         <Spinner size="large" color={palette.primary} style={styles.fill} />
       ) : edits.isEditing ? (

@@ -51,7 +51,7 @@ export function GoalsScreen() {
       };
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
-      <ScreenHeader {...header} />
+      <ScreenHeader flat {...header} />
       {isLoading ? (
         <Spinner size="large" color={palette.primary} style={styles.loading} />
       ) : (

@@ -34,7 +34,7 @@ export function CarePlanItemSelectionScreen() {
   const spinner = <Spinner size="large" color={palette.primary} style={styles.fill} />;
   return (
     <View style={[styles.fill, { backgroundColor: palette.background }]}>
-      <ScreenHeader title={title} onBack={goBack} />
+      <ScreenHeader flat title={title} onBack={goBack} />
       {isLoading ? (
         spinner
       ) : (

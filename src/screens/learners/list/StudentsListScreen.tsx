@@ -51,7 +51,7 @@ export function StudentsListScreen() {
     <View
       testID="students-list-screen"
       dataSet={COLUMN_FRAME}
-      style={[styles.screen, { backgroundColor: isDesktop ? palette.surface : palette.background }]}
+      style={[styles.screen, { backgroundColor: palette.background }]}
     >
       {isDesktop ? (
         <Toolbar {...searchProps} refreshAction={refreshAction} />

@@ -48,7 +48,7 @@ export function ReassessmentReportScreen(props: ReassessmentReportParams) {
   });
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
-      <ScreenHeader title={report.title} onBack={navigation.goBack} />
+      <ScreenHeader flat title={report.title} onBack={navigation.goBack} />
       <ScrollView dataSet={EDGE_TO_EDGE} contentContainerStyle={styles.content}>
         <View style={readableColumn}>
           <View style={[styles.card, { backgroundColor: palette.surface }]}>

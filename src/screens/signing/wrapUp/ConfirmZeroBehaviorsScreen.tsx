@@ -32,6 +32,7 @@ export function ConfirmZeroBehaviorsScreen() {
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       <ScreenHeader
+        flat
         title="Behavior Scores"
         leadingAction={{ text: 'Cancel', label: 'Cancel', disabled: isSaving, onPress: navigation.goBack }}
       />

@@ -11,6 +11,7 @@ import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
+import { spacing } from '../../../ground/theme/themeTokens';
 import { loadTargetConfigurationForm } from '../../../queries/targets/targetConfigurationForm';
 import { cloneTarget } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
@@ -82,7 +83,7 @@ function CloneForm({ sourceName }: { readonly sourceName: string }) {
           },
         ]}
       />
-      <View style={readableColumn}>
+      <View style={[styles.content, readableColumn]}>
         <GroupedList>
           <NameField
             autoFocus
@@ -97,4 +98,4 @@ function CloneForm({ sourceName }: { readonly sourceName: string }) {
   );
 }
 
-const styles = StyleSheet.create({ fill: { flex: 1 } });
+const styles = StyleSheet.create({ fill: { flex: 1 }, content: { paddingTop: spacing.sm } });

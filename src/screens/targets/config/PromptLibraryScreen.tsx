@@ -1,11 +1,12 @@
 // Prompt levels to choose from: the organisation's and the clinician's own. Chosen ones are copied to the target.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { Alert, FlatList, StyleSheet, Text, View } from 'react-native';
+import { Alert, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
 import { Spinner } from '../../../components/display/Spinner';
 import { SearchField } from '../../../components/fields/SearchField';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { logger } from '../../../ground/logger/logger';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
@@ -53,7 +54,7 @@ export function PromptLibraryScreen() {
     );
   return (
     <EditScreen name={NAME} title="Prompt Library" isDirty={chosenIds.length > 0} onSave={save}>
-      <View style={[styles.fill, readableColumn]}>
+      <View style={[styles.fill, styles.content, readableColumn]}>
         <SearchField
           value={library.search}
           onChangeText={library.setSearch}
@@ -64,31 +65,28 @@ export function PromptLibraryScreen() {
         {library.isLoading && library.items.length === 0 ? (
           <Spinner size="large" color={palette.primary} style={styles.fill} />
         ) : (
-          <FlatList
-            data={library.filteredItems}
-            extraData={chosenIds}
-            keyExtractor={({ id }) => id}
-            keyboardShouldPersistTaps="handled"
-            renderItem={({ item }) => (
-              <CheckRow
-                label={item.name}
-                detail={item.description}
-                isChecked={item.isTaken || chosenIds.includes(item.id)}
-                disabled={item.isTaken}
-                onPress={() => toggle(item.id)}
-              />
-            )}
-            ListEmptyComponent={
-              <Text style={[styles.empty, { color: palette.textSecondary }]}>
-                {library.items.length > 0 ? 'No prompts match' : 'There are no prompts in the library yet.'}
-              </Text>
-            }
-            ListFooterComponent={
-              userId ? (
+          <ScrollView keyboardShouldPersistTaps="handled">
+            <GroupedList separatorHeight={0}>
+              {library.filteredItems.map((item) => (
+                <CheckRow
+                  key={item.id}
+                  label={item.name}
+                  detail={item.description}
+                  isChecked={item.isTaken || chosenIds.includes(item.id)}
+                  disabled={item.isTaken}
+                  onPress={() => toggle(item.id)}
+                />
+              ))}
+              {library.filteredItems.length === 0 ? (
+                <Text style={[styles.empty, { color: palette.textSecondary }]}>
+                  {library.items.length > 0 ? 'No prompts match' : 'There are no prompts in the library yet.'}
+                </Text>
+              ) : null}
+              {userId ? (
                 <NewPromptRow userId={userId} onAdded={() => setAdditions((count) => count + 1)} />
-              ) : null
-            }
-          />
+              ) : null}
+            </GroupedList>
+          </ScrollView>
         )}
       </View>
     </EditScreen>
@@ -148,6 +146,7 @@ function NewPromptRow({ userId, onAdded }: NewPromptRowProps) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
+  content: { paddingTop: spacing.sm },
   empty: { ...typography.subhead, padding: spacing.lg, textAlign: 'center' },
   add: { paddingHorizontal: spacing.md },
 });

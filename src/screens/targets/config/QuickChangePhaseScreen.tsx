@@ -11,6 +11,7 @@ import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
+import { spacing } from '../../../ground/theme/themeTokens';
 import { loadTargetStatus } from '../../../queries/targets/loadTargetStatus';
 import { loadTargetDataState } from '../../../queries/targets/targetHistory';
 import { moveTargetToPhase } from '../../../queries/targets/targetPhases';
@@ -70,7 +71,7 @@ export function QuickChangePhaseScreen() {
         title={TITLE}
         leadingAction={{ text: 'Cancel', label: 'Cancel', onPress: navigation.goBack }}
       />
-      <ScrollView contentContainerStyle={readableColumn}>
+      <ScrollView contentContainerStyle={[styles.content, readableColumn]}>
         <GroupedList separatorHeight={0}>
           {options.map((option) => (
             <PickerRow
@@ -95,4 +96,4 @@ async function readPhase(params: StudentsParams['QuickChangePhase']) {
   return { status, ...(await loadTargetDataState(targetId)) };
 }
 
-const styles = StyleSheet.create({ fill: { flex: 1 } });
+const styles = StyleSheet.create({ fill: { flex: 1 }, content: { paddingTop: spacing.sm } });

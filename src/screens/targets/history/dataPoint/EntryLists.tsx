@@ -154,6 +154,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
+    alignContent: 'center',
     gap: spacing.sm,
     minHeight: 52,
     paddingHorizontal: spacing.md,
