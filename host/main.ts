@@ -84,7 +84,7 @@ const API_HOSTS = [...new Set(Object.values(apiRoutes).map(hostOf))];
 const API_URL_FILTER = apiUrlFilter({ isPackaged });
 let apiHostAllowlist: ApiHostAllowlist | undefined;
 
-app.whenReady().then(start);
+void app.whenReady().then(start);
 app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit();
 });

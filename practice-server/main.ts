@@ -28,6 +28,6 @@ console.log(`The practice server is ready at ${server.url}`);
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => {
-    server.stop().then(() => process.exit(0));
+    void server.stop().then(() => process.exit(0));
   });
 }

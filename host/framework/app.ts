@@ -54,7 +54,7 @@ class Application extends EventEmitter<AppEvents> implements App {
       return;
     }
     this.emit('quit', new CancelableEvent(), 0);
-    engine.close().finally(() => process.exit(0));
+    void engine.close().finally(() => process.exit(0));
   }
 
   /** The last window has closed; during a quit that is no news. */

@@ -150,7 +150,8 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     };
     const prepared = prepareTarget();
     const isSized = engine.openWindow(originServer.startPath(String(this.id), prepared), { width, height });
-    if (!isSized) this.webContents.whenAttached().then(() => this.changeBounds(() => ({ width, height })));
+    if (!isSized)
+      void this.webContents.whenAttached().then(() => this.changeBounds(() => ({ width, height })));
   }
 
   /** Takes the page that the engine has made for this window. */

@@ -43,7 +43,7 @@ export class PageChannel {
   answerTo(id: number): (ok: boolean, value: unknown) => void {
     const { contextId } = this;
     return (ok, value) => {
-      if (contextId === this.contextId) this.post({ type: 'answer', id, ok, ...this.pack(value) });
+      if (contextId === this.contextId) void this.post({ type: 'answer', id, ok, ...this.pack(value) });
     };
   }
 
@@ -81,6 +81,6 @@ export class PageChannel {
     this.contextNumber = context.id;
     const waiting = this.waiting;
     this.waiting = [];
-    for (const message of waiting) this.post(message);
+    for (const message of waiting) void this.post(message);
   }
 }

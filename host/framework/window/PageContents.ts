@@ -161,7 +161,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   /** The window's start address leads to this one. */
   async expectFirstLoad(url: string): Promise<void> {
     const loaded = this.nextLoad();
-    this.attached.then(({ loads }) => loads.expectHostNavigation(url));
+    this.attached.then(({ loads }) => loads.expectHostNavigation(url)).catch(ignoreGonePage);
     await loaded;
   }
 
@@ -188,21 +188,26 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       return;
     }
     const page = this.livePage();
-    page.channel.post({ type: 'event', channel, ports: [], ...page.channel.pack(args) });
+    void page.channel.post({ type: 'event', channel, ports: [], ...page.channel.pack(args) });
   }
 
   postMessage(channel: string, message: unknown, transfer: MessagePortMain[] = []): void {
     const page = this.livePage();
-    page.channel.post({ type: 'event', channel, ports: portIds(transfer), ...page.channel.pack([message]) });
+    void page.channel.post({
+      type: 'event',
+      channel,
+      ports: portIds(transfer),
+      ...page.channel.pack([message]),
+    });
   }
 
   showMenu(items: DrawnMenuItem[]): void {
-    this.livePage().channel.post({ type: 'menu', items });
+    void this.livePage().channel.post({ type: 'menu', items });
   }
 
   /** The lock screen of the machine has covered the window, which the engine does not notice. */
   reportCovered(): void {
-    if (this.page && !this.gone) this.page.channel.post({ type: 'wasCovered' });
+    if (this.page && !this.gone) void this.page.channel.post({ type: 'wasCovered' });
   }
 
   setWindowOpenHandler(handler: WindowOpenHandler): void {
@@ -244,7 +249,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   replaceMisspelling(word: string): void {
     const insert = () => this.command('Input.insertText', { text: word });
     // Text and scripts reach the page on different ways: the selection has to be there first.
-    this.livePage().channel.post({ type: 'selectWord' }).then(insert);
+    void this.livePage().channel.post({ type: 'selectWord' }).then(insert);
   }
 
   markCrashed(reason: string, exitCode: number | undefined): void {

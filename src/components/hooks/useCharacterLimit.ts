@@ -16,7 +16,7 @@ export function useCharacterLimit(kind: NamedKind): number {
   const [limit, setLimit] = useState(DEFAULT_LIMIT);
   useEffect(() => {
     let current = true;
-    readLimit(kind).then((read) => {
+    void readLimit(kind).then((read) => {
       if (current) setLimit(read);
     });
     return () => {

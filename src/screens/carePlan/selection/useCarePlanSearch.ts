@@ -30,7 +30,7 @@ export function useCarePlanSearch(urls: GoalBankUrls | null) {
       return undefined;
     }
     let isCurrent = true;
-    searchCarePlanLibrary(wanted, urls.domainUrl, urls.subDomainUrl)
+    void searchCarePlanLibrary(wanted, urls.domainUrl, urls.subDomainUrl)
       .then((results) => ({ results, hasFailed: false }))
       .catch((error: unknown) => {
         log.warn('searchCarePlanLibrary failed', { error });

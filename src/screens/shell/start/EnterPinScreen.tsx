@@ -39,7 +39,7 @@ export function EnterPinScreen() {
 
   const submitAtOnce = () => {
     cancelAutoSubmit();
-    submit();
+    void submit();
   };
   return (
     <KeyboardAvoidingContainer style={[styles.screen, { backgroundColor: palette.background }]}>

@@ -56,7 +56,7 @@ export function useObservationDraft(observationId: string | undefined) {
   useEffect(() => {
     if (!observationId || !templateLoaded) return undefined;
     let isWanted = true;
-    readStored(observationId, template)
+    void readStored(observationId, template)
       .catch((error) => {
         log.error('Failed to resume the ABC draft', error);
         return null;

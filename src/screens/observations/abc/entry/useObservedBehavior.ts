@@ -53,7 +53,7 @@ export function useObservedBehavior(
       return undefined;
     }
     let isWanted = true;
-    getTypedBehaviorDescription(goalId)
+    void getTypedBehaviorDescription(goalId)
       .catch((error) => {
         log.error('Failed to read the ABC behavior', error);
         return null;

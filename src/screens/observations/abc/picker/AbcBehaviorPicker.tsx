@@ -112,7 +112,7 @@ function useBehaviorChoices(patientId: string) {
   useFocusEffect(
     useCallback(() => {
       let isWanted = true;
-      listAbcBehaviorChoices(patientId, null, { inProgressOnly: true })
+      void listAbcBehaviorChoices(patientId, null, { inProgressOnly: true })
         .then(
           (read) => {
             if (isWanted) setBehaviors(read);
