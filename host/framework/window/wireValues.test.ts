@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { decodeFrame, encodeFrame } from './wireValues';
 
+const rows = Array.from({ length: 9 }, (_, index) => ({ id: `${index}`, score: index / 2, note: null }));
+
 test.each<[string, unknown]>([
+  ['many rows of one answer', { id: 7, result: [{ rows, rowsAffected: 0 }, { rows: [] }], also: rows }],
+  ['rows of different shape', { rows: [...rows, { id: 'x', note: null, score: 1 }, { id: 'y' }, ['z']] }],
+  ['rows with bytes', rows.map((row) => ({ ...row, picture: new Uint8Array([1]) }))],
   ['rows', [['a', 1.5, null, true], [{ nested: ['ü'] }]]],
   ['bytes', { a: new Uint8Array([1, 2, 3]), b: [new Uint8Array(0)] }],
   ['what JSON has no form for', [undefined, Number.NaN, Number.POSITIVE_INFINITY, -0, { gone: undefined }]],
@@ -19,4 +24,9 @@ test('a view sends only its own bytes', () => {
 
 test('a function is refused', () => {
   expect(() => encodeFrame({ run() {} })).toThrow(TypeError);
+});
+
+test('rows name their columns once', () => {
+  const text = new TextDecoder().decode(encodeFrame({ rows }));
+  expect(text.split('score')).toHaveLength(2);
 });

@@ -1,6 +1,7 @@
 // Turns structured values into text and byte blocks, and back, for every way between page, host and
 // worker. JSON carries nearly everything; what JSON would lose (bytes, undefined, numbers without a
-// JSON form, dates) travels as a marked object, so that both ends see the same value.
+// JSON form, dates) travels as a marked object, so that both ends see the same value. Rows of one answer name their columns
+// once: most of what the database sends would otherwise be names.
 
 export interface WireValue {
   text: string;
@@ -10,15 +11,24 @@ export interface WireValue {
 const MARK = '$wire';
 const PLAIN = '=';
 const MARKED = '#';
+const LISTED = '~';
+/** Fewer rows gain nothing. */
+const LISTED_ROWS = 8;
+/** An answer, its result, a list of results, one of them: below these no rows are looked for. */
+const LISTED_DEPTH = 5;
 
 export function packValue(value: unknown): WireValue {
-  if (!needsMarks(value)) return { text: PLAIN + JSON.stringify(value), blocks: [] };
+  if (!needsMarks(value)) {
+    const listed = listRows(value, LISTED_DEPTH);
+    return { text: (listed === value ? PLAIN : LISTED) + JSON.stringify(listed), blocks: [] };
+  }
   const blocks: Uint8Array[] = [];
   return { text: MARKED + JSON.stringify(mark(value, blocks)), blocks };
 }
 
 export function unpackValue({ text, blocks }: WireValue): unknown {
   const value: unknown = JSON.parse(text.slice(1));
+  if (text.startsWith(LISTED)) return unlistRows(value, LISTED_DEPTH);
   return text.startsWith(MARKED) ? unmark(value, blocks) : value;
 }
 
@@ -60,6 +70,64 @@ export function decodeFrame(frame: Uint8Array): unknown {
   });
   const [text, ...blocks] = parts;
   return unpackValue({ text: decoder.decode(text), blocks: blocks.map((block) => new Uint8Array(block)) });
+}
+
+type Fields = Record<string, unknown>;
+
+/** The same value where it holds no rows. */
+function listRows(value: unknown, depth: number): unknown {
+  if (typeof value !== 'object' || value === null || depth === 0) return value;
+  if (Array.isArray(value)) {
+    const names = sharedNames(value);
+    if (names) {
+      const rows = (value as Fields[]).map((row) => names.map((name) => row[name]));
+      return { [MARK]: 'rows', names, rows };
+    }
+    if (typeof value[0] !== 'object') return value;
+  }
+  return changeMembers(value, (member) => listRows(member, depth - 1));
+}
+
+function unlistRows(value: unknown, depth: number): unknown {
+  if (typeof value !== 'object' || value === null || depth === 0) return value;
+  if ((value as Fields)[MARK] !== 'rows')
+    return changeMembers(value, (member) => unlistRows(member, depth - 1));
+  const { names, rows } = value as { names: string[]; rows: unknown[][] };
+  return rows.map((values) => {
+    const row: Fields = {};
+    for (let index = 0; index < names.length; index++) row[names[index] as string] = values[index];
+    return row;
+  });
+}
+
+/** What all records of the list are called by, in one order; null for any other list. */
+function sharedNames(rows: readonly unknown[]): string[] | null {
+  if (rows.length < LISTED_ROWS) return null;
+  let names: string[] | null = null;
+  for (const row of rows) {
+    if (typeof row !== 'object' || row === null || Array.isArray(row)) return null;
+    const own = Object.keys(row);
+    names ??= own;
+    if (own.length !== names.length || own.includes('__proto__')) return null;
+    for (let index = 0; index < own.length; index++) if (own[index] !== names[index]) return null;
+  }
+  return names;
+}
+
+function changeMembers(value: object, change: (member: unknown) => unknown): unknown {
+  if (Array.isArray(value)) {
+    const changed = value.map(change);
+    return changed.some((member, index) => member !== value[index]) ? changed : value;
+  }
+  let copy: Fields | null = null;
+  for (const [name, member] of Object.entries(value)) {
+    const changed = change(member);
+    if (changed !== member) {
+      copy ??= { ...value };
+      copy[name] = changed;
+    }
+  }
+  return copy ?? value;
 }
 
 /** Asked of every single value that is sent, hence without detours for the usual kinds. */
