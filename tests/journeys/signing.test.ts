@@ -20,6 +20,12 @@ async function sign(padName: string) {
   await page.mouse.move(x + 160, y + 80, { steps: 8 });
   await page.mouse.up();
 }
+/** The sheet ends where the footer begins. */
+async function isCaregiverPadInSight() {
+  const pad = await page.getByRole('img', { name: 'Caregiver live signature pad' }).boundingBox();
+  const submit = await page.getByRole('button', { name: 'Submit', exact: true }).boundingBox();
+  return pad !== null && submit !== null && pad.y + pad.height <= submit.y;
+}
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const expectToast = (text: string) => page.getByTestId('toast').filter({ hasText: text }).waitFor();
 
@@ -29,6 +35,10 @@ test('an own session is signed and submitted', async () => {
   await press('Signatures, Not signed');
   await expectAccessible(page);
   await sign('Service provider live signature pad');
+  // With the mouse: the test driver itself would scroll to the row.
+  const row = await page.getByRole('button', { name: 'Caregiver signature, optional' }).boundingBox();
+  await page.mouse.click((row?.x ?? 0) + 50, (row?.y ?? 0) + 20);
+  await expect.poll(isCaregiverPadInSight).toBe(true);
   await press('Submit');
   await expectToast('Session Submitted');
   await press('View note');

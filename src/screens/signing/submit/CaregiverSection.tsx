@@ -3,7 +3,6 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
-import { animateNextLayout } from '../../../components/page/animateNextLayout';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { SignaturePad } from '../capture/SignaturePad';
 import { CaregiverSignerPicker } from '../review/CaregiverSignerPicker';
@@ -65,10 +64,7 @@ function ToggleRow({ signatures, isRequired, isOpen, onToggle }: CaregiverSectio
       accessibilityLabel={`Caregiver signature, ${status}${signer ? `, signed by ${signer}` : ''}`}
       accessibilityHint={`Tap to ${isOpen ? 'close' : 'open'} the caregiver signature`}
       accessibilityState={{ expanded: isOpen }}
-      onPress={() => {
-        animateNextLayout();
-        onToggle(!isOpen);
-      }}
+      onPress={() => onToggle(!isOpen)}
       style={styles.toggle}
     >
       <View style={styles.toggleTexts}>

@@ -43,11 +43,12 @@ export function SignaturesBlock(props: SignaturesBlockProps) {
   }
   const isCaregiverNext =
     sheet && pads.provider && pads.caregiver && isProviderSigned && !isCaregiverSigned && !isCaregiverOpen;
-  const openCaregiver = () => {
-    isScrollDue.current = true;
-    sheet?.raise();
+  const toggleCaregiver = (isOpen: boolean) => {
+    // The pad opens below what the sheet shows.
+    isScrollDue.current = isOpen;
+    if (isOpen) sheet?.raise();
     animateNextLayout();
-    onCaregiverOpen(true);
+    onCaregiverOpen(isOpen);
   };
   const scrollWhenOpen = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
     if (!isScrollDue.current || !isCaregiverOpen) return;
@@ -67,7 +68,7 @@ export function SignaturesBlock(props: SignaturesBlockProps) {
         <SmallButton
           label="Next: caregiver signature"
           accessibilityHint="Scrolls to the caregiver's signature pad"
-          onPress={openCaregiver}
+          onPress={() => toggleCaregiver(true)}
         />
       ) : null}
       {pads.caregiver ? (
@@ -76,7 +77,7 @@ export function SignaturesBlock(props: SignaturesBlockProps) {
             signatures={signatures}
             isRequired={pads.caregiver.blocksSubmit}
             isOpen={isCaregiverOpen}
-            onToggle={onCaregiverOpen}
+            onToggle={toggleCaregiver}
             onHeaderHeight={(height) => onHeaderHeight('caregiver', height)}
           />
         </View>

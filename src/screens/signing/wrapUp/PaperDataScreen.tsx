@@ -7,6 +7,7 @@ import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { KEYBOARD_SCROLL_PROPS, useKeyboardInset } from '../../../components/page/keyboard';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { isDesktopLikePlatform } from '../../../components/page/platformChecks';
@@ -23,7 +24,7 @@ export function PaperDataScreen() {
   const column = useReadableColumnStyle();
   const body = useRef<View>(null);
   const keyboardInset = useKeyboardInset(body);
-  const { rows, isLoading, isSaving, setText, save } = usePaperData(
+  const { rows, isLoading, readAgain, isSaving, setText, save } = usePaperData(
     params.encounterAssignmentId,
     navigation.goBack,
   );
@@ -41,6 +42,8 @@ export function PaperDataScreen() {
           <View style={styles.middle}>
             <Spinner size="large" color={palette.primary} />
           </View>
+        ) : !rows ? (
+          <ReadFailure onRetry={readAgain} />
         ) : rows.length === 0 ? (
           <View style={styles.middle}>
             <Text style={[typography.body, { color: palette.textSecondary }]}>

@@ -20,20 +20,16 @@ export interface PaperDataRow {
 const log = logger.child('PaperDataScreen');
 
 export function usePaperData(sessionId: string, leave: () => void) {
-  const [rows, setRows] = useState<readonly PaperDataRow[]>([]);
+  const [rows, setRows] = useState<readonly PaperDataRow[] | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const singleFlight = useSingleFlight();
   const isOpen = useIsOpen();
 
   const load = useCallback(async () => {
-    try {
-      const targets = await fetchInProgressTargetsForEncounter(sessionId);
-      setRows(targets.map(({ id, name, formOfMeasure }) => ({ id, name, formOfMeasure, text: '' })));
-    } catch (error) {
-      log.warn('setTargets', error);
-    }
+    const targets = await fetchInProgressTargetsForEncounter(sessionId);
+    setRows(targets.map(({ id, name, formOfMeasure }) => ({ id, name, formOfMeasure, text: '' })));
   }, [sessionId]);
-  const { isLoading } = useReloadableQuery(load);
+  const { isLoading, readAgain } = useReloadableQuery(load, { name: 'PaperDataScreen' });
 
   const store = async (entries: readonly PaperDataRow[]) => {
     // The sheet may be copied on another day than that of the session.
@@ -50,7 +46,7 @@ export function usePaperData(sessionId: string, leave: () => void) {
     );
   };
   const save = async () => {
-    const entries = rows.filter(({ text }) => text.trim() !== '');
+    const entries = rows?.filter(({ text }) => text.trim() !== '') ?? [];
     if (entries.length === 0) {
       Alert.alert('No Data', 'Please enter at least one data value.');
       return;
@@ -69,11 +65,13 @@ export function usePaperData(sessionId: string, leave: () => void) {
     }
   };
   return {
+    /** Null until they were read. */
     rows,
     isLoading,
+    readAgain,
     isSaving,
     setText: (id: string, text: string) =>
-      setRows((latest) => latest.map((row) => (row.id === id ? { ...row, text } : row))),
+      setRows((latest) => latest?.map((row) => (row.id === id ? { ...row, text } : row)) ?? null),
     save,
   };
 }
