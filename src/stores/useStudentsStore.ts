@@ -33,7 +33,7 @@ export interface StudentsState extends StudentsFields {
   searchStudents(text: string): Promise<void>;
   /** Reads again what is shown, without a sign of it. */
   refreshShownList(): Promise<void>;
-  /** Never rejects. */
+  /** Null when the learner isn't on this device. */
   getStudentById(learnerId: string): Promise<StudentRecord | null>;
   reset(): void;
 }

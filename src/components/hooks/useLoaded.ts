@@ -15,19 +15,19 @@ export interface Loaded<Value> {
 /** What `load` answers; `name` is the screen's, for the log. `load` must be memoised: with another one, the answer to the one before is gone at once. */
 export function useLoaded<Value>(
   name: string,
-  load: () => Promise<Value | null>,
+  load: (isNewest: () => boolean) => Promise<Value | null>,
   enabled = true,
 ): Loaded<Value> {
   const [answer, setAnswer] = useState<{ load: unknown; value: Value | null } | null>(null);
   const read = useCallback(
     async (isNewest: () => boolean) => {
-      const value = await load();
+      const value = await load(isNewest);
       if (isNewest()) setAnswer({ load, value });
     },
     [load],
   );
   const { isLoading, hasFailed, reload, readAgain } = useReloadableQuery(read, { name, enabled });
-  const isAnswered = enabled && answer?.load === load;
+  const isAnswered = answer?.load === load;
   return {
     value: isAnswered ? answer.value : null,
     isLoading: isLoading || (enabled && !isAnswered && !hasFailed),

@@ -39,9 +39,10 @@ export function useReloadableQuery(loader: Loader, options: ReloadableQueryOptio
   const [isRefreshing, setIsRefreshing] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
   const newestRun = useRef(0);
+  const isFailing = useRef(false);
 
   const run = useCallback(
-    async (mark?: (isRunning: boolean) => void) => {
+    async (mark?: (isRunning: true) => void) => {
       newestRun.current += 1;
       const ownRun = newestRun.current;
       const isNewest = () => ownRun === newestRun.current;
@@ -51,10 +52,15 @@ export function useReloadableQuery(loader: Loader, options: ReloadableQueryOptio
         await loader(isNewest);
       } catch (error) {
         failed = true;
-        logger.child(name).error('Failed to load', toLoggableError(error));
+        // The attempts that follow it say nothing new.
+        logger.child(name)[isFailing.current ? 'debug' : 'error']('Failed to load', toLoggableError(error));
       }
-      if (isNewest()) setHasFailed(failed);
-      mark?.(false);
+      isFailing.current = failed;
+      // The answer of an earlier run was dropped: the newest ends the waiting for all.
+      if (!isNewest()) return;
+      setHasFailed(failed);
+      setIsLoading(false);
+      setIsRefreshing(false);
     },
     [loader, name],
   );

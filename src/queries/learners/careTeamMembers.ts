@@ -1,6 +1,5 @@
 // The people on the care teams of a learner.
 import { databaseService } from '../../database/databaseService';
-import { logger } from '../../ground/logger/logger';
 import { localDayRangeUtc } from '../../shared/time/dates';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
@@ -37,50 +36,38 @@ const MEMBERS_FROM = `FROM msemr_episodeofcare eoc
   ${PARTICIPANT_ROLE_JOIN_SQL}
   JOIN contact member ON member.id = ${PARTICIPANT_PRACTITIONER_SQL}`;
 
-const log = logger.child('sessionReportQueries');
-
-/** Former members too. Empty when they can't be read. */
+/** Former members too. */
 export async function listCareTeamMembers(learnerId: string): Promise<CareTeamMember[]> {
-  try {
-    const rows = await databaseService.executeSql<MemberRow>(
-      `SELECT DISTINCT ${MEMBER_FIELDS} ${MEMBERS_FROM} WHERE eoc.msemr_patient_id = ?
-       ORDER BY lastName, firstName, member.id`,
-      [learnerId],
-    );
-    return rows.map(toMember);
-  } catch (error) {
-    log.warn('listCareTeamMembers', error);
-    return [];
-  }
+  const rows = await databaseService.executeSql<MemberRow>(
+    `SELECT DISTINCT ${MEMBER_FIELDS} ${MEMBERS_FROM} WHERE eoc.msemr_patient_id = ?
+     ORDER BY lastName, firstName, member.id`,
+    [learnerId],
+  );
+  return rows.map(toMember);
 }
 
-/** Those of today, BCBAs first. Empty when they can't be read. */
+/** Those of today, BCBAs first. */
 export async function listCareTeamWithRoles(learnerId: string): Promise<CareTeamMemberWithRoles[]> {
   const today = todayDateRange();
   const { startUtc, endUtc } = localDayRangeUtc(today.start, today.end);
-  try {
-    const rows = await databaseService.executeSql<MemberRow & { role: string | null; isBCBA: number }>(
-      `SELECT ${MEMBER_FIELDS}, COALESCE(NULLIF(code.msemr_text, ''), code.msemr_name) AS role,
-         COALESCE(upper(code.msemr_code) = 'BCBA', 0) AS isBCBA
-       ${MEMBERS_FROM}
-       LEFT JOIN msemr_practitionerrolecode role_code ON role_code.msemr_practitionerrole_id = role.id
-       LEFT JOIN msemr_codeableconcept code ON code.id = role_code.msemr_code_id
-       WHERE eoc.msemr_patient_id = ? AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL}
-       ORDER BY isBCBA DESC, lastName, firstName, member.id`,
-      [learnerId, endUtc, startUtc],
-    );
-    const members = new Map<string, CareTeamMember & { roles: string[]; isBCBA: boolean }>();
-    for (const { role, isBCBA, ...row } of rows) {
-      const member = members.get(row.id) ?? { ...toMember(row), roles: [], isBCBA: false };
-      members.set(row.id, member);
-      if (role && !member.roles.includes(role)) member.roles.push(role);
-      member.isBCBA ||= isBCBA === 1;
-    }
-    return [...members.values()];
-  } catch (error) {
-    log.warn('listCareTeamWithRoles', error);
-    return [];
+  const rows = await databaseService.executeSql<MemberRow & { role: string | null; isBCBA: number }>(
+    `SELECT ${MEMBER_FIELDS}, COALESCE(NULLIF(code.msemr_text, ''), code.msemr_name) AS role,
+       COALESCE(upper(code.msemr_code) = 'BCBA', 0) AS isBCBA
+     ${MEMBERS_FROM}
+     LEFT JOIN msemr_practitionerrolecode role_code ON role_code.msemr_practitionerrole_id = role.id
+     LEFT JOIN msemr_codeableconcept code ON code.id = role_code.msemr_code_id
+     WHERE eoc.msemr_patient_id = ? AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL}
+     ORDER BY isBCBA DESC, lastName, firstName, member.id`,
+    [learnerId, endUtc, startUtc],
+  );
+  const members = new Map<string, CareTeamMember & { roles: string[]; isBCBA: boolean }>();
+  for (const { role, isBCBA, ...row } of rows) {
+    const member = members.get(row.id) ?? { ...toMember(row), roles: [], isBCBA: false };
+    members.set(row.id, member);
+    if (role && !member.roles.includes(role)) member.roles.push(role);
+    member.isBCBA ||= isBCBA === 1;
   }
+  return [...members.values()];
 }
 
 function toMember({ id, firstName, lastName, fullName }: MemberRow): CareTeamMember {

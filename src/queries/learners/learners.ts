@@ -3,7 +3,6 @@ import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
-import { logger } from '../../ground/logger/logger';
 import { localDayRangeUtc } from '../../shared/time/dates';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
@@ -42,8 +41,6 @@ export interface ScheduledLearner {
   episodeOfCareId: string;
 }
 
-const log = logger.child('learners');
-
 const STUDENT_FIELDS = `c.id, NULLIF(trim(COALESCE(c.firstname, '') || ' ' || COALESCE(c.middlename, '')), '') AS firstName,
   c.lastname AS lastName, c.fullname AS fullName, c.nickname,
   COALESCE(NULLIF(c.mobilephone, ''), c.telephone2) AS phone`;
@@ -77,20 +74,16 @@ export function searchStudentsByName(
   });
 }
 
+/** Null when the learner isn't on this device. */
 export async function getStudentById(learnerId: string): Promise<StudentRecord | null> {
-  try {
-    const [student] = await databaseService.executeSql<StudentRecord>(
-      `SELECT ${STUDENT_FIELDS}, c.emailaddress1 AS email, c.birthdate, c.gendercode AS gender,
-         c.kvt_schoolname AS school, c.address1_composite AS address,
-         ${currentEpisodeSql('c.id')} AS episodeOfCareId
-       FROM contact c WHERE c.id = ?`,
-      [learnerId],
-    );
-    return student ?? null;
-  } catch (error) {
-    log.warn('getStudentById failed', error);
-    return null;
-  }
+  const [student] = await databaseService.executeSql<StudentRecord>(
+    `SELECT ${STUDENT_FIELDS}, c.emailaddress1 AS email, c.birthdate, c.gendercode AS gender,
+       c.kvt_schoolname AS school, c.address1_composite AS address,
+       ${currentEpisodeSql('c.id')} AS episodeOfCareId
+     FROM contact c WHERE c.id = ?`,
+    [learnerId],
+  );
+  return student ?? null;
 }
 
 /** The learners whom the practitioner may be scheduled with on a day, once for each episode of care. */

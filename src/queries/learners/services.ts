@@ -129,35 +129,28 @@ export async function getServicesByLearnerAndDate(
 /** The services of a learner that run today. */
 export async function getServiceUtilizationForPatient(learnerId: string): Promise<ServiceUtilizationRow[]> {
   const today = todayDateRange().start;
-  try {
-    const rows = await databaseService.executeSql<
-      Omit<ServiceUtilizationRow, 'usedMinutes'> & { id: string }
-    >(
-      `SELECT cpa.id, cpa.id AS activityId, cpa.kvt_amountofhours AS amountOfHours,
-         cpa.kvt_frequency AS frequency, cpa.msemr_activitystartdate AS startDate,
-         cpa.msemr_activityenddate AS endDate,
-         COALESCE(NULLIF(hs.msemr_name, ''), (SELECT hs_session.kvt_servicetype FROM kvt_encounterassignment ea
-           JOIN msemr_encounter e ON e.id = ea.kvt_encounter_id
-           JOIN msemr_healthcareservice hs_session ON hs_session.id = e.kvt_form_service_id
-           WHERE ea.kvt_careplanactivity_id = cpa.id AND hs_session.kvt_servicetype <> '' LIMIT 1),
-           'Service') AS name
-       FROM msemr_episodeofcare eoc
-       JOIN msemr_careplan cp ON cp.msemr_EpisodeOfCare_id = eoc.id
-       JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
-       LEFT JOIN kvtemr_authorizationservice aus ON aus.id = cpa.kvt_authorizationservice_id
-       LEFT JOIN kvt_insuranceplanbenefit ipb ON ipb.id = aus.kvt_servicecode_id
-       LEFT JOIN msemr_healthcareservice hs ON hs.id = ipb.kvt_service_id
-       WHERE eoc.msemr_patient_id = ? AND cpa.msemr_activitystartdate <> '' AND cpa.msemr_activityenddate <> ''
-         AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')}
-       ORDER BY name COLLATE NOCASE, cpa.id`,
-      [learnerId, today, today],
-    );
-    const used = await sessionsInPeriod(rows, today);
-    return rows.map(({ id, ...row }) => ({ ...row, usedMinutes: sumMinutes(used.get(id) ?? []) }));
-  } catch (error) {
-    log.warn('getServiceUtilizationForPatient failed', error);
-    return [];
-  }
+  const rows = await databaseService.executeSql<Omit<ServiceUtilizationRow, 'usedMinutes'> & { id: string }>(
+    `SELECT cpa.id, cpa.id AS activityId, cpa.kvt_amountofhours AS amountOfHours,
+       cpa.kvt_frequency AS frequency, cpa.msemr_activitystartdate AS startDate,
+       cpa.msemr_activityenddate AS endDate,
+       COALESCE(NULLIF(hs.msemr_name, ''), (SELECT hs_session.kvt_servicetype FROM kvt_encounterassignment ea
+         JOIN msemr_encounter e ON e.id = ea.kvt_encounter_id
+         JOIN msemr_healthcareservice hs_session ON hs_session.id = e.kvt_form_service_id
+         WHERE ea.kvt_careplanactivity_id = cpa.id AND hs_session.kvt_servicetype <> '' LIMIT 1),
+         'Service') AS name
+     FROM msemr_episodeofcare eoc
+     JOIN msemr_careplan cp ON cp.msemr_EpisodeOfCare_id = eoc.id
+     JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
+     LEFT JOIN kvtemr_authorizationservice aus ON aus.id = cpa.kvt_authorizationservice_id
+     LEFT JOIN kvt_insuranceplanbenefit ipb ON ipb.id = aus.kvt_servicecode_id
+     LEFT JOIN msemr_healthcareservice hs ON hs.id = ipb.kvt_service_id
+     WHERE eoc.msemr_patient_id = ? AND cpa.msemr_activitystartdate <> '' AND cpa.msemr_activityenddate <> ''
+       AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')}
+     ORDER BY name COLLATE NOCASE, cpa.id`,
+    [learnerId, today, today],
+  );
+  const used = await sessionsInPeriod(rows, today);
+  return rows.map(({ id, ...row }) => ({ ...row, usedMinutes: sumMinutes(used.get(id) ?? []) }));
 }
 
 /** A form without the sums is better than none. */

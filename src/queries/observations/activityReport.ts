@@ -13,7 +13,6 @@ import { ENCOUNTER_FROM, HS_SVC_JOIN } from '../../database/base/sessionSqlFragm
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { LIFECYCLE_STATUS_OPTIONS } from '../../database/tables/optionSetMaps';
-import { logger } from '../../ground/logger/logger';
 import { sqlCaseMap, sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import {
@@ -98,40 +97,33 @@ const LIVE_SESSION_OBSERVATION_SQL = `EXISTS (SELECT 1 FROM kvt_encounterassignm
 const PERFORMER_EXISTS_SQL =
   'EXISTS (SELECT 1 FROM contact performer WHERE performer.id = o.kvt_performer_id)';
 
-const log = logger.child('sessionReportQueries');
-
-/** A session belongs to the day on which it starts. Zeros when the sessions can't be read. */
+/** A session belongs to the day on which it starts. */
 export async function fetchActivityReportStats(scope: ActivityReportScope): Promise<ActivityReportStats> {
   const { learnerId, providerId } = scope;
   const { startUtc, endUtc } = localDayRangeUtc(scope.startDate, scope.endDate);
   const [start, end] = [sqlUtcDateTimeExpr('ea.kvt_periodstart'), sqlUtcDateTimeExpr('ea.kvt_periodend')];
   const services = withOptionSetCodes(SERVICE_TYPE_CODES, REPORT_SERVICES);
-  try {
-    const [stats] = await databaseService.executeSql<ActivityReportStats>(
-      `SELECT COALESCE(SUM(NOT isCanceled), 0) AS totalSessions,
-         COALESCE(SUM(CASE WHEN isCanceled THEN 0 ELSE hours END), 0) AS totalHours,
-         COALESCE(SUM(isCompleted), 0) AS completedSessions, COALESCE(SUM(isCanceled), 0) AS canceledSessions
-       FROM (
-         SELECT NOT ${encounterNotCancelledSql('ea')} AS isCanceled,
-           COALESCE(CAST(ea.statuscode AS TEXT), '') IN ('Submitted', '862590008') AS isCompleted,
-           (julianday(${end}) - julianday(${start})) * 24 AS hours
-         ${ENCOUNTER_FROM}
-         JOIN msemr_careplanactivity cpa ON cpa.id = ea.kvt_careplanactivity_id
-         JOIN msemr_careplan cp ON cp.id = cpa.msemr_careplan_id
-         ${HS_SVC_JOIN}
-         WHERE cp.msemr_patientidentifier_id = ? AND ${start} >= ? AND ${start} < ?
-           AND COALESCE(ea.kvt_periodend, '') <> ''
-           AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', services)}
-           AND COALESCE(CAST(ea.statuscode AS TEXT), '') NOT IN ('Draft', '862590011')
-           ${providerId ? 'AND lower(ea.kvt_encounterpractitioner_id) = lower(?)' : ''}
-         GROUP BY ea.id)`,
-      [learnerId, startUtc, endUtc, ...(providerId ? [providerId] : [])],
-    );
-    return stats ? { ...stats, totalHours: Math.round(stats.totalHours * 10) / 10 } : NO_SESSIONS;
-  } catch (error) {
-    log.warn('fetchActivityReportStats', error);
-    return NO_SESSIONS;
-  }
+  const [stats] = await databaseService.executeSql<ActivityReportStats>(
+    `SELECT COALESCE(SUM(NOT isCanceled), 0) AS totalSessions,
+       COALESCE(SUM(CASE WHEN isCanceled THEN 0 ELSE hours END), 0) AS totalHours,
+       COALESCE(SUM(isCompleted), 0) AS completedSessions, COALESCE(SUM(isCanceled), 0) AS canceledSessions
+     FROM (
+       SELECT NOT ${encounterNotCancelledSql('ea')} AS isCanceled,
+         COALESCE(CAST(ea.statuscode AS TEXT), '') IN ('Submitted', '862590008') AS isCompleted,
+         (julianday(${end}) - julianday(${start})) * 24 AS hours
+       ${ENCOUNTER_FROM}
+       JOIN msemr_careplanactivity cpa ON cpa.id = ea.kvt_careplanactivity_id
+       JOIN msemr_careplan cp ON cp.id = cpa.msemr_careplan_id
+       ${HS_SVC_JOIN}
+       WHERE cp.msemr_patientidentifier_id = ? AND ${start} >= ? AND ${start} < ?
+         AND COALESCE(ea.kvt_periodend, '') <> ''
+         AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', services)}
+         AND COALESCE(CAST(ea.statuscode AS TEXT), '') NOT IN ('Draft', '862590011')
+         ${providerId ? 'AND lower(ea.kvt_encounterpractitioner_id) = lower(?)' : ''}
+       GROUP BY ea.id)`,
+    [learnerId, startUtc, endUtc, ...(providerId ? [providerId] : [])],
+  );
+  return stats ? { ...stats, totalHours: Math.round(stats.totalHours * 10) / 10 } : NO_SESSIONS;
 }
 
 /** The treatment targets that were worked on or taught in the range; without a range all of the plan. */
@@ -173,25 +165,20 @@ export async function fetchActivityReportGoals(scope: ActivityReportScope): Prom
   return groupByGoal(rows);
 }
 
-/** Rounded; 0 without sessions, or when they can't be read. */
+/** Rounded; 0 without sessions. */
 export async function fetchAverageDataPointsPerSession(scope: ActivityReportScope): Promise<number> {
   const { startUtc, endUtc } = localDayRangeUtc(scope.startDate, scope.endDate);
   const { providerId } = scope;
-  try {
-    const plan = await planTargetsSql(scope);
-    const [counts] = await databaseService.executeSql<{ dataPoints: number; sessions: number }>(
-      `WITH plan AS MATERIALIZED (${plan.sql})
-       SELECT count(*) AS dataPoints, count(DISTINCT o.kvt_encounterservice_id) AS sessions
-       ${observationsFrom(providerId)}
-         AND ${IS_FINAL_SQL} AND ${DATA_POINT_CODES_SQL} AND ${LIVE_SESSION_OBSERVATION_SQL}
-         AND ${PERFORMER_EXISTS_SQL}`,
-      [...plan.params, startUtc, endUtc, ...(providerId ? [providerId] : [])],
-    );
-    return counts?.sessions ? Math.round(counts.dataPoints / counts.sessions) : 0;
-  } catch (error) {
-    log.warn('fetchAverageDataPointsPerSession', error);
-    return 0;
-  }
+  const plan = await planTargetsSql(scope);
+  const [counts] = await databaseService.executeSql<{ dataPoints: number; sessions: number }>(
+    `WITH plan AS MATERIALIZED (${plan.sql})
+     SELECT count(*) AS dataPoints, count(DISTINCT o.kvt_encounterservice_id) AS sessions
+     ${observationsFrom(providerId)}
+       AND ${IS_FINAL_SQL} AND ${DATA_POINT_CODES_SQL} AND ${LIVE_SESSION_OBSERVATION_SQL}
+       AND ${PERFORMER_EXISTS_SQL}`,
+    [...plan.params, startUtc, endUtc, ...(providerId ? [providerId] : [])],
+  );
+  return counts?.sessions ? Math.round(counts.dataPoints / counts.sessions) : 0;
 }
 
 // --- Plan -----------------------------------------------------------------------------------------

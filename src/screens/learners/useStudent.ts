@@ -1,31 +1,29 @@
-// One learner's record. The record shown before stays until an answer comes, and when a reload finds nothing.
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useLoaded } from '../../components/hooks/useLoaded';
 import { type StudentRecord, useStudentsStore } from '../../stores/useStudentsStore';
 
 export interface ShownStudent {
+  /** Null before it was read, when the learner isn't on this device, and when it can't be read. */
   readonly patient: StudentRecord | null;
   /** Until the first answer. */
   readonly isLoading: boolean;
-  readonly reload: () => void;
+  readonly hasFailed: boolean;
+  readonly reload: () => Promise<void>;
 }
 
+/** One learner's record. It stays when a reload finds nothing, or fails. */
 export function useStudent(patientId: string): ShownStudent {
   const getStudentById = useStudentsStore((state) => state.getStudentById);
-  const [patient, setPatient] = useState<StudentRecord | null>(null);
-  const [isLoading, setIsLoading] = useState(true);
-  const [reloads, setReloads] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a reload asks again
+  const held = useRef<StudentRecord | null>(null);
+  const load = useCallback(async () => {
+    const found = await getStudentById(patientId);
+    if (found || held.current?.id !== patientId) held.current = found;
+    return held.current;
+  }, [patientId, getStudentById]);
+  const { value, isLoading, hasFailed, readAgain } = useLoaded('useStudent', load);
+  const [isAnswered, setIsAnswered] = useState(false);
   useEffect(() => {
-    let isCurrent = true;
-    void getStudentById(patientId).then((found) => {
-      if (!isCurrent) return;
-      setPatient((held) => found ?? (held?.id === patientId ? held : null));
-      setIsLoading(false);
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [patientId, getStudentById, reloads]);
-  const reload = useCallback(() => setReloads((count) => count + 1), []);
-  return { patient, isLoading, reload };
+    if (!isLoading) setIsAnswered(true);
+  }, [isLoading]);
+  return { patient: value, isLoading: isLoading && !isAnswered, hasFailed, reload: readAgain };
 }

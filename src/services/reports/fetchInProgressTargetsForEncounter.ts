@@ -1,14 +1,12 @@
 // The targets for which a session takes data, as a sheet of paper lists them.
 
-import { logger } from '../../ground/logger/logger';
+import { AssignmentNotFoundError } from '../../queries/sessions/listedAssignments';
 import { loadFromBundledDb } from '../observations/loading/loadFromBundledDb';
 import { isTarget, type TargetListItem } from '../observations/TargetListItem';
 
 export type InProgressTarget = Pick<TargetListItem, 'id' | 'name' | 'formOfMeasure'>;
 
-const log = logger.child('sessionReportQueries');
-
-/** Empty when the session or its targets can't be read. */
+/** Empty when the session isn't on this device. */
 export async function fetchInProgressTargetsForEncounter(
   encounterAssignmentId: string,
 ): Promise<InProgressTarget[]> {
@@ -19,7 +17,7 @@ export async function fetchInProgressTargetsForEncounter(
       .filter(({ createdAfterSession }) => !createdAfterSession)
       .map(({ id, name, formOfMeasure }) => ({ id, name, formOfMeasure }));
   } catch (error) {
-    log.warn('fetchInProgressTargetsForEncounter', error);
-    return [];
+    if (error instanceof AssignmentNotFoundError) return [];
+    throw error;
   }
 }

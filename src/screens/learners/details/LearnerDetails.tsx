@@ -28,10 +28,10 @@ import { useCarePlanViews } from './useCarePlanViews';
 import { type ProfileOptions, useProfile } from './useProfile';
 import { useReportMenu } from './useReportMenu';
 
-export interface LearnerDetailsProps extends Pick<ProfileOptions, 'onUnsavedText'> {
+export interface LearnerDetailsProps
+  extends Pick<ProfileOptions, 'onUnsavedText' | 'hasPatientFailed' | 'reloadPatient'> {
   /** Of the shown learner; null until it is read. */
   readonly patient: StudentRecord | null;
-  readonly reloadPatient: () => void;
   readonly tab: LearnerDetailsTab;
   readonly showTab: (tab: LearnerDetailsTab) => void;
 }
@@ -39,7 +39,7 @@ export interface LearnerDetailsProps extends Pick<ProfileOptions, 'onUnsavedText
 const NO_DAYS: readonly Date[] = [];
 
 export function LearnerDetails(props: LearnerDetailsProps) {
-  const { patient, reloadPatient, tab, showTab, onUnsavedText } = props;
+  const { patient, tab, showTab, hasPatientFailed, reloadPatient, onUnsavedText } = props;
   useFeatureFlagRevision();
   const { params } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>();
   const navigation = useNavigation<StackNavigationProp<StudentsParams>>();
@@ -48,10 +48,7 @@ export function LearnerDetails(props: LearnerDetailsProps) {
   const isEditor = isCarePlanEditor(episodeOfCareId);
   /** A screen that is opened before the record is read keeps the name that it was given. */
   const name = patient ? nameOf(patient) : undefined;
-  const servedFields = useClientProfileFields(
-    patientId,
-    featureFlagService.isEnabled('enableClientProfileFields'),
-  );
+  const served = useClientProfileFields(patientId, featureFlagService.isEnabled('enableClientProfileFields'));
 
   const search = useCarePlanSearch();
   const plan = useCarePlanTab({
@@ -65,7 +62,7 @@ export function LearnerDetails(props: LearnerDetailsProps) {
   // The form of a session can't look the learner up.
   const canAddSession = sessions.canAddSession && patient !== null;
   const profile = useProfile({
-    ...{ patientId, patient, servedFields, isEditor, reloadPatient, onUnsavedText },
+    ...{ patientId, patient, served, isEditor, hasPatientFailed, reloadPatient, onUnsavedText },
     learnerName: name ?? '',
     isShown: tab === 'profile',
   });
@@ -77,8 +74,8 @@ export function LearnerDetails(props: LearnerDetailsProps) {
       <LearnerHeader
         {...{ tab, showTab, isEditor, search, views, reports }}
         name={name ?? 'Loading…'}
-        subtitle={subtitleOf(patient, servedFields?.supervisingBcba)}
-        allergies={servedFields?.allergies ?? null}
+        subtitle={subtitleOf(patient, served.fields?.supervisingBcba)}
+        allergies={served.areUnknown ? null : served.fields?.allergies || undefined}
         hasUnreadComments={plan.hasUnreadComments}
         onBack={navigation.goBack}
         onShowLearners={() => navigation.popTo('StudentsList')}

@@ -20,7 +20,8 @@ import { LearnerToolbarActions, type LearnerToolbarActionsProps } from './Learne
 export interface LearnerHeaderProps extends LearnerToolbarActionsProps {
   readonly name: string;
   readonly subtitle: string;
-  readonly allergies: string | null;
+  /** Null when they could not be read, absent without any. */
+  readonly allergies: string | null | undefined;
   readonly showTab: (tab: LearnerDetailsTab) => void;
   readonly hasUnreadComments: boolean;
   readonly onBack: () => void;
@@ -60,7 +61,7 @@ function WideHeader(props: LearnerHeaderProps) {
         subtitle={subtitle || undefined}
         breadcrumb={{ parentLabel: 'Learners', onParentPress: props.onShowLearners }}
         onBack={props.onBack}
-        chip={allergies ? <AllergiesBadge allergies={allergies} /> : undefined}
+        chip={allergies === undefined ? undefined : <AllergiesBadge allergies={allergies} />}
         actions={<LearnerToolbarActions {...props} />}
         tabs={TABS.map(({ key, label }) => (
           <ToolbarTab
@@ -104,13 +105,13 @@ function NarrowHeader(props: LearnerHeaderProps) {
           >
             {name}
           </Text>
-          {allergies ? (
+          {allergies === undefined ? (
+            subtitleText
+          ) : (
             <View testID="header-subtitle-row" style={styles.subtitleRow}>
               {subtitleText}
               <AllergiesBadge allergies={allergies} theme={palette} />
             </View>
-          ) : (
-            subtitleText
           )}
         </View>
         {props.tab === 'carePlan' ? <NarrowActions {...props} /> : null}

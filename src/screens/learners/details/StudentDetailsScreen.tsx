@@ -6,6 +6,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import { useIsWideDesktop } from '../../../components/page/layoutHooks';
 import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
 import type { StudentsParams } from '../../../routes/routes';
@@ -21,7 +22,8 @@ export function StudentDetailsScreen() {
   const palette = usePalette();
   const isWideDesktop = useIsWideDesktop();
   const { tab, showTab } = useDetailsTab();
-  const { patient, isLoading, reload } = useStudent(patientId);
+  const { patient, isLoading, hasFailed, reload } = useStudent(patientId);
+  useReadAgain(hasFailed, reload);
   const [hasUnsavedText, setHasUnsavedText] = useState(false);
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
@@ -51,7 +53,8 @@ export function StudentDetailsScreen() {
       ) : (
         <View testID="student-details-screen" style={styles.details}>
           <LearnerDetails
-            patient={patient?.id === patientId ? patient : null}
+            patient={patient}
+            hasPatientFailed={hasFailed}
             reloadPatient={reload}
             onUnsavedText={setHasUnsavedText}
             {...{ tab, showTab }}

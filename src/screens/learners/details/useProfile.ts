@@ -1,6 +1,5 @@
 // Everything that the profile tab shows. It stays with the learner's screen, so that guidance being written survives a look
 // at another tab.
-import { useState } from 'react';
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { formatBirthDate } from '../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
@@ -8,7 +7,7 @@ import type { StudentRecord } from '../../../stores/useStudentsStore';
 import { type GuidanceOptions, useGuidance } from '../guidance/useGuidance';
 import type { ProfileDetails } from '../profile/ClientProfileOverview';
 import type { ClientProfileTabProps } from '../profile/ClientProfileTab';
-import type { ServedProfileFields } from '../profile/servedProfile';
+import type { ClientProfileFields } from '../profile/useClientProfileFields';
 import { useProfileData } from '../profile/useProfileData';
 
 export interface ProfileOptions extends Pick<GuidanceOptions, 'onUnsavedText'> {
@@ -16,30 +15,34 @@ export interface ProfileOptions extends Pick<GuidanceOptions, 'onUnsavedText'> {
   /** Of this learner; null until it is read. */
   readonly patient: StudentRecord | null;
   readonly learnerName: string;
-  readonly servedFields: ServedProfileFields | null;
+  readonly served: ClientProfileFields;
   readonly isEditor: boolean;
   readonly isShown: boolean;
-  readonly reloadPatient: () => void;
+  readonly hasPatientFailed: boolean;
+  readonly reloadPatient: () => Promise<void>;
 }
 
 export function useProfile(options: ProfileOptions): ClientProfileTabProps {
-  const { patientId, patient, servedFields, isEditor, isShown, reloadPatient } = options;
-  const [reloadCount, setReloadCount] = useState(0);
-  const reload = () => setReloadCount((count) => count + 1);
-  useOnSyncLanded(() => {
-    reload();
-    reloadPatient();
-  }, isShown);
-  const { notes, ...data } = useProfileData({ patientId, patient, isShown, reloadCount });
+  const { patientId, patient, served, isEditor, isShown, reloadPatient } = options;
+  const { notes, hasFailed, readAgain, ...data } = useProfileData(patientId, patient, isShown);
+  const reload = () => Promise.all([readAgain(), reloadPatient()]);
+  useOnSyncLanded(() => void reload(), isShown);
   const guidance = useGuidance({
     patientId,
     notes,
     knownAs: patient?.nickname || patient?.firstName || 'This learner',
     canAdd: featureFlagService.isEnabled('enableCareTeamNoteComposer') && isEditor && patient !== null,
-    reload,
+    reload: readAgain,
     onUnsavedText: options.onUnsavedText,
   });
-  return { ...data, details: detailsOf(patient, options.learnerName), servedFields, guidance };
+  return {
+    ...data,
+    details: detailsOf(patient, options.learnerName),
+    servedFields: served.fields,
+    hasFailed: hasFailed || served.areUnknown || options.hasPatientFailed,
+    onRetry: () => Promise.all([reload(), served.readAgain()]),
+    guidance,
+  };
 }
 
 const detailsOf = (patient: StudentRecord | null, fullName: string): ProfileDetails => ({

@@ -4,6 +4,7 @@ import { Touchable } from '../../../components/buttons/Touchable';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
 import { ProfileSectionCard } from '../profile/ProfileSectionCard';
@@ -26,6 +27,7 @@ export interface BcbaGuidanceCardProps {
   readonly onDraftChange: (draft: GuidanceDraft) => void;
   readonly onCancel: () => void;
   readonly onSave: () => void;
+  readonly onReload: () => Promise<unknown>;
 }
 
 export function BcbaGuidanceCard(props: BcbaGuidanceCardProps) {
@@ -55,9 +57,7 @@ export function BcbaGuidanceCard(props: BcbaGuidanceCardProps) {
       }
     >
       {notes === undefined ? <Spinner size="small" color={palette.primary} /> : null}
-      {notes === null ? (
-        <Text style={[typography.body, { color: palette.textSecondary }]}>Guidance couldn’t be loaded.</Text>
-      ) : null}
+      {notes === null ? <ReadFailure text="Guidance couldn’t be loaded." onRetry={props.onReload} /> : null}
       {notes?.length === 0 && !isNew ? <NoGuidance {...props} /> : null}
       {notes?.some(({ id }) => id === draft?.noteId) ? null : form}
       {notes?.map((note) =>

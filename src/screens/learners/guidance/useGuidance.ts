@@ -23,7 +23,7 @@ import { canSaveGuidanceDraft, type GuidanceDraft, newGuidanceDraft } from './gu
 export interface GuidanceOptions extends Pick<BcbaGuidanceCardProps, 'notes' | 'knownAs' | 'canAdd'> {
   readonly patientId: string;
   /** Reads the notes again. */
-  readonly reload: () => void;
+  readonly reload: () => Promise<unknown>;
   /** Told whether there is typed text that would be lost with the learner's screen, or with a change of the learner. */
   readonly onUnsavedText: (hasUnsavedText: boolean) => void;
 }
@@ -77,12 +77,12 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
       });
       if (!isSaved) return;
       close(draft);
-      reload();
+      void reload();
     } catch (error) {
       const reason = careTeamNoteFailureOf(error);
       if (reason === 'gone') {
         close(draft);
-        reload();
+        void reload();
       }
       Alert.alert(NOT_SAVED, careTeamNoteErrorMessage(reason, true));
     } finally {
@@ -98,7 +98,7 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
       const reason = careTeamNoteFailureOf(error);
       if (reason !== 'gone') Alert.alert('Guidance not deleted', careTeamNoteErrorMessage(reason, false));
     }
-    reload();
+    void reload();
   };
   const askToRemove = (note: CareTeamNote) =>
     Alert.alert(
@@ -123,5 +123,6 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
     onDraftChange: setDraft,
     onCancel: () => setDraft(null),
     onSave: () => void save(),
+    onReload: reload,
   };
 }

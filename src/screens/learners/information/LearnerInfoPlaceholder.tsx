@@ -3,13 +3,16 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { Icon } from '../../../components/icons/Icon';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, type ThemePalette, typography, withAlpha } from '../../../ground/theme/themeTokens';
 
 export interface LearnerInfoPlaceholderProps {
   readonly title: string;
   readonly theme: ThemePalette;
   readonly onBack: () => void;
-  readonly variant: 'loading' | 'notFound' | 'empty';
+  readonly variant: 'loading' | 'failed' | 'notFound' | 'empty';
+  /** Reads the learner again that could not be read. */
+  readonly onRetry: () => unknown;
   readonly emptyIcon?: string;
   readonly emptyTint?: string;
   readonly emptyTitle?: string;
@@ -25,6 +28,7 @@ export function LearnerInfoPlaceholder(props: LearnerInfoPlaceholderProps) {
       <ScreenHeader flat title={title} onBack={onBack} />
       <View style={styles.middle}>
         {variant === 'loading' ? <Spinner size="large" color={theme.primary} /> : null}
+        {variant === 'failed' ? <ReadFailure onRetry={props.onRetry} /> : null}
         {variant === 'notFound' ? (
           <Text style={[typography.body, { color: theme.textSecondary }]}>Patient not found.</Text>
         ) : null}

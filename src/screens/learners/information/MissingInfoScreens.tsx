@@ -41,13 +41,14 @@ function MissingInfo(props: MissingInfoProps) {
   const { patientId } = useRoute<RouteProp<StudentsParams, 'AcademicInfo' | 'MedicalInfo'>>().params;
   const navigation = useNavigation();
   const palette = usePalette();
-  const { patient, isLoading } = useStudent(patientId);
-  const answer = patient ? 'empty' : 'notFound';
+  const { patient, isLoading, hasFailed, reload } = useStudent(patientId);
+  const answer = patient ? 'empty' : hasFailed ? 'failed' : 'notFound';
   return (
     <LearnerInfoPlaceholder
       {...props}
       theme={palette}
       onBack={navigation.goBack}
+      onRetry={reload}
       variant={isLoading ? 'loading' : answer}
     />
   );

@@ -13,14 +13,15 @@ export function PersonalInfoScreen() {
   const { patientId } = useRoute<RouteProp<StudentsParams, 'PersonalInfo'>>().params;
   const navigation = useNavigation();
   const palette = usePalette();
-  const { patient, isLoading } = useStudent(patientId);
+  const { patient, isLoading, hasFailed, reload } = useStudent(patientId);
   if (isLoading || !patient) {
     return (
       <LearnerInfoPlaceholder
         title={TITLE}
         theme={palette}
         onBack={navigation.goBack}
-        variant={isLoading ? 'loading' : 'notFound'}
+        onRetry={reload}
+        variant={isLoading ? 'loading' : hasFailed ? 'failed' : 'notFound'}
       />
     );
   }

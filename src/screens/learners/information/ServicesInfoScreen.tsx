@@ -1,11 +1,11 @@
 // The services that a learner receives today, with how much of their authorized time is used.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { StyleSheet, Text } from 'react-native';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
-import { logger } from '../../../ground/logger/logger';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { getServiceUtilizationForPatient } from '../../../queries/learners/services';
 import type { StudentsParams } from '../../../routes/routes';
@@ -25,27 +25,31 @@ interface ServiceUtilizationRow {
 
 const TITLE = 'Services';
 
-const log = logger.child('ServicesInfoScreen');
-
 export function ServicesInfoScreen() {
   const { patientId } = useRoute<RouteProp<StudentsParams, 'ServicesInfo'>>().params;
   const navigation = useNavigation();
   const palette = usePalette();
-  const [services, setServices] = useState<readonly ServiceUtilizationRow[]>([]);
-  const load = useCallback(async () => setServices(await readServices(patientId)), [patientId]);
-  const { isLoading } = useReloadableQuery(load);
-  const { refreshControl, refreshAction } = usePullToRefresh(load);
+  const load = useCallback(() => readServices(patientId), [patientId]);
+  const { value: services, isLoading, readAgain } = useLoaded('ServicesInfoScreen', load);
+  const { refreshControl, refreshAction } = usePullToRefresh(readAgain);
   if (isLoading) {
     return (
-      <LearnerInfoPlaceholder title={TITLE} theme={palette} onBack={navigation.goBack} variant="loading" />
+      <LearnerInfoPlaceholder
+        title={TITLE}
+        theme={palette}
+        onBack={navigation.goBack}
+        onRetry={readAgain}
+        variant="loading"
+      />
     );
   }
   return (
     <LearnerInfoPage title={TITLE} refreshControl={refreshControl} trailingActions={[refreshAction]}>
-      {services.length === 0 ? (
+      {services ? null : <ReadFailure onRetry={readAgain} />}
+      {services?.length === 0 ? (
         <Text style={[styles.empty, { color: palette.textSecondary }]}>No active services found</Text>
       ) : null}
-      {services.map(({ activityId, name, utilization }) => (
+      {services?.map(({ activityId, name, utilization }) => (
         <LearnerInfoCard key={activityId} title={name}>
           <ServiceUtilizationBar utilization={utilization} />
         </LearnerInfoCard>
@@ -55,17 +59,12 @@ export function ServicesInfoScreen() {
 }
 
 async function readServices(patientId: string): Promise<ServiceUtilizationRow[]> {
-  try {
-    const rows = await getServiceUtilizationForPatient(patientId);
-    return rows.map(({ activityId, name, amountOfHours, frequency, startDate, endDate, usedMinutes }) => ({
-      activityId,
-      name,
-      utilization: buildServiceUtilization(amountOfHours, frequency, startDate, endDate, usedMinutes),
-    }));
-  } catch (error) {
-    log.warn('setServices', error);
-    return [];
-  }
+  const rows = await getServiceUtilizationForPatient(patientId);
+  return rows.map(({ activityId, name, amountOfHours, frequency, startDate, endDate, usedMinutes }) => ({
+    activityId,
+    name,
+    utilization: buildServiceUtilization(amountOfHours, frequency, startDate, endDate, usedMinutes),
+  }));
 }
 
 const styles = StyleSheet.create({ empty: { ...typography.body, textAlign: 'center', padding: spacing.lg } });

@@ -3,7 +3,8 @@ import { Icon } from '../../../components/icons/Icon';
 import { lightTheme, type ThemePalette, withAlpha } from '../../../ground/theme/themeTokens';
 
 export interface AllergiesBadgeProps {
-  readonly allergies: string;
+  /** Null when they could not be read. */
+  readonly allergies: string | null;
   /** The page toolbar always is light. */
   readonly theme?: ThemePalette;
 }
@@ -14,12 +15,12 @@ export function AllergiesBadge({ allergies, theme = lightTheme }: AllergiesBadge
     <View
       testID="allergies-badge"
       role="group"
-      accessibilityLabel={`Allergies: ${allergies}`}
+      accessibilityLabel={allergies === null ? 'Allergies could not be loaded' : `Allergies: ${allergies}`}
       style={[styles.chip, { backgroundColor: withAlpha(theme.error, 0.12) }]}
     >
       <Icon name="alert-circle" size={13} color={color} />
       <Text numberOfLines={1} style={[styles.label, { color }]}>
-        Allergies
+        {allergies === null ? 'Allergies not loaded' : 'Allergies'}
       </Text>
     </View>
   );

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import type { AuthorizationSummary } from '../../../queries/learners/authorizations';
 import { formatNamedCalendarDay } from '../../../services/sessions/editing/serviceUtilization';
 import { CareTeamList } from './CareTeamList';
@@ -33,8 +34,14 @@ export interface ClientProfileOverviewProps
   extends Pick<ProfileData, 'contacts' | 'careTeam' | 'authorization'> {
   readonly details: ProfileDetails;
   readonly servedFields: ServedProfileFields | null;
+  /** Something could not be read: what is missing may exist. */
+  readonly hasFailed: boolean;
+  readonly onRetry: () => Promise<unknown>;
   readonly footer?: ReactNode;
 }
+
+const INCOMPLETE =
+  'Parts of this profile could not be loaded. Allergies or other information may be missing here.';
 
 export function ClientProfileOverview(props: ClientProfileOverviewProps) {
   const { details, contacts, authorization, servedFields, footer } = props;
@@ -45,6 +52,7 @@ export function ClientProfileOverview(props: ClientProfileOverviewProps) {
   const period = authorizationPeriod(authorization);
   return (
     <View testID="client-profile-overview-sections" style={styles.sections}>
+      {props.hasFailed ? <ReadFailure text={INCOMPLETE} onRetry={props.onRetry} /> : null}
       <ProfileSectionCard title="General Information">
         <ProfileFieldGrid fields={[...generalFields(details), ...extra('demographics')]} />
       </ProfileSectionCard>

@@ -1,38 +1,27 @@
-import { useEffect, useState } from 'react';
+import { useCallback } from 'react';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
-import { logger } from '../../../ground/logger/logger';
+import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import { loadClientProfileFields } from '../../../queries/learners/clientProfileFields';
 import { groupProfileFields, type ServedProfileFields } from './servedProfile';
 
-const log = logger.child('ClientProfileFields');
-
-/** The fields that the agency configured; null without any, and while they aren't known. */
-export function useClientProfileFields(patientId: string, enabled: boolean): ServedProfileFields | null {
-  const [loaded, setLoaded] = useState<{ patientId: string; fields: ServedProfileFields | null } | null>(
-    null,
-  );
-  const [syncs, setSyncs] = useState(0);
-  useOnSyncLanded(() => setSyncs(syncs + 1), enabled);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each sync
-  useEffect(() => {
-    if (!enabled) return undefined;
-    let isCurrent = true;
-    void readServedFields(patientId).then((fields) => {
-      if (isCurrent) setLoaded({ patientId, fields });
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [patientId, enabled, syncs]);
-  return enabled && loaded?.patientId === patientId ? loaded.fields : null;
+export interface ClientProfileFields {
+  /** Null without any, and while they aren't known. */
+  readonly fields: ServedProfileFields | null;
+  /** They could not be read, allergies among them: nobody may believe that there are none. */
+  readonly areUnknown: boolean;
+  readonly readAgain: () => Promise<void>;
 }
 
-async function readServedFields(patientId: string): Promise<ServedProfileFields | null> {
-  try {
+/** The fields that the agency configured. */
+export function useClientProfileFields(patientId: string, enabled: boolean): ClientProfileFields {
+  const load = useCallback(async () => {
     const sections = await loadClientProfileFields(patientId);
-    return sections && groupProfileFields(sections);
-  } catch (error) {
-    log.warn('Client profile fields query failed', error);
-    return null;
-  }
+    return { fields: sections && groupProfileFields(sections) };
+  }, [patientId]);
+  const { value, hasFailed, readAgain } = useLoaded('ClientProfileFields', load, enabled);
+  useOnSyncLanded(() => void readAgain(), enabled);
+  useReadAgain(enabled && hasFailed, readAgain);
+  const fields = (enabled && value?.fields) || null;
+  return { fields, areUnknown: enabled && hasFailed && value === null, readAgain };
 }

@@ -1,6 +1,7 @@
 // What the profile tab reads about a learner. Each part fails on its own, and nothing of another learner is ever shown.
-import { useEffect, useState } from 'react';
-import { logger } from '../../../ground/logger/logger';
+import { useCallback } from 'react';
+import { useLoaded } from '../../../components/hooks/useLoaded';
+import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import {
   type AuthorizationSummary,
   readCurrentAuthorization,
@@ -30,90 +31,45 @@ export interface ProfileData {
   readonly notes: readonly CareTeamNote[] | null | undefined;
   /** Undefined until it is read. */
   readonly authorization: AuthorizationSummary | null | undefined;
+  /** Any of them but the notes could not be read: what is missing may exist. */
+  readonly hasFailed: boolean;
+  readonly readAgain: () => Promise<unknown>;
 }
 
-interface ProfileDataOptions {
-  readonly patientId: string;
-  readonly patient: StudentRecord | null;
-  readonly isShown: boolean;
-  /** A change reads everything again. */
-  readonly reloadCount: number;
-}
-
-interface People {
-  readonly persons: readonly RelatedPerson[];
-  readonly careTeam: readonly CareTeamMemberWithRoles[];
-  readonly notes: readonly CareTeamNote[] | null;
-}
-
-const log = logger.child('StudentDetailsScreen');
-
-export function useProfileData(options: ProfileDataOptions): ProfileData {
-  const { patientId, isShown, reloadCount } = options;
-  const patient = options.patient?.id === patientId ? options.patient : null;
-  const people = useLatestAnswer(isShown ? patientId : null, reloadCount, readPeople);
-  const authorization = useLatestAnswer(
-    isShown && patient ? (patient.episodeOfCareId ?? NO_EPISODE) : null,
-    reloadCount,
+export function useProfileData(
+  patientId: string,
+  patient: StudentRecord | null,
+  isShown: boolean,
+): ProfileData {
+  const persons = usePart(listRelatedPersons, patientId, isShown);
+  const careTeam = usePart(listCareTeamWithRoles, patientId, isShown);
+  const notes = usePart(listCareTeamNotes, patientId, isShown);
+  const authorization = usePart(
     readAuthorization,
+    patient?.episodeOfCareId ?? null,
+    isShown && patient !== null,
   );
+  const parts = [persons, careTeam, authorization];
   return {
-    contacts: contactsOf(people?.persons ?? [], patient),
-    careTeam: people?.careTeam ?? [],
-    notes: people?.notes,
-    authorization,
+    contacts: contactsOf(persons.value?.answer ?? [], patient),
+    careTeam: careTeam.value?.answer ?? [],
+    notes: notes.hasFailed ? null : notes.value?.answer,
+    authorization: authorization.value || !authorization.hasFailed ? authorization.value?.answer : null,
+    hasFailed: parts.some(({ hasFailed, value }) => hasFailed && value === null),
+    readAgain: () => Promise.all([...parts, notes].map((part) => part.readAgain())),
   };
 }
 
-const NO_EPISODE = '';
-
-/** What `read` last answered for this key; a key of null asks nothing. */
-function useLatestAnswer<Answer>(
-  key: string | null,
-  reloadCount: number,
-  read: (key: string) => Promise<Answer>,
-): Answer | undefined {
-  const [answer, setAnswer] = useState<{ key: string; value: Answer } | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the count is there to read again
-  useEffect(() => {
-    if (key === null) return undefined;
-    let isCurrent = true;
-    void read(key).then((value) => {
-      if (isCurrent) setAnswer({ key, value });
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [key, reloadCount, read]);
-  return answer !== null && answer.key === key ? answer.value : undefined;
+/** Each part fails on its own. Its answer lies in an object, as null is an answer too. */
+function usePart<Key, Answer>(read: (key: Key) => Promise<Answer>, key: Key, isShown: boolean) {
+  const load = useCallback(async () => ({ answer: await read(key) }), [read, key]);
+  const part = useLoaded('StudentDetailsScreen', load, isShown);
+  useReadAgain(isShown && part.hasFailed && part.value !== null, part.readAgain);
+  return part;
 }
 
-async function readPeople(patientId: string): Promise<People> {
-  const [persons, careTeam, notes] = await Promise.all([
-    orElse(listRelatedPersons(patientId), [], 'Client contacts query failed'),
-    orElse(listCareTeamWithRoles(patientId), [], 'Care team members query failed'),
-    orElse(listCareTeamNotes(patientId), null, 'Care team notes query failed'),
-  ]);
-  return { persons, careTeam, notes };
-}
-
-const readAuthorization = (episodeOfCareId: string): Promise<AuthorizationSummary | null> =>
-  episodeOfCareId === NO_EPISODE
-    ? Promise.resolve(null)
-    : orElse(readCurrentAuthorization(episodeOfCareId), null, 'Authorization info query failed');
-
-async function orElse<Value, Fallback>(
-  reading: Promise<Value>,
-  fallback: Fallback,
-  warning: string,
-): Promise<Value | Fallback> {
-  try {
-    return await reading;
-  } catch (error) {
-    log.warn(warning, error);
-    return fallback;
-  }
-}
+const readAuthorization = async (episodeOfCareId: string | null): Promise<AuthorizationSummary | null> =>
+  episodeOfCareId ? readCurrentAuthorization(episodeOfCareId) : null;
 
 function contactsOf(persons: readonly RelatedPerson[], patient: StudentRecord | null): ProfileContact[] {
   const contacts = persons.map(({ relationshipId, name, role, phone, email }): ProfileContact => {

@@ -101,6 +101,7 @@ function Section({ section, ...props }: ActivityReportBodyProps & { readonly sec
                   displayGraphs={displayGraphs}
                   history={charts.historyOf(target.targetId)}
                   isChartLoading={charts.isLoading}
+                  onChartRetry={charts.isUnreadable(target.targetId) ? charts.readAgain : undefined}
                   chartRangeIdx={charts.rangeIdxOf(target.targetId)}
                   onChartRangeChange={charts.changeRange}
                   hasUnreadComment={data.unreadTargetIds.has(target.targetId)}

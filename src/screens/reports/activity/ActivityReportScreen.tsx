@@ -20,6 +20,7 @@ export function ActivityReportScreen() {
       onBack={goBack}
       viewAction={viewAction}
       isLoading={data.isPatientLoading}
+      onRetry={data.hasFailed && data.readAgain}
       message={data.patient ? null : 'Patient not found.'}
     >
       <ActivityReportBody

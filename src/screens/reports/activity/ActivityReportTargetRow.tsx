@@ -8,6 +8,7 @@ import { TargetScoreChart } from '../../../components/charts/TargetScoreChart';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import type { HistoryItem } from '../../../queries/targets/historyItem';
 import { targetSummary } from './activityReportTexts';
@@ -20,6 +21,8 @@ export interface ActivityReportTargetRowProps {
   readonly displayGraphs: boolean;
   readonly history: readonly HistoryItem[];
   readonly isChartLoading: boolean;
+  /** The history could not be read: reads it again. */
+  readonly onChartRetry: (() => Promise<void>) | undefined;
   readonly chartRangeIdx: number;
   readonly onChartRangeChange: (targetId: string, rangeIdx: number) => void;
   readonly hasUnreadComment: boolean;
@@ -28,6 +31,7 @@ export interface ActivityReportTargetRowProps {
   readonly onViewTarget?: (target: ReportedTarget) => void;
 }
 
+const NO_CHART = 'The data of this chart could not be loaded.';
 const TILE_SIZE = 28;
 const TILE_ALPHA = 0.12;
 
@@ -91,6 +95,7 @@ function TargetChart(props: ActivityReportTargetRowProps) {
   const palette = usePalette();
   // Otherwise a drag across the chart chooses days.
   const hasFixedDays = startDate !== undefined && endDate !== undefined;
+  if (props.onChartRetry) return <ReadFailure text={NO_CHART} onRetry={props.onChartRetry} />;
   if (isChartLoading && history.length === 0) {
     return <ScoreChartPlaceholder canZoom={!hasFixedDays} palette={palette} />;
   }

@@ -6,6 +6,7 @@ import { Spinner } from '../../../components/display/Spinner';
 import type { HeaderAction } from '../../../components/headers/HeaderActionButton';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 
 export interface ReportPageProps {
@@ -14,13 +15,17 @@ export interface ReportPageProps {
   readonly onBack: () => void;
   readonly viewAction: HeaderAction;
   readonly isLoading: boolean;
+  /** The data can't be read: reads them again. */
+  readonly onRetry?: (() => Promise<unknown>) | false;
   /** Stands in the place of the report. */
   readonly message?: string | null;
   readonly children: ReactNode;
 }
 
+const COULD_NOT_LOAD = 'The report could not be loaded. What is stored has not changed.';
+
 export function ReportPage(props: ReportPageProps) {
-  const { title, subtitle, onBack, viewAction, isLoading, message, children } = props;
+  const { title, subtitle, onBack, viewAction, isLoading, onRetry, message, children } = props;
   const palette = usePalette();
   const { left, right } = useSafeAreaInsets();
   const background = { backgroundColor: palette.background };
@@ -38,6 +43,8 @@ export function ReportPage(props: ReportPageProps) {
         <View style={styles.centred}>
           <Spinner size="large" color={palette.primary} />
         </View>
+      ) : onRetry ? (
+        <ReadFailure text={COULD_NOT_LOAD} onRetry={onRetry} />
       ) : message ? (
         <View style={styles.centred}>
           <Text style={[styles.message, { color: palette.textSecondary }]}>{message}</Text>

@@ -1,8 +1,8 @@
 // Everything that an activity report shows of a learner: the figures, the targets and their charts. Whatever was asked before
 // the last change of the question is dropped.
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useMemo, useState } from 'react';
-import { logger } from '../../../ground/logger/logger';
+import { useCallback, useMemo, useState } from 'react';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { resolveSubDomainUrl } from '../../../queries/learners/authorizations';
 import {
   type ActivityReportGoal,
@@ -30,6 +30,9 @@ export interface ActivityReportData {
   readonly isPatientLoading: boolean;
   /** Null when the learner isn't on this device. */
   readonly patient: StudentRecord | null;
+  /** The learner or the report could not be read. */
+  readonly hasFailed: boolean;
+  readonly readAgain: () => Promise<void>;
   readonly totalSessions: number;
   readonly distinctTargetsCount: number;
   readonly avgTargetsPerSession: number;
@@ -41,19 +44,25 @@ export interface ActivityReportData {
   readonly unreadTargetIds: ReadonlySet<string>;
 }
 
-const NO_GOALS: readonly ActivityReportGoal[] = [];
-const log = logger.child('ActivityReportShared');
+const NOTHING: { found: FoundGoals; totalSessions: number; avgTargetsPerSession: number } = {
+  found: { scope: null, goals: [] },
+  totalSessions: 0,
+  avgTargetsPerSession: 0,
+};
 
 export function useActivityReportData(question: ActivityReportQuestion): ActivityReportData {
   const { patientId, startDate, endDate, displayGraphs, providerId = null, enabled = true } = question;
-  const { patient, isPatientLoading } = useLearner(patientId);
+  const learner = useLearner(patientId);
+  const patient = learner.value;
   const episodeOfCareId = question.episodeOfCareId ?? patient?.episodeOfCareId ?? null;
   const isAsked = enabled && patient !== null;
   const scope = useMemo(
     () => (isAsked ? { learnerId: patientId, startDate, endDate, providerId, episodeOfCareId } : null),
     [isAsked, patientId, startDate, endDate, providerId, episodeOfCareId],
   );
-  const { found, ...report } = useReport(scope);
+  const report = useReport(scope);
+  const read = patient ? report : learner;
+  const { found, totalSessions, avgTargetsPerSession } = report.value ?? NOTHING;
   const charts = useChartHistories(found, displayGraphs);
   const [collapsedSections, setCollapsedSections] = useState<ReadonlySet<string>>(new Set());
   const toggleSection = useCallback((key: string) => {
@@ -65,10 +74,13 @@ export function useActivityReportData(question: ActivityReportQuestion): Activit
   }, []);
   const targets = found.goals.flatMap((goal) => goal.targets);
   return {
-    isPatientLoading,
+    isPatientLoading: learner.isLoading,
     patient,
-    ...report,
+    hasFailed: read.hasFailed && !read.isLoading,
+    readAgain: read.readAgain,
+    ...{ totalSessions, avgTargetsPerSession },
     goalGroups: found.goals,
+    isGoalsLoading: report.isLoading,
     distinctTargetsCount: targets.filter(({ observationCount }) => observationCount > 0).length,
     charts,
     collapsedSections,
@@ -78,60 +90,27 @@ export function useActivityReportData(question: ActivityReportQuestion): Activit
 }
 
 function useLearner(patientId: string) {
-  const [found, setFound] = useState<{ patientId: string; patient: StudentRecord | null } | null>(null);
-  useEffect(() => {
-    let isCurrent = true;
-    void useStudentsStore
-      .getState()
-      .getStudentById(patientId)
-      .then((patient) => {
-        if (isCurrent) setFound({ patientId, patient });
-      });
-    return () => {
-      isCurrent = false;
-    };
-  }, [patientId]);
-  const isPatientLoading = found?.patientId !== patientId;
-  return { isPatientLoading, patient: isPatientLoading ? null : found.patient };
+  const load = useCallback(() => useStudentsStore.getState().getStudentById(patientId), [patientId]);
+  return useLoaded('ActivityReport', load);
 }
 
 /** The scope is the question; null asks nothing. */
 function useReport(scope: ActivityReportScope | null) {
-  const [figures, setFigures] = useState({ totalSessions: 0, avgTargetsPerSession: 0 });
-  const [found, setFound] = useState<FoundGoals>({ scope: null, goals: NO_GOALS });
-  useEffect(() => {
-    if (!scope) return undefined;
-    let isCurrent = true;
-    const loadStats = async (inDomain: ActivityReportScope) => {
-      const [{ totalSessions }, avgTargetsPerSession] = await Promise.all([
-        fetchActivityReportStats(inDomain),
-        fetchAverageDataPointsPerSession(inDomain),
-      ]);
-      if (isCurrent) setFigures({ totalSessions, avgTargetsPerSession });
-    };
-    const loadGoals = async (inDomain: ActivityReportScope) => {
-      const goals = await fetchActivityReportGoals(inDomain).catch((error: unknown) => {
-        log.error('loadGoals', error);
-        return NO_GOALS;
-      });
-      if (isCurrent) setFound({ scope, goals });
-    };
-    const load = async () => {
-      const { learnerId, startDate, endDate, episodeOfCareId } = scope;
-      const range = { start: startDate, end: endDate };
-      const subDomainUrl = await resolveSubDomainUrl(learnerId, range, episodeOfCareId);
-      const inDomain = { ...scope, subDomainUrl };
-      await Promise.all([loadStats(inDomain), loadGoals(inDomain)]);
-    };
-    load().catch((error: unknown) => {
-      log.error('loadActivityReportFeeds', error);
-      if (isCurrent) setFound({ scope, goals: NO_GOALS });
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [scope]);
-  return { ...figures, found, isGoalsLoading: scope !== null && found.scope !== scope };
+  const load = useCallback(async () => scope && (await readReport(scope)), [scope]);
+  return useLoaded('ActivityReport', load, scope !== null);
+}
+
+async function readReport(scope: ActivityReportScope) {
+  const { learnerId, startDate, endDate, episodeOfCareId } = scope;
+  const range = { start: startDate, end: endDate };
+  const subDomainUrl = await resolveSubDomainUrl(learnerId, range, episodeOfCareId);
+  const inDomain = { ...scope, subDomainUrl };
+  const [{ totalSessions }, avgTargetsPerSession, goals] = await Promise.all([
+    fetchActivityReportStats(inDomain),
+    fetchAverageDataPointsPerSession(inDomain),
+    fetchActivityReportGoals(inDomain),
+  ]);
+  return { totalSessions, avgTargetsPerSession, found: { scope, goals } };
 }
 
 function useUnreadTargetIds(patientId: string, episodeOfCareId: string | undefined): ReadonlySet<string> {

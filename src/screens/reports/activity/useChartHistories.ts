@@ -1,7 +1,8 @@
 // The histories behind the charts of an activity report, read once the report is known, and the range that each chart shows.
-import { useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { INITIAL_CHART_RANGE_INDEX, isChartMarkerType } from '../../../components/charts/chartConstants';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { logger } from '../../../ground/logger/logger';
 import type { ActivityReportGoal, ActivityReportScope } from '../../../queries/observations/activityReport';
 import type { HistoryItem } from '../../../queries/targets/historyItem';
@@ -12,6 +13,8 @@ import { filterHistoryToRange } from './filterHistoryToRange';
 export interface ChartHistories {
   readonly isLoading: boolean;
   readonly historyOf: (targetId: string) => readonly HistoryItem[];
+  readonly isUnreadable: (targetId: string) => boolean;
+  readonly readAgain: () => Promise<void>;
   readonly rangeIdxOf: (targetId: string) => number;
   readonly changeRange: (targetId: string, rangeIdx: number) => void;
 }
@@ -22,61 +25,47 @@ export interface FoundGoals {
   readonly goals: readonly ActivityReportGoal[];
 }
 
-interface Loaded {
-  readonly found: FoundGoals | null;
-  readonly histories: ReadonlyMap<string, readonly HistoryItem[]>;
-}
+/** By target; null for a history that could not be read. */
+type Histories = ReadonlyMap<string, readonly HistoryItem[] | null>;
 
-const NOTHING: Loaded = { found: null, histories: new Map() };
 const NO_ITEMS: readonly HistoryItem[] = [];
+const NO_RANGES: ReadonlyMap<string, number> = new Map();
 const log = logger.child('ActivityReportShared');
 
 export function useChartHistories(found: FoundGoals, displayGraphs: boolean): ChartHistories {
-  const [loaded, setLoaded] = useState(NOTHING);
-  const [ranges, setRanges] = useState<ReadonlyMap<string, number>>(new Map());
+  const [changed, setChanged] = useState({ found, ranges: NO_RANGES });
   const isWanted = displayGraphs && found.goals.length > 0;
-  useEffect(() => {
-    if (!isWanted) return undefined;
-    let isCurrent = true;
-    void readHistories(found).then((histories) => {
-      if (!isCurrent) return;
-      setLoaded({ found, histories });
-      setRanges(new Map());
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [isWanted, found]);
+  // With the next question those of the one before are gone: they would show other days, or another person's data.
+  const load = useCallback(() => readHistories(found), [found]);
+  const { value: histories, readAgain } = useLoaded('ActivityReportShared', load, isWanted);
+  const ranges = changed.found === found ? changed.ranges : NO_RANGES;
   const changeRange = useEventCallback((targetId: string, rangeIdx: number) =>
-    setRanges((latest) => new Map(latest).set(targetId, rangeIdx)),
+    setChanged({ found, ranges: new Map(ranges).set(targetId, rangeIdx) }),
   );
-  // Those of the question before would show other days, or another person's data.
-  const { histories } = loaded.found === found ? loaded : NOTHING;
   return {
-    isLoading: isWanted && loaded.found !== found,
-    historyOf: (targetId) => histories.get(targetId) ?? NO_ITEMS,
+    isLoading: isWanted && histories === null,
+    historyOf: (targetId) => histories?.get(targetId) ?? NO_ITEMS,
+    isUnreadable: (targetId) => histories?.get(targetId) === null,
+    readAgain,
     rangeIdxOf: (targetId) => ranges.get(targetId) ?? INITIAL_CHART_RANGE_INDEX,
     changeRange,
   };
 }
 
-/** Only of targets that have something to draw. One that can't be read stays empty. */
-async function readHistories({
-  scope,
-  goals,
-}: FoundGoals): Promise<ReadonlyMap<string, readonly HistoryItem[]>> {
+/** Only of targets that have something to draw. */
+async function readHistories({ scope, goals }: FoundGoals): Promise<Histories> {
   const { startDate = null, endDate = null, providerId } = scope ?? {};
   // Changes of the target explain the data of everybody.
   const isShown = ({ type, performerId }: HistoryItem) =>
     !providerId || isChartMarkerType(type) || idsEqual(performerId, providerId);
   const drawn = goals.flatMap(({ targets }) => targets.filter((target) => target.graphObservationCount > 0));
-  const entries = drawn.map(async ({ targetId }): Promise<[string, readonly HistoryItem[]]> => {
+  const entries = drawn.map(async ({ targetId }): Promise<[string, readonly HistoryItem[] | null]> => {
     try {
       const items = await loadTargetHistoryItems(targetId, { activityReportScope: true });
       return [targetId, filterHistoryToRange(items, startDate, endDate).filter(isShown)];
     } catch (error) {
       log.error('loadChartHistory failed', { targetId }, error);
-      return [targetId, NO_ITEMS];
+      return [targetId, null];
     }
   });
   return new Map(await Promise.all(entries));

@@ -1,6 +1,7 @@
 // The activity report narrowed to one member of the learner's care team.
 import { type RouteProp, useRoute } from '@react-navigation/native';
-import { useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { type CareTeamMember, listCareTeamMembers } from '../../../queries/learners/careTeamMembers';
 import type { StudentsParams } from '../../../routes/routes';
 import { ActivityReportBody } from '../activity/ActivityReportBody';
@@ -9,11 +10,13 @@ import { useActivityReportData } from '../activity/useActivityReportData';
 import { useReportView } from '../activity/useReportView';
 import { ProviderPicker } from './ProviderPicker';
 
+const NOBODY: readonly CareTeamMember[] = [];
+
 export function CareTeamManagementScreen() {
   const { params } = useRoute<RouteProp<StudentsParams, 'CareTeamManagement'>>();
   const { patientId, episodeOfCareId, displayGraphs = false, startDate = null, endDate = null } = params;
   const options = { startDate, endDate, displayGraphs };
-  const { providers, isLoading, selected, select } = useProviders(patientId);
+  const { providers, selected, select, ...team } = useProviders(patientId);
   const data = useActivityReportData({
     patientId,
     episodeOfCareId,
@@ -34,7 +37,8 @@ export function CareTeamManagementScreen() {
       subtitle={learnerName ?? undefined}
       onBack={goBack}
       viewAction={viewAction}
-      isLoading={data.isPatientLoading || isLoading}
+      isLoading={data.isPatientLoading || team.isLoading}
+      onRetry={(team.hasFailed && team.readAgain) || (data.hasFailed && data.readAgain)}
       message={message}
     >
       <ActivityReportBody
@@ -54,22 +58,14 @@ export function CareTeamManagementScreen() {
 
 /** The first by name is chosen until somebody chooses another one. */
 function useProviders(patientId: string) {
-  const [found, setFound] = useState<{ patientId: string; providers: readonly CareTeamMember[] } | null>(
-    null,
-  );
+  const load = useCallback(() => listCareTeamMembers(patientId), [patientId]);
+  const { value, ...loaded } = useLoaded('CareTeamManagement', load);
   const [selectedId, select] = useState<string | null>(null);
-  useEffect(() => {
-    let isCurrent = true;
-    void listCareTeamMembers(patientId).then((providers) => {
-      if (!isCurrent) return;
-      setFound({ patientId, providers });
-      select(providers[0]?.id ?? null);
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [patientId]);
-  const isLoading = found?.patientId !== patientId;
-  const providers = isLoading ? [] : found.providers;
-  return { providers, isLoading, selected: providers.find(({ id }) => id === selectedId) ?? null, select };
+  const providers = value ?? NOBODY;
+  return {
+    ...loaded,
+    providers,
+    selected: providers.find(({ id }) => id === selectedId) ?? providers[0] ?? null,
+    select,
+  };
 }
