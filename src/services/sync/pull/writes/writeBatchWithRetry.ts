@@ -37,7 +37,10 @@ async function writeTogether(
   await databaseService.transaction(async (tx) => {
     settledIds = await reconcileQueuedRows(tx, plan);
     const statements = settledIds.size > 0 ? await buildPulledWrites(plan, settledIds) : plan.statements;
-    for (const [sql, values] of statements) await tx.executeSql(sql, values);
+    // They reach the database in this order; the next are on their way while one is written.
+    const writes = await Promise.allSettled(statements.map(([sql, values]) => tx.executeSql(sql, values)));
+    const failure = writes.find((write) => write.status === 'rejected');
+    if (failure) throw failure.reason;
   });
   return settledIds;
 }
