@@ -11,6 +11,7 @@ import { settings } from '../../../src/config/settings';
 import { registerDatabaseCollaborator } from '../../../src/database/base/databaseCollaborators';
 import type { PendingChange, SqlRow, SqlValue } from '../../../src/database/base/types';
 import { databaseService } from '../../../src/database/databaseService';
+import { onWorkerLost } from '../../../src/database/files/workerPort';
 import { buildColumnCoercers } from '../../../src/database/tables/columnCoercers';
 import { setActiveAccount } from '../../../src/ground/environment/environments';
 import '../../../src/queries/clinicalQueryMixin';
@@ -97,6 +98,10 @@ export async function openClinicalDb({
     },
     async close() {
       await databaseService.close();
+      // Only who hears of the end looks for another worker: the next database of this process needs one.
+      const lost = new Promise<void>((settle) => onWorkerLost(settle));
+      worker.crash();
+      await lost;
       worker.dispose();
     },
   };
