@@ -5,6 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import type { StudentsParams } from '../../../routes/routes';
 import { BehaviorEditList } from './BehaviorEditList';
 import { BehaviorPicker } from './BehaviorPicker';
@@ -16,7 +17,7 @@ export function BehaviorsScreen() {
   const { categoryName } = useRoute<RouteProp<StudentsParams, 'Behaviors'>>().params;
   const navigation = useNavigation();
   const palette = usePalette();
-  const { behaviors, isLoading, reload } = useBehaviors();
+  const { behaviors, isLoading, isUnknown, reload } = useBehaviors();
   const choice = useBehaviorChoice(behaviors, reload);
   const edits = useBehaviorEdits({ behaviors, reload, onEnd: choice.closeAddRow });
   const controls = edits.isEditing
@@ -33,6 +34,8 @@ export function BehaviorsScreen() {
       <ScreenHeader flat title="Add Behavior" subtitle="Custom Behavior" {...controls} />
       {isLoading ? (
         <Spinner size="large" color={palette.primary} style={styles.fill} />
+      ) : isUnknown ? (
+        <ReadFailure onRetry={reload} />
       ) : edits.isEditing ? (
         <BehaviorEditList
           edits={edits}

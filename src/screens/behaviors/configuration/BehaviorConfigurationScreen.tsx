@@ -5,6 +5,7 @@ import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
 import { ObjectiveFrame } from '../ObjectiveFrame';
@@ -16,7 +17,7 @@ export function BehaviorConfigurationScreen() {
     useRoute<RouteProp<StudentsParams, 'BehaviorConfiguration'>>().params;
   const { goBack } = useNavigation();
   const palette = usePalette();
-  const { saved, isLoading, ...configuration } = useObjectiveConfiguration();
+  const { saved, isLoading, hasFailed, readAgain, ...configuration } = useObjectiveConfiguration();
   useDesktopEditLock(true);
   return (
     <ObjectiveFrame
@@ -35,6 +36,8 @@ export function BehaviorConfigurationScreen() {
           />
           {isLoading ? (
             <Spinner size="large" color={palette.primary} style={styles.fill} />
+          ) : hasFailed ? (
+            <ReadFailure onRetry={readAgain} />
           ) : (
             <View style={styles.centred}>
               <Text style={[typography.body, { color: palette.textSecondary }]}>Objective not found.</Text>

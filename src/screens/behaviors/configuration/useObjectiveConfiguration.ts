@@ -17,7 +17,7 @@ const log = logger.child('BehaviorConfigurationScreen');
 
 export function useObjectiveConfiguration() {
   const objectiveId = useRoute<RouteProp<StudentsParams, 'BehaviorConfiguration'>>().params.behaviorId;
-  /** Null when it could not be read. */
+  /** Null until it was read, and when there is none. */
   const [saved, setSaved] = useState<ObjectiveConfiguration | null>(null);
   const [providers, setProviders] = useState<readonly ProviderOption[]>([]);
 
@@ -32,21 +32,20 @@ export function useObjectiveConfiguration() {
     [objectiveId],
   );
   const load = useCallback(async () => {
-    try {
-      const configuration = await readConfiguration(objectiveId);
-      if (!configuration) log.warn('Goal not found for behavior config', { behaviorId: objectiveId });
-      else await loadProviders('fetchEpisodeOfCareProvidersForTarget failed');
-      setSaved(configuration);
-    } catch (error) {
-      log.error('Failed to load behavior configuration', error);
-      setSaved(null);
-    }
+    const configuration = await readConfiguration(objectiveId);
+    if (!configuration) log.warn('Goal not found for behavior config', { behaviorId: objectiveId });
+    else await loadProviders('fetchEpisodeOfCareProvidersForTarget failed');
+    setSaved(configuration);
   }, [objectiveId, loadProviders]);
-  const { isLoading } = useReloadableQuery(load);
+  const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, {
+    name: 'BehaviorConfigurationScreen',
+  });
   return {
     objectiveId,
     saved,
     isLoading,
+    hasFailed,
+    readAgain,
     providers,
     retryProviders: () => void loadProviders('fetchEpisodeOfCareProvidersForTarget retry failed'),
   };

@@ -5,6 +5,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { HeaderActionButton } from '../../../components/headers/HeaderActionButton';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
 import type { BehaviorPlan } from '../../../services/behaviors/behaviorPlans';
@@ -19,7 +20,7 @@ const TITLE = 'Behavior Details';
 
 export function BehaviorDetailsScreen() {
   const palette = usePalette();
-  const { behavior, isLoading, reload } = useBehaviorDetails();
+  const { behavior, isLoading, hasFailed, reload } = useBehaviorDetails();
   const { plan } = behavior;
   const editing = useBehaviorEditing(plan, reload);
   return (
@@ -31,7 +32,11 @@ export function BehaviorDetailsScreen() {
       ) : (
         <>
           <BehaviorHeader title={TITLE} left={<BackButton />} />
-          <Text style={[styles.notFound, { color: palette.textSecondary }]}>Behavior not found.</Text>
+          {hasFailed ? (
+            <ReadFailure onRetry={reload} />
+          ) : (
+            <Text style={[styles.notFound, { color: palette.textSecondary }]}>Behavior not found.</Text>
+          )}
         </>
       )}
     </View>

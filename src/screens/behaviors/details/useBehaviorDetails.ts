@@ -34,24 +34,22 @@ export function useBehaviorDetails() {
   const userId = useAuthStore((state) => state.userId);
   const [behavior, setBehavior] = useState(NOTHING);
   const [isLoading, setIsLoading] = useState(true);
+  const [hasFailed, setHasFailed] = useState(false);
   const startRun = useNewestRun();
 
   const load = useCallback(async () => {
     const isNewest = startRun();
-    const show = (part: Partial<LoadedBehavior>) => {
-      if (isNewest()) setBehavior((current) => ({ ...current, ...part }));
-    };
     try {
-      show({ plan: await getBehaviorPlan(behaviorId) });
-      const objectives = await listBehaviorObjectives(behaviorId);
-      show({ objectives });
-      const ids = marksComments && userId ? objectives.map(({ id }) => id) : [];
+      const read = await readBehavior(behaviorId);
+      if (!isNewest()) return;
+      setBehavior(({ unread }) => ({ ...read, unread }));
+      setHasFailed(false);
+      const ids = marksComments && userId ? read.objectives.map(({ id }) => id) : [];
       const marks = await fetchTargetCommentMarksForTargets(ids, userId);
-      show({ unread: new Set(marks.unread) });
-      const [first] = objectives;
-      show({ instructions: (first && (await getBehaviorGoalDetail(first.id))?.instructions) ?? '' });
+      if (isNewest()) setBehavior((current) => ({ ...current, unread: new Set(marks.unread) }));
     } catch (error) {
       log.warn('Failed to load behavior:', error);
+      if (isNewest()) setHasFailed(true);
     }
   }, [behaviorId, marksComments, userId, startRun]);
 
@@ -67,5 +65,17 @@ export function useBehaviorDetails() {
     }, [load]),
   );
   useOnSyncLanded(() => void load(), useInFront());
-  return { behavior, isLoading, reload: load };
+  return { behavior, isLoading, hasFailed, reload: load };
+}
+
+/** All or nothing: a behaviour whose objectives aren't known would be offered for removal. */
+async function readBehavior(behaviorId: string): Promise<Omit<LoadedBehavior, 'unread'>> {
+  const plan = await getBehaviorPlan(behaviorId);
+  const objectives = await listBehaviorObjectives(behaviorId);
+  const [first] = objectives;
+  return {
+    plan,
+    objectives,
+    instructions: (first && (await getBehaviorGoalDetail(first.id))?.instructions) ?? '',
+  };
 }

@@ -8,6 +8,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
@@ -40,7 +41,7 @@ export function BehaviorObjectivesScreen() {
   const offersAbc = featureFlagService.isEnabled('enableAbcObservation');
   const { goBack } = useNavigation();
   const palette = usePalette();
-  const { addedNames, selected, isLoading, isSaving, save, ...objectives } = useNewObjectives();
+  const { addedNames, readAgain, selected, isLoading, isSaving, save, ...objectives } = useNewObjectives();
   const toggle = useEventCallback(objectives.toggle);
   return (
     <View style={[styles.fill, { backgroundColor: palette.background }]}>
@@ -60,6 +61,8 @@ export function BehaviorObjectivesScreen() {
       />
       {isLoading ? (
         <Spinner size="large" color={palette.primary} style={styles.fill} />
+      ) : !addedNames ? (
+        <ReadFailure onRetry={readAgain} />
       ) : (
         <ScrollView contentContainerStyle={styles.content}>
           {offersAbc ? <SectionHeader title="Measured objectives" /> : null}

@@ -4,7 +4,7 @@ import { useCallback, useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
@@ -19,7 +19,6 @@ const log = logger.child('BehaviorObjectivesScreen');
 
 export function useNewObjectives() {
   const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorObjectives'>>().params;
-  const [addedNames, setAddedNames] = useState(NONE);
   /** In the order in which they were ticked. */
   const [selected, setSelected] = useState(NONE);
   const [isSaving, setIsSaving] = useState(false);
@@ -28,15 +27,8 @@ export function useNewObjectives() {
     confirmDiscardChanges('Your selections will not be saved.', proceed, 'Discard Changes'),
   );
 
-  const load = useCallback(async () => {
-    try {
-      setAddedNames(await listBehaviorObjectiveNames(behaviorId));
-    } catch (error) {
-      log.debug('Failed to load configured behavior objectives', error);
-      setAddedNames(NONE);
-    }
-  }, [behaviorId]);
-  const { isLoading } = useReloadableQuery(load);
+  const load = useCallback(() => listBehaviorObjectiveNames(behaviorId), [behaviorId]);
+  const { value, isLoading, readAgain } = useLoaded('BehaviorObjectivesScreen', load);
 
   const save = async () => {
     if (isSaving) return;
@@ -52,7 +44,9 @@ export function useNewObjectives() {
     }
   };
   return {
-    addedNames,
+    /** Null while nobody knows them. */
+    addedNames: value,
+    readAgain,
     selected,
     isLoading,
     isSaving,

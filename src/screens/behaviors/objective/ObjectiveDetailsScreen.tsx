@@ -8,6 +8,7 @@ import {
 import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { ListNotice } from '../../../components/lists/ListNotice';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { useIsDesktop, useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { ABOVE_CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
@@ -67,7 +68,7 @@ function ObjectiveBody(props: { readonly screen: ObjectiveScreen; readonly botto
   const { objective, isLoading, hasFailed, isUnconfigured, tab } = props.screen;
   if (!objective && !isLoading) {
     return hasFailed ? (
-      <ListNotice isError icon="alert-circle-outline" text="Could not load this objective." />
+      <ReadFailure text="Could not load this objective." onRetry={props.screen.readAgain} />
     ) : (
       <ListNotice icon="help-circle-outline" text="Objective not found." />
     );

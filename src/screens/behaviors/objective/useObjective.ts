@@ -58,7 +58,7 @@ export function useObjective() {
     },
     [scrollToAbcObservations],
   );
-  const [objective, setObjective] = useReadInFront(
+  const [objective, setObjective, readObjectiveAgain] = useReadInFront(
     readObjective,
     'Failed to load the objective',
     showObjective,
@@ -76,6 +76,7 @@ export function useObjective() {
     objective: objective.value,
     isLoading: objective.isLoading,
     hasFailed: objective.hasFailed,
+    readAgain: readObjectiveAgain,
     configuration,
     status: effectiveStatus(objective.value, configuration.value),
     tab,
@@ -122,7 +123,8 @@ function useReadInFront<Value>(
       setLoaded((current) => ({ ...current, value: update(current.value) })),
     [],
   );
-  return [loaded, change] as const;
+  const readAgain = useCallback(() => show(true), [show]);
+  return [loaded, change, readAgain] as const;
 }
 
 function toObjective(record: ObjectiveRecord, patientName: string | undefined): Objective {

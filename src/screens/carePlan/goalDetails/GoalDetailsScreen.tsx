@@ -4,6 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { FloatingAddButton } from '../../../components/buttons/FloatingAddButton';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
@@ -22,7 +23,8 @@ export function GoalDetailsScreen() {
   const navigation = useNavigation<CarePlanNavigation>();
   const palette = usePalette();
   const isDesktop = useIsDesktop();
-  const { goal, unread, isLoading, setName } = useGoalDetails(goalId);
+  const { goal, unread, isLoading, isUnknown, readAgain, setName } = useGoalDetails(goalId);
+  const isReady = !isLoading && !isUnknown;
   const editing = useGoalEditing(goalId, goal, setName);
   const addTargets = () =>
     navigation.navigate('Targets', {
@@ -37,9 +39,11 @@ export function GoalDetailsScreen() {
     });
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
-      <GoalDetailsHeader editing={isEditor && !isLoading ? editing : null} onAddTargets={addTargets} />
+      <GoalDetailsHeader editing={isEditor && isReady ? editing : null} onAddTargets={addTargets} />
       {isLoading ? (
         <Spinner size="large" color={palette.primary} style={styles.loading} />
+      ) : isUnknown ? (
+        <ReadFailure onRetry={readAgain} />
       ) : (
         <View style={[styles.body, isDesktop && styles.desktopBody]}>
           {editing.isSaving ? <SavingBanner /> : null}
@@ -50,7 +54,7 @@ export function GoalDetailsScreen() {
           )}
         </View>
       )}
-      {isEditor && !isLoading && !editing.isEditing && !isDesktop ? (
+      {isEditor && isReady && !editing.isEditing && !isDesktop ? (
         <FloatingAddButton accessibilityLabel="Add targets" bottom={24} onPress={addTargets} />
       ) : null}
     </View>

@@ -13,7 +13,6 @@ import {
 import { fetchTargetCommentMarksForTargets } from '../../../queries/targets/targetComments';
 import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import { useNewestRun } from '../useNewestRun';
 
 export interface LoadedGoal {
   readonly name: string;
@@ -32,11 +31,9 @@ export function useGoalDetails(goalId: string) {
   const userId = useAuthStore((state) => state.userId);
   const [goal, setGoal] = useState(NOT_LOADED);
   const [unread, setUnread] = useState<ReadonlySet<string>>(new Set());
-  const startRun = useNewestRun();
 
-  const load = useCallback(async () => {
-    const isNewest = startRun();
-    try {
+  const load = useCallback(
+    async (isNewest: () => boolean) => {
       const [header, rows] = await Promise.all([loadGoalHeader(goalId), listGoalTargetsWithConfig(goalId)]);
       if (!isNewest()) return;
       const targets = rows.map((row) => ({
@@ -48,17 +45,26 @@ export function useGoalDetails(goalId: string) {
         definitionId: header ? (header.goalDefinitionId ?? undefined) : current.definitionId,
         targets,
       }));
-      const ids = marksComments && userId ? rows.map(({ id }) => id) : [];
-      const marks = await fetchTargetCommentMarksForTargets(ids, userId);
-      if (isNewest()) setUnread(new Set(marks.unread));
-    } catch (error) {
-      if (isNewest()) setUnread(new Set());
-      log.debug('setTargets', { error });
-    }
-  }, [goalId, userId, marksComments, startRun]);
-  const { isLoading } = useReloadableQuery(load);
-  useFollowStoredData(() => void load());
+      const unreadIds = await readUnread(marksComments && userId ? rows.map(({ id }) => id) : [], userId);
+      if (isNewest()) setUnread(unreadIds);
+    },
+    [goalId, userId, marksComments],
+  );
+  const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, { name: 'GoalDetailsScreen' });
+  useFollowStoredData(() => void readAgain());
 
   const setName = useCallback((name: string) => setGoal((current) => ({ ...current, name })), []);
-  return { goal, unread, isLoading, setName };
+  /** Nobody knows which targets the goal has. */
+  const isUnknown = hasFailed && goal.targets === null;
+  return { goal, unread, isLoading, isUnknown, readAgain, setName };
+}
+
+/** The targets can do without the marks. */
+async function readUnread(targetIds: readonly string[], userId: string | null): Promise<ReadonlySet<string>> {
+  try {
+    return new Set((await fetchTargetCommentMarksForTargets(targetIds, userId)).unread);
+  } catch (error) {
+    log.warn('The marks of unread comments could not be read', error);
+    return new Set();
+  }
 }

@@ -7,6 +7,7 @@ import { SelectableText } from '../../../components/display/SelectableText';
 import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader, type ScreenHeaderProps } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
 import { useFocusReturn } from '../../../components/page/useFocusReturn';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
@@ -25,7 +26,7 @@ export function GoalsScreen() {
   const palette = usePalette();
   const scroll = useRef<ScrollView>(null);
   const listTop = useRef(0);
-  const { goals, hasLibrary, isLoading, reload, add } = useGoals(
+  const { goals, hasLibrary, isLoading, isUnknown, reload, add } = useGoals(
     params.subDomainConceptId,
     params.carePlanId,
   );
@@ -54,6 +55,8 @@ export function GoalsScreen() {
       <ScreenHeader flat {...header} />
       {isLoading ? (
         <Spinner size="large" color={palette.primary} style={styles.loading} />
+      ) : isUnknown ? (
+        <ReadFailure onRetry={reload} />
       ) : (
         <ScrollView
           ref={scroll}

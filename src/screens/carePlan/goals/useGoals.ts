@@ -1,7 +1,7 @@
 // The clinician's own goals below one sub-domain of the goal bank, and the way to add one.
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { Alert } from 'react-native';
-import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import {
@@ -11,7 +11,6 @@ import {
   type UserGoal,
 } from '../../../queries/carePlan/goalBank';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import { useNewestRun } from '../useNewestRun';
 
 interface LoadedGoals {
   readonly goals: readonly UserGoal[];
@@ -24,15 +23,11 @@ const log = logger.child('GoalsScreen');
 
 export function useGoals(subDomainId: string | undefined, learnerId: string) {
   const userId = useAuthStore((state) => state.userId) ?? '';
-  const [loaded, setLoaded] = useState(NOTHING);
-  const startRun = useNewestRun();
-
-  const load = useCallback(async () => {
-    const isNewest = startRun();
-    const found = subDomainId ? await readGoals(subDomainId, userId, learnerId) : NOTHING;
-    if (isNewest()) setLoaded(found);
-  }, [subDomainId, userId, learnerId, startRun]);
-  const { isLoading } = useReloadableQuery(load);
+  const load = useCallback(
+    () => (subDomainId ? readGoals(subDomainId, userId, learnerId) : Promise.resolve(NOTHING)),
+    [subDomainId, userId, learnerId],
+  );
+  const { value, isLoading, hasFailed, readAgain } = useLoaded('GoalsScreen', load);
 
   /** The id of the new goal; null when it could not be added, which the user was told. */
   const add = async (subDomain: string, name: string): Promise<string | null> => {
@@ -43,7 +38,7 @@ export function useGoals(subDomainId: string | undefined, learnerId: string) {
         goalName: name,
         generateIdFn: generateId,
       });
-      await load();
+      await readAgain();
       return conceptId;
     } catch (error) {
       log.error('handleAddGoal failed', { error });
@@ -52,27 +47,22 @@ export function useGoals(subDomainId: string | undefined, learnerId: string) {
     }
   };
   return {
-    ...loaded,
+    ...(value ?? NOTHING),
     isLoading,
-    reload: load,
+    /** Nobody knows whether there are goals. */
+    isUnknown: hasFailed && value === null,
+    reload: readAgain,
     add: subDomainId ? (name: string) => add(subDomainId, name) : null,
   };
 }
 
 async function readGoals(subDomainId: string, userId: string, learnerId: string): Promise<LoadedGoals> {
-  log.debug('loadGoals', { subDomainConceptId: subDomainId });
-  try {
-    const [goals, library] = await Promise.all([
-      listUserGoals(subDomainId, userId, learnerId),
-      listGoalBankGoals(subDomainId),
-    ]);
-    log.debug('loadGoals result', { count: goals.length, libraryCount: library.length });
-    return {
-      goals: goals.map((goal) => ({ ...goal, name: goal.name.trim() })),
-      hasLibrary: library.length > 0,
-    };
-  } catch (error) {
-    log.error('loadGoals failed', { error });
-    return NOTHING;
-  }
+  const [goals, library] = await Promise.all([
+    listUserGoals(subDomainId, userId, learnerId),
+    listGoalBankGoals(subDomainId),
+  ]);
+  return {
+    goals: goals.map((goal) => ({ ...goal, name: goal.name.trim() })),
+    hasLibrary: library.length > 0,
+  };
 }

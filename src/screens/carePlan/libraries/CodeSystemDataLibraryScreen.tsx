@@ -36,7 +36,6 @@ const TEXTS: LibraryPickerTexts = {
   takenHint: 'Already added to care plan',
 };
 const log = logger.child('CodeSystemDataLibraryScreen');
-const logLoadError = (error: unknown) => log.warn('setItems', { error });
 
 export const goalLibraryMatches = ({ name, code }: LibraryGoalItem, text: string): boolean =>
   name.toLowerCase().includes(text) || code.toLowerCase().includes(text);
@@ -75,9 +74,9 @@ function useGoalLibrary(subDomainId: string | undefined) {
     }));
   }, [subDomainId, userId]);
   const library = useFilteredLibrary({
+    name: 'CodeSystemDataLibraryScreen',
     load,
     matchesFilter: goalLibraryMatches,
-    onLoadError: logLoadError,
   });
 
   const takeOver = async (subDomain: string) => {

@@ -12,6 +12,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListNotice } from '../../../components/lists/ListNotice';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
@@ -74,6 +75,8 @@ export function LibraryPicker<Item extends LibraryItem>(props: LibraryPickerProp
       />
       {library.isLoading ? (
         <Spinner testID={props.loadingTestID} size="large" color={palette.primary} style={styles.fill} />
+      ) : library.isUnknown ? (
+        <ReadFailure onRetry={library.readAgain} />
       ) : (
         <>
           <SearchField

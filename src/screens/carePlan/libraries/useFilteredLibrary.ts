@@ -4,23 +4,27 @@ import { useDebouncedValue } from '../../../components/hooks/useDebouncedValue';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 
 export interface FilteredLibraryOptions<Item> {
+  /** Of the screen, for the log. */
+  readonly name: string;
   /** A change loads again, as does one of `reloadKey`. */
   readonly load: () => Promise<readonly Item[]>;
   /** Gets the search text trimmed and in lower case. */
   readonly matchesFilter: (item: Item, text: string) => boolean;
   readonly reloadKey?: unknown;
-  readonly onLoadError: (error: unknown) => void;
 }
 
+/** Tells a library that was never read from an empty one. */
+const NOT_READ: readonly never[] = [];
+
 export function useFilteredLibrary<Item>(options: FilteredLibraryOptions<Item>) {
-  const { load, matchesFilter, reloadKey, onLoadError } = options;
-  const [items, setItems] = useState<readonly Item[]>([]);
+  const { name, load, matchesFilter, reloadKey } = options;
+  const [items, setItems] = useState<readonly Item[]>(NOT_READ);
   const [search, setSearch] = useState('');
   const [isSaving, setIsSaving] = useState(false);
   const debouncedSearch = useDebouncedValue(search);
 
-  const loadItems = useCallback(() => load().then(setItems, onLoadError), [load, onLoadError]);
-  const { isLoading } = useReloadableQuery(loadItems, { reloadKey });
+  const loadItems = useCallback(() => load().then(setItems), [load]);
+  const { isLoading, hasFailed, readAgain } = useReloadableQuery(loadItems, { name, reloadKey });
   const filteredItems = useMemo(() => {
     const text = debouncedSearch.trim().toLowerCase();
     return text ? items.filter((item) => matchesFilter(item, text)) : items;
@@ -33,6 +37,9 @@ export function useFilteredLibrary<Item>(options: FilteredLibraryOptions<Item>) 
     debouncedSearch,
     filteredItems,
     isLoading,
+    /** Nobody knows what the library holds. */
+    isUnknown: hasFailed && items === NOT_READ,
+    readAgain,
     isSaving,
     setIsSaving,
   };

@@ -64,9 +64,9 @@ export function useTargetLibrary(params: Params) {
     }));
   }, [goalDefinitionId, learnerId, episodeOfCareId, userId, unusedCopies]);
   const library = useFilteredLibrary({
+    name: 'TargetDefinitionLibrary',
     load,
     matchesFilter: targetLibraryMatches,
-    onLoadError: logLoadError,
   });
 
   const addTo = async (carePlanId: string) => {
@@ -128,5 +128,3 @@ export function useTargetLibrary(params: Params) {
   };
   return { library, save: () => void save() };
 }
-
-const logLoadError = (error: unknown) => log.warn('setOriginalItems', { error });

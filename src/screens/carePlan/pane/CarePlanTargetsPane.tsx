@@ -1,12 +1,13 @@
 // What a learner works on at present, beside the screen of one target or objective: a clinician goes from one to the next
 // without the screens piling up. Search and folded groups are remembered for each learner.
 import { useNavigation } from '@react-navigation/native';
-import { useEffect, useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { type Loaded, useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { logger } from '../../../ground/logger/logger';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   type CarePlanTargetRow,
@@ -29,20 +30,14 @@ export interface CarePlanTargetsPaneProps {
   readonly isDisabled?: boolean;
 }
 
-/** The rows together with the learner they belong to. */
-interface LoadedPlan {
-  readonly patientId: string;
-  readonly rows: readonly CarePlanTreeRow[];
-}
-
 const searchTexts = createSidePaneMemory<string>();
 const collapsedGroupIds = createSidePaneMemory<ReadonlySet<string>>();
-const log = logger.child('CarePlanTargetsPane');
 
 export function CarePlanTargetsPane(props: CarePlanTargetsPaneProps) {
   const { patientId, isDisabled = false } = props;
   const palette = usePalette();
-  const plan = useCurrentPlan(patientId);
+  const load = useCallback(() => loadCarePlanTree(patientId, 'inProgress', false), [patientId]);
+  const plan = useLoaded('CarePlanTargetsPane', load);
   return (
     <View
       testID="care-plan-targets-pane"
@@ -61,34 +56,17 @@ export function CarePlanTargetsPane(props: CarePlanTargetsPaneProps) {
   );
 }
 
-function useCurrentPlan(patientId: string): LoadedPlan | null {
-  const [plan, setPlan] = useState<LoadedPlan | null>(null);
-  useEffect(() => {
-    let isCurrent = true;
-    loadCarePlanTree(patientId, 'inProgress', false)
-      .catch((error: unknown) => {
-        log.warn('care plan pane query failed', { error });
-        return [];
-      })
-      .then((rows) => {
-        if (isCurrent) setPlan({ patientId, rows });
-      });
-    return () => {
-      isCurrent = false;
-    };
-  }, [patientId]);
-  return plan;
-}
-
-function PaneContent(props: CarePlanTargetsPaneProps & { readonly plan: LoadedPlan | null }) {
+function PaneContent(
+  props: CarePlanTargetsPaneProps & { readonly plan: Loaded<readonly CarePlanTreeRow[]> },
+) {
   const { patientId, plan, selectedTargetId, canEditCarePlan = false, isDisabled = false } = props;
   const palette = usePalette();
   const navigation = useNavigation<CarePlanNavigation>();
   const [search, setSearch] = useState(searchTexts.get(patientId) ?? '');
   const [collapsed, setCollapsed] = useState(collapsedGroupIds.get(patientId) ?? new Set<string>());
   const rows = useMemo(
-    () => filterPaneRows(plan?.rows ?? [], search, collapsed),
-    [plan?.rows, search, collapsed],
+    () => filterPaneRows(plan.value ?? [], search, collapsed),
+    [plan.value, search, collapsed],
   );
 
   const changeSearch = (text: string) => {
@@ -102,7 +80,7 @@ function PaneContent(props: CarePlanTargetsPaneProps & { readonly plan: LoadedPl
     setCollapsed(next);
   };
   const open = useEventCallback((row: CarePlanTargetRow) => {
-    const shared = { canEditCarePlan, patientId: plan?.patientId ?? patientId };
+    const shared = { canEditCarePlan, patientId };
     const id = targetIdOf(row);
     if (row.isBehaviorChild) navigation.replace('ObjectiveDetails', { objectiveId: id, ...shared });
     else navigation.replace('TargetConfiguration', { targetId: id, ...shared });
@@ -133,7 +111,7 @@ function PaneContent(props: CarePlanTargetsPaneProps & { readonly plan: LoadedPl
         accessibilityLabel="Search care plan targets"
         isDisabled={isDisabled}
       />
-      {plan ? (
+      {plan.value ? (
         <FlatList
           data={rows}
           extraData={[selectedTargetId, isDisabled, collapsed]}
@@ -146,6 +124,8 @@ function PaneContent(props: CarePlanTargetsPaneProps & { readonly plan: LoadedPl
             <Text style={[styles.empty, { color: palette.textSecondary }]}>No targets match</Text>
           }
         />
+      ) : plan.hasFailed ? (
+        <ReadFailure onRetry={plan.readAgain} />
       ) : (
         <Spinner size="small" color={palette.primary} style={styles.loading} />
       )}

@@ -7,7 +7,7 @@ import { commonStyles, spacing } from '../../../ground/theme/themeTokens';
 import type { BrowseItem, BrowseLevel } from './useBrowseLevels';
 
 interface BrowseListProps {
-  readonly level: BrowseLevel | undefined;
+  readonly level: BrowseLevel;
   readonly onOpen: (item: BrowseItem) => void;
 }
 
@@ -15,7 +15,7 @@ interface BrowseListProps {
 export function BrowseList({ level, onOpen }: BrowseListProps) {
   const palette = usePalette();
   const showCopyMenu = useCopyMenu();
-  if (!level?.sections.length) return <ListNotice icon="folder-open-outline" text="No items available" />;
+  if (level.sections.length === 0) return <ListNotice icon="folder-open-outline" text="No items available" />;
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
       {level.sections.map(({ label, items }) => (

@@ -8,6 +8,7 @@ import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListNotice } from '../../../components/lists/ListNotice';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import type { StudentsParams } from '../../../routes/routes';
 import { BrowseList } from './BrowseList';
 import { SearchResults } from './SearchResults';
@@ -21,7 +22,7 @@ export function CarePlanItemSelectionScreen() {
   const { carePlanId } = useRoute<RouteProp<StudentsParams, 'CarePlanItemSelection'>>().params;
   const navigation = useNavigation();
   const palette = usePalette();
-  const { level, bankUrls, isLoading, isDrilling, drill, goUp } = useBrowseLevels(carePlanId);
+  const { level, bankUrls, isLoading, isDrilling, readAgain, drill, goUp } = useBrowseLevels(carePlanId);
   const search = useCarePlanSearch(bankUrls);
   const title = level?.title ?? ROOT_TITLE;
   const clearSearch = () => search.setText('');
@@ -50,8 +51,10 @@ export function CarePlanItemSelectionScreen() {
             spinner
           ) : search.answer ? (
             <SearchAnswer answer={search.answer} onOpen={openResult} />
-          ) : (
+          ) : level ? (
             <BrowseList level={level} onOpen={openItem} />
+          ) : (
+            <ReadFailure onRetry={readAgain} />
           )}
         </>
       )}

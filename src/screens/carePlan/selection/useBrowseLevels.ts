@@ -1,5 +1,6 @@
 // The libraries of skills and behaviours level by level, from the root down to where the clinician has gone.
 import { useCallback, useState } from 'react';
+import { Alert } from 'react-native';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { CODE_SYSTEM_URLS } from '../../../config/codeSystems';
 import { logger } from '../../../ground/logger/logger';
@@ -42,17 +43,13 @@ export function useBrowseLevels(learnerId: string) {
 
   const loadRoot = useCallback(async () => {
     const isNewest = startRun();
-    let sections: readonly BrowseSection[] = [];
-    try {
-      const urls = await resolveGoalBankUrls({ learnerId });
-      if (isNewest()) setBankUrls(urls);
-      sections = await readRootSections(urls.domainUrl);
-    } catch (error) {
-      log.error('Failed to load root concepts', { error });
-    }
-    if (isNewest()) setLevels([{ title: ROOT_TITLE, sections }]);
+    const urls = await resolveGoalBankUrls({ learnerId });
+    const sections = await readRootSections(urls.domainUrl);
+    if (!isNewest()) return;
+    setBankUrls(urls);
+    setLevels([{ title: ROOT_TITLE, sections }]);
   }, [learnerId, startRun]);
-  const { isLoading } = useReloadableQuery(loadRoot);
+  const { isLoading, readAgain } = useReloadableQuery(loadRoot, { name: 'CarePlanItemSelection' });
 
   /** Opens a domain below the level on screen, or below the root. */
   const drill = async (domain: { readonly id: string; readonly name: string }, fromRoot = false) => {
@@ -63,6 +60,7 @@ export function useBrowseLevels(learnerId: string) {
       if (isNewest()) setLevels((current) => [...(fromRoot ? current.slice(0, 1) : current), level]);
     } catch (error) {
       log.warn('Failed to load the sub-domains', { error });
+      Alert.alert('Error', `Could not open ${domain.name}. Please try again.`);
     } finally {
       setIsDrilling(false);
     }
@@ -73,7 +71,8 @@ export function useBrowseLevels(learnerId: string) {
     setLevels(levels.slice(0, -1));
     return true;
   };
-  return { level: levels.at(-1), bankUrls, isLoading, isDrilling, drill, goUp };
+  /** There is no level until the root was read. */
+  return { level: levels.at(-1), bankUrls, isLoading, isDrilling, readAgain, drill, goUp };
 }
 
 /** In the order in which the sections' first items stand in the alphabet. */

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { useNavigation } from '@react-navigation/native';
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { expect, it, vi } from 'vitest';
@@ -93,5 +93,6 @@ it('narrows the plan to active targets, and says when it can not be read', async
 
   vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('database closed'));
   fireEvent.click(screen.getByRole('tab', { name: 'Past time frame' }));
-  await waitFor(() => expect(screen.getByTestId('care-plan-empty-state')).toBeTruthy());
+  await screen.findByText(/^The care plan could not be loaded/);
+  expect(screen.queryByTestId('care-plan-empty-state')).toBeNull();
 });

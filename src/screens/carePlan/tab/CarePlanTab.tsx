@@ -7,6 +7,7 @@ import { SearchField } from '../../../components/fields/SearchField';
 import { SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { ToggleSwitch } from '../../../components/fields/ToggleSwitch';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { ABOVE_CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
@@ -23,6 +24,8 @@ const TIME_FRAMES: readonly { readonly key: CarePlanTimeFrame; readonly label: s
   { key: 'inProgress', label: 'In Progress' },
   { key: 'past', label: 'Past' },
 ];
+
+const NOT_READ = 'The care plan could not be loaded. What is stored has not changed.';
 
 export function CarePlanTab({ plan }: { readonly plan: CarePlanTabState }) {
   const { rows, isLoading, timeFrame, isEditor, search } = plan;
@@ -74,10 +77,12 @@ export function CarePlanTab({ plan }: { readonly plan: CarePlanTabState }) {
       </View>
       {isLoading ? (
         <Spinner size="small" color={palette.primary} style={styles.loading} />
+      ) : plan.hasFailed ? (
+        <ReadFailure text={NOT_READ} onRetry={plan.readAgain} />
       ) : (
         <CarePlanList plan={plan} />
       )}
-      {isEditor && !isLoading && rows.length === 0 && timeFrame === 'future' ? (
+      {isEditor && !isLoading && !plan.hasFailed && rows.length === 0 && timeFrame === 'future' ? (
         <AddCue isBelowToolbar={isDesktop} />
       ) : null}
       {isEditor && !isDesktop ? (

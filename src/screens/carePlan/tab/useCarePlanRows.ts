@@ -1,8 +1,9 @@
 // Reads the rows of one time frame of a care plan. What is shown always answers the present question: rows of another
 // learner or time frame count as not loaded yet, and a return to the screen reads again without a sign of it.
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
-import { logger } from '../../../ground/logger/logger';
+import { useLoaded } from '../../../components/hooks/useLoaded';
+import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import type { CarePlanTimeFrame } from '../../../queries/carePlan/carePlanTimeFrame';
 import { type CarePlanTreeRow, loadCarePlanTree } from '../../../queries/carePlan/carePlanTree';
 
@@ -25,49 +26,43 @@ interface CarePlanRowsOptions {
 export interface CarePlanRows {
   readonly rows: readonly CarePlanTreeRow[];
   readonly isLoading: boolean;
+  /** Nobody knows what the plan holds. */
   readonly hasFailed: boolean;
-}
-
-interface Answer extends Omit<CarePlanRows, 'isLoading'> {
-  readonly question: string;
+  readonly readAgain: () => Promise<void>;
 }
 
 const NO_ROWS: readonly CarePlanTreeRow[] = [];
-const log = logger.child('StudentDetailsScreen');
 
 export function useCarePlanRows(options: CarePlanRowsOptions): CarePlanRows {
   const { isShown, focusCount } = options;
   const { patientId, episodeOfCareId, timeFrame, activeOnly } = options.question;
-  const question = JSON.stringify([patientId, episodeOfCareId, timeFrame, activeOnly]);
-  const [answer, setAnswer] = useState<Answer | null>(null);
   const mayOpenOnFuture = useRef(options.opensOnFuture);
   const onNothingInProgress = useEventCallback(options.onNothingInProgress);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the count is there to read again
-  useEffect(() => {
-    if (!isShown) return undefined;
-    let isCurrent = true;
-    const load = async () => {
+  const load = useCallback(
+    async (isNewest: () => boolean) => {
       const rows = await loadCarePlanTree(patientId, timeFrame, activeOnly, episodeOfCareId);
-      if (!isCurrent) return;
+      if (!isNewest()) return null;
       const isFirst = mayOpenOnFuture.current;
       mayOpenOnFuture.current = false;
       if (isFirst && rows.length === 0 && timeFrame === 'inProgress' && !activeOnly) {
         const future = await loadCarePlanTree(patientId, 'future', false, episodeOfCareId);
-        if (!isCurrent) return;
-        if (future.length > 0) return onNothingInProgress();
+        if (isNewest() && future.length > 0) {
+          onNothingInProgress();
+          return null;
+        }
       }
-      setAnswer({ question, rows, hasFailed: false });
-    };
-    load().catch((error: unknown) => {
-      log.warn('Care plan query failed:', { error });
-      if (isCurrent) setAnswer({ question, rows: NO_ROWS, hasFailed: true });
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [isShown, focusCount, question, onNothingInProgress]);
-
-  if (answer?.question !== question) return { rows: NO_ROWS, isLoading: true, hasFailed: false };
-  return { rows: answer.rows, isLoading: false, hasFailed: answer.hasFailed };
+      return rows;
+    },
+    [patientId, episodeOfCareId, timeFrame, activeOnly, onNothingInProgress],
+  );
+  const { value, hasFailed, readAgain } = useLoaded('StudentDetailsScreen', load, isShown);
+  const shownSince = useRef(focusCount);
+  useEffect(() => {
+    if (isShown && shownSince.current !== focusCount) void readAgain();
+    shownSince.current = focusCount;
+  }, [isShown, focusCount, readAgain]);
+  useReadAgain(isShown && hasFailed && value !== null, readAgain);
+  const isUnknown = hasFailed && value === null;
+  return { rows: value ?? NO_ROWS, isLoading: value === null && !isUnknown, hasFailed: isUnknown, readAgain };
 }

@@ -10,6 +10,7 @@ import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { ListNotice } from '../../../components/lists/ListNotice';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
@@ -93,16 +94,7 @@ function Targets(props: TargetChoiceProps & { readonly isEditor: boolean }) {
   const toggle = useEventCallback(props.onToggleChosen);
   const expand = useEventCallback(props.onExpand);
 
-  if (list.error !== null) {
-    return (
-      <ListNotice
-        isError
-        icon="alert-circle"
-        text="Failed to load targets."
-        detail={list.error || undefined}
-      />
-    );
-  }
+  if (list.isUnknown) return <ReadFailure onRetry={list.readAgain} />;
   if (list.rows.length === 0 && !isEditor) {
     return <ListNotice icon="cube-outline" text="No targets found." />;
   }

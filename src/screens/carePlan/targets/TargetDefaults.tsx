@@ -1,31 +1,23 @@
 // The configuration with which a target starts.
-import { useEffect, useState } from 'react';
+import { useCallback } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { logger } from '../../../ground/logger/logger';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import {
-  loadLibraryTargetConfig,
-  loadTargetConfig,
-  type TargetConfig,
-} from '../../../queries/targets/targetConfig';
+import { loadLibraryTargetConfig, loadTargetConfig } from '../../../queries/targets/targetConfig';
 import { getMasteryRuleBasis } from '../../../services/targets/phases/phaseRuleStorage';
-import type { PhaseRule } from '../../../services/targets/phases/phaseRules';
 import { targetDefaultDetails } from './targetDefaultDetails';
 import { isCustomPlanTarget, type TargetListItem } from './targetListItems';
 
-interface Defaults {
-  readonly row: TargetListItem;
-  readonly config: TargetConfig | null;
-  readonly basis: PhaseRule['basis'] | null;
-}
-
-const log = logger.child('TargetsScreen');
-
 export function TargetDefaults({ row }: { readonly row: TargetListItem }) {
   const palette = usePalette();
-  const defaults = useDefaults(row);
+  const isCustom = isCustomPlanTarget(row);
+  const id = isCustom ? row.id : (row.planDefGoalId ?? row.id);
+  const load = useCallback(() => readDefaults(id, isCustom), [id, isCustom]);
+  const { value: defaults, hasFailed, readAgain } = useLoaded('TargetsScreen', load);
+  if (hasFailed && !defaults) return <ReadFailure onRetry={readAgain} />;
   if (!defaults) return <Spinner size="small" color={palette.primary} style={styles.loading} />;
   const details = targetDefaultDetails(row, defaults.config, defaults.basis);
   if (details.length === 0) {
@@ -40,39 +32,14 @@ export function TargetDefaults({ row }: { readonly row: TargetListItem }) {
   ));
 }
 
-/** Null until they were read. */
-function useDefaults(row: TargetListItem): Defaults | null {
-  const [defaults, setDefaults] = useState<Defaults | null>(null);
-  useEffect(() => {
-    let isCurrent = true;
-    readDefaults(row).then((read) => {
-      if (isCurrent) setDefaults(read);
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [row]);
-  return defaults?.row.id === row.id ? defaults : null;
-}
-
-async function readDefaults(row: TargetListItem): Promise<Defaults> {
-  const libraryId = row.planDefGoalId ?? row.id;
-  const isCustom = isCustomPlanTarget(row);
+async function readDefaults(id: string, isCustom: boolean) {
   const [config, basis] = await Promise.all([
-    (isCustom ? loadTargetConfig(row.id) : loadLibraryTargetConfig(libraryId)).catch((error: unknown) => {
-      log.warn('setTargets', { error });
-      return null;
-    }),
+    isCustom ? loadTargetConfig(id) : loadLibraryTargetConfig(id),
     getMasteryRuleBasis(
-      isCustom
-        ? { kind: 'target', targetId: row.id }
-        : { kind: 'libraryTarget', planDefinitionGoalId: libraryId },
-    ).catch((error: unknown) => {
-      log.warn('loadMasteryCountBasis', { error });
-      return null;
-    }),
+      isCustom ? { kind: 'target', targetId: id } : { kind: 'libraryTarget', planDefinitionGoalId: id },
+    ),
   ]);
-  return { row, config, basis };
+  return { config, basis };
 }
 
 interface ConfigDetailRowProps {

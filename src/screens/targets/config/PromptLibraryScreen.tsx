@@ -7,6 +7,7 @@ import { Spinner } from '../../../components/display/Spinner';
 import { SearchField } from '../../../components/fields/SearchField';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { logger } from '../../../ground/logger/logger';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
@@ -30,7 +31,6 @@ interface OfferedPrompt extends PromptDefinition {
 
 const NAME = 'PromptLibraryScreen';
 const log = logger.child(NAME);
-const logLoadError = (error: unknown) => log.warn('Failed to load the prompt library', error);
 
 export function PromptLibraryScreen() {
   const { targetId } = useRoute<RouteProp<StudentsParams, 'PromptLibrary'>>().params;
@@ -40,10 +40,10 @@ export function PromptLibraryScreen() {
   const [chosenIds, setChosenIds] = useState<readonly string[]>([]);
   const [additions, setAdditions] = useState(0);
   const library = useFilteredLibrary({
+    name: NAME,
     load: useCallback(() => loadOfferedPrompts(targetId, userId), [targetId, userId]),
     matchesFilter: promptMatchesSearch,
     reloadKey: additions,
-    onLoadError: logLoadError,
   });
   const toggle = (id: string) =>
     setChosenIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]));
@@ -64,6 +64,8 @@ export function PromptLibraryScreen() {
         />
         {library.isLoading && library.items.length === 0 ? (
           <Spinner size="large" color={palette.primary} style={styles.fill} />
+        ) : library.isUnknown ? (
+          <ReadFailure onRetry={library.readAgain} />
         ) : (
           <ScrollView keyboardShouldPersistTaps="handled">
             <GroupedList separatorHeight={0}>
