@@ -7,6 +7,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
+import type { FeatureFlag } from '../../ground/flags/featureFlags';
 import { keepReplacedNote } from '../../queries/notes/replacedNotes';
 import { sessionNotePersister } from '../../services/notes/drafts/SessionNotePersister';
 import type { Session } from '../../services/sessions/list/Session';
@@ -49,6 +50,11 @@ const tab = (session: Session, props: Partial<SessionNoteTabProps> = {}) => (
   </SafeAreaProvider>
 );
 
+function switchOn(wanted: FeatureFlag): void {
+  const isEnabled = featureFlagService.isEnabled.bind(featureFlagService);
+  vi.spyOn(featureFlagService, 'isEnabled').mockImplementation((flag) => flag === wanted || isEnabled(flag));
+}
+
 type Tab = ReturnType<typeof within>;
 
 const press = (label: string) => fireEvent.click(screen.getByLabelText(label));
@@ -80,6 +86,24 @@ it('turns what was ticked into a narrative, and shows it once it is saved', asyn
   screen.getByText('All went well.');
   expect(editNarrativeRef.current).toBeInstanceOf(Function);
   expect(screen.queryByTestId('narrative-modal-sheet')).toBeNull();
+});
+
+it('leads to the first part that a review lacks', async () => {
+  const alerts = catchAlerts();
+  switchOn('enableSessionNotesFromTemplates');
+  render(tab(await unwrittenSession('session-supervision')));
+  const reviewLacks = async () => {
+    fireEvent.click(await screen.findByLabelText('Review Session Note'));
+    await alerts.press('OK');
+    return document.activeElement?.ariaLabel;
+  };
+  expect(await reviewLacks()).toBe("Created targets in Mia's care plan, not selected");
+  press('Trained behavior technician, not selected');
+  expect(await reviewLacks()).toBe('Trained behavior technician, selected');
+  press('Modeled intervention techniques, not selected');
+  expect(await reviewLacks()).toBe('Yes, barriers identified');
+  press('Yes, barriers identified');
+  expect(await reviewLacks()).toBe('Barriers to treatment details');
 });
 
 it('asks before typed text is discarded, and finds it in the next review', async () => {
@@ -160,10 +184,7 @@ it('asks before an edit takes the place of what another device has saved, and ke
 });
 
 it('edits a long note, of whose outline only the titles could be stored, part by part', async () => {
-  const isEnabled = featureFlagService.isEnabled.bind(featureFlagService);
-  vi.spyOn(featureFlagService, 'isEnabled').mockImplementation(
-    (flag) => flag === 'enableBrevanNoteTemplates' || isEnabled(flag),
-  );
+  switchOn('enableBrevanNoteTemplates');
   const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
   if (!session) throw new Error('The session is missing');
   const narrativeText = 'People:\nAda\n\nSession Summary:\nWent well.\n\nPlan:\nShapes';

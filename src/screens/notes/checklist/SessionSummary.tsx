@@ -4,6 +4,7 @@ import { Fragment } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { XCircleIcon } from '../../../components/icons/statusIcons';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { hasListChildren } from '../../../services/notes/narrative/checklistSentences';
 import type { NoteChecklistItem } from '../../../services/notes/narrative/noteFormTypes';
@@ -56,7 +57,7 @@ export function SessionSummary() {
           }
         >
           <RowIconButton
-            icon="close-circle-outline"
+            icon={XCircleIcon}
             label="Remove"
             onPress={() =>
               note.edit((current) => ({
@@ -134,7 +135,7 @@ function AddedEntries({ item, depth }: Required<ChecklistItemProps>) {
     note.edit((current) => ({ checklistItems: removeListEntry(current.checklistItems, item.id, id) }));
   return (item.userAddedChildren ?? []).map(({ id, label, checked }) => (
     <CheckboxRow key={id} label={label} checked={checked} depth={depth} onToggle={() => toggle(id)}>
-      <RowIconButton icon="close-circle-outline" label="Remove" onPress={() => remove(id)} />
+      <RowIconButton icon={XCircleIcon} label="Remove" onPress={() => remove(id)} />
     </CheckboxRow>
   ));
 }

@@ -3,7 +3,7 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { Icon } from '../../../components/icons/Icon';
+import { CheckIcon } from '../../../components/icons/statusIcons';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 
@@ -44,7 +44,7 @@ export function CheckMark({ checked }: { readonly checked: boolean }) {
     : { borderColor: palette.textTertiary };
   return (
     <View style={[styles.mark, { width: size, height: size, borderRadius: size / 2 }, colors]}>
-      {checked ? <Icon name="checkmark" size={size * 0.7} color="#FFFFFF" /> : null}
+      {checked ? <CheckIcon size={size * 0.7} color="#FFFFFF" /> : null}
     </View>
   );
 }

@@ -3,7 +3,7 @@ import { Fragment } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { Icon } from '../../../components/icons/Icon';
+import { AddActionIcon, EditIcon } from '../../../components/icons/statusIcons';
 import { type FieldFocusEvent, useFocusHandoffCommit } from '../../../components/page/focusHandoff';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { ParticipantEntry } from '../../../services/notes/narrative/noteFormTypes';
@@ -40,7 +40,7 @@ export function EntryList({ entries, onToggle, copy, change }: EntryListProps) {
           ) : (
             <CheckboxRow label={entry.name} checked={entry.checked} onToggle={() => onToggle(entry.id)}>
               {isTypedParticipantId(entry.id) ? (
-                <RowIconButton icon="pencil" label={`Edit ${entry.name}`} onPress={() => rename(entry)} />
+                <RowIconButton icon={EditIcon} label={`Edit ${entry.name}`} onPress={() => rename(entry)} />
               ) : null}
             </CheckboxRow>
           )}
@@ -53,7 +53,9 @@ export function EntryList({ entries, onToggle, copy, change }: EntryListProps) {
         onPress={add}
         style={styles.add}
       >
-        <Icon name="add-circle" size={22} color={palette.statusInProgress} />
+        <View style={[styles.plus, { backgroundColor: palette.statusInProgress }]}>
+          <AddActionIcon size={14} color={palette.surface} />
+        </View>
         <Text style={[typography.body, { color: palette.primaryTextStrong }]}>{copy.addLabel}</Text>
       </Touchable>
     </View>
@@ -101,6 +103,7 @@ function EntryEditor({ copy, text, onType, onFinish }: EntryEditorProps) {
 const styles = StyleSheet.create({
   divider: { height: StyleSheet.hairlineWidth },
   add: { flexDirection: 'row', alignItems: 'center', gap: spacing.smd, minHeight: 48 },
+  plus: { width: 20, height: 20, borderRadius: 10, alignItems: 'center', justifyContent: 'center' },
   editor: { flexDirection: 'row', alignItems: 'center', gap: spacing.smd, minHeight: 52 },
   input: { flex: 1, width: 'auto', minWidth: 0 },
   save: { minHeight: 44, justifyContent: 'center', paddingHorizontal: spacing.xs },

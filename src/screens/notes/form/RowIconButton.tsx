@@ -1,19 +1,19 @@
 import { StyleSheet } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { Icon } from '../../../components/icons/Icon';
+import type { StatusIconComponent } from '../../../components/icons/statusIcons';
 
 export interface RowIconButtonProps {
-  readonly icon: string;
+  readonly icon: StatusIconComponent;
   readonly label: string;
   readonly onPress: () => void;
 }
 
 /** Stands at the end of a row. */
-export function RowIconButton({ icon, label, onPress }: RowIconButtonProps) {
+export function RowIconButton({ icon: Icon, label, onPress }: RowIconButtonProps) {
   return (
     <Touchable accessibilityRole="button" accessibilityLabel={label} onPress={onPress} style={styles.button}>
-      <Icon name={icon} size={20} color={usePalette().textTertiaryStrong} />
+      <Icon size={20} color={usePalette().textTertiaryStrong} />
     </Touchable>
   );
 }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { Icon } from '../../../components/icons/Icon';
+import { DetailsIcon } from '../../../components/icons/statusIcons';
 import { BottomSheet } from '../../../components/modals/BottomSheet';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { InsightCategory } from '../../../services/notes/insights/CategorizedInsight';
@@ -42,7 +42,7 @@ export function SessionDataDetailsButton({ field, name, details }: SessionDataDe
         onPress={() => setIsOpen(true)}
         style={styles.button}
       >
-        <Icon name="stats-chart-outline" size={16} color={palette.primaryTextStrong} />
+        <DetailsIcon size={16} color={palette.statusInProgress} />
         <Text style={[typography.callout, { color: palette.primaryTextStrong }]}>Details</Text>
       </Touchable>
       <BottomSheet

@@ -1,5 +1,6 @@
 // "Session Narrative": the sheet in which the narrative of a session is read, edited and saved.
-import { StyleSheet, Text, View } from 'react-native';
+import { useRef } from 'react';
+import { type ScrollView, StyleSheet, Text, View } from 'react-native';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
@@ -11,6 +12,7 @@ import { useIsDesktop, useModalPanelLayout } from '../../../components/page/layo
 import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { TextCounts } from '../controls/TextCounts';
+import { revealMissingField } from '../fields/revealMissingField';
 import { useShownNote } from '../model/NoteContext';
 import { NarrativeBoxes } from './NarrativeBoxes';
 import type { OpenSheet } from './NarrativeSheet';
@@ -35,7 +37,9 @@ function OpenNarrative({ sheet, onSaved }: OpenNarrativeProps) {
   const palette = usePalette();
   const isDesktop = useIsDesktop();
   const layout = useModalPanelLayout(PANEL_WIDTH);
-  const editor = useNarrativeEditor(sheet, onSaved);
+  const body = useRef<ScrollView>(null);
+  const onMissing = (names: readonly string[]) => revealMissingField(body.current, names);
+  const editor = useNarrativeEditor(sheet, { onSaved, onMissing });
   const { narrative, isSaving } = editor;
   const isEmpty = !narrative.trim();
   const { hint, describedBy } = accessibilityHintProps(
@@ -64,6 +68,7 @@ function OpenNarrative({ sheet, onSaved }: OpenNarrativeProps) {
               />
             </View>
             <CaretFollowingScrollView
+              ref={body}
               testID="narrative-modal-body"
               contentContainerStyle={[styles.body, isDesktop && styles.desktopBody]}
             >

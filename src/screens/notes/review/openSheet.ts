@@ -1,5 +1,4 @@
 // Opens the narrative sheet: over the form for a review, if nothing that is required is missing, or over a saved narrative.
-import { Alert } from 'react-native';
 import { isTargetCommentsInNarrativeEnabled } from '../../../ground/flags/combinedFlags';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import type { ReplacedNote } from '../../../queries/notes/replacedNotes';
@@ -10,7 +9,7 @@ import { missingRequiredNoteFields } from '../../../services/notes/narrative/mis
 import { outlineForTemplate } from '../../../services/notes/outline/NoteOutline';
 import { parseNoteOutlineLoose } from '../../../services/notes/outline/storedNoteOutline';
 import { isConfigurableTemplateType } from '../../../services/notes/template/resolveNoteTemplate';
-import { REQUIRED_FIELDS_TITLE, requiredFieldsMessage } from '../fields/requiredFields';
+import { tellMissingFields } from '../fields/revealMissingField';
 import type { ShownNote } from '../model/NoteContext';
 import { isConfiguredNote, isPlainNote } from '../model/NoteState';
 import type { SessionNoteModel } from '../model/SessionNoteModel';
@@ -21,12 +20,16 @@ import type { PreparedNarrative } from './NarrativeSheet';
 import { prepareEdit } from './prepareEdit';
 import { prepareReview } from './prepareReview';
 
-export async function openReview(shown: ShownNote): Promise<void> {
+/** `onMissing` gets the names of what has to be answered first, once they were read. */
+export async function openReview(
+  shown: ShownNote,
+  onMissing: (names: readonly string[]) => void,
+): Promise<void> {
   const { tabId, note, sections, collected } = shown;
   note.commitInlineEntry();
   const missing = missingForReview(shown);
   if (missing.length > 0) {
-    Alert.alert(REQUIRED_FIELDS_TITLE, requiredFieldsMessage(missing, 'reviewing'), [{ text: 'OK' }]);
+    tellMissingFields(missing, 'reviewing', onMissing);
     return;
   }
   const { comments, typed } = await readBesideNote(note);

@@ -4,11 +4,8 @@ import { Alert, AppState } from 'react-native';
 import { dropReplacedNote } from '../../../queries/notes/replacedNotes';
 import { setResponse } from '../../../services/notes/fields/noteResponses';
 import type { AnswerChange } from '../fields/ConfiguredFieldList';
-import {
-  missingRequiredFields,
-  REQUIRED_FIELDS_TITLE,
-  requiredFieldsMessage,
-} from '../fields/requiredFields';
+import { missingRequiredFields } from '../fields/requiredFields';
+import { tellMissingFields } from '../fields/revealMissingField';
 import { useShownNote } from '../model/NoteContext';
 import { showsParticipants } from '../model/NoteState';
 import { openDrafts } from '../model/openDrafts';
@@ -22,7 +19,13 @@ import { printNarrative, workingBox } from './workingNarrative';
 const log = sessionNoteLog.child('NarrativeModal');
 const draftLog = sessionNoteLog.child('ReviewTextDraft');
 
-export function useNarrativeEditor(sheet: OpenSheet, onSaved: () => void) {
+export interface NarrativeEditorEvents {
+  readonly onSaved: () => void;
+  /** Gets the names of what has to be answered first, once they were read. */
+  readonly onMissing: (names: readonly string[]) => void;
+}
+
+export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: NarrativeEditorEvents) {
   const { note, state, sections } = useShownNote();
   const { boxes, configured, purpose } = sheet;
   const [content, setContent] = useState(() => restoreTyped(sheet));
@@ -50,7 +53,7 @@ export function useNarrativeEditor(sheet: OpenSheet, onSaved: () => void) {
   const save = async () => {
     const missing = missingRequiredFields(configured?.sections ?? [], responses);
     if (missing.length > 0) {
-      Alert.alert(REQUIRED_FIELDS_TITLE, requiredFieldsMessage(missing, 'saving'), [{ text: 'OK' }]);
+      tellMissingFields(missing, 'saving', onMissing);
       return;
     }
     if (isBusy.current) return;
