@@ -1,21 +1,37 @@
 // @vitest-environment jsdom
 import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { act, cleanup, render } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPlainStack } from '../../../tests/support/screens/plainStack';
 import { bumpAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
 import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
 import { useDesktopEditLock } from './useDesktopEditLock';
 import { useFollowStoredData } from './useFollowStoredData';
+import { useOnSyncLanded } from './useOnSyncLanded';
 
 const Stack = createPlainStack();
 const navigation = createNavigationContainerRef<{ Form: undefined; Other: undefined }>();
 let readings = 0;
+let callsAfterSync = 0;
+const sync = vi.hoisted(() => {
+  const listeners = new Set<() => void>();
+  return { listeners, land: () => listeners.forEach((listener) => listener()) };
+});
+
+vi.mock('../../services/sync/onSyncLanded', () => ({
+  onSyncLanded: (listener: () => void) => {
+    sync.listeners.add(listener);
+    return () => sync.listeners.delete(listener);
+  },
+}));
 
 function Form() {
   useDesktopEditLock(true);
   useFollowStoredData(() => {
     readings += 1;
+  });
+  useOnSyncLanded(() => {
+    callsAfterSync += 1;
   });
   return null;
 }
@@ -24,6 +40,7 @@ const Other = () => null;
 
 beforeEach(() => {
   readings = 0;
+  callsAfterSync = 0;
   render(
     <NavigationContainer ref={navigation}>
       <Stack.Navigator>
@@ -56,4 +73,15 @@ test('a screen that comes back reads again when anything was written meanwhile',
   expect(readings).toBe(0);
   await uncover();
   expect(readings).toBe(1);
+});
+
+test('a hidden screen looks at what syncs have brought once, when it is back', async () => {
+  await cover();
+  await act(async () => sync.land());
+  await act(async () => sync.land());
+  expect(callsAfterSync).toBe(0);
+  await uncover();
+  expect(callsAfterSync).toBe(1);
+  await act(async () => sync.land());
+  expect(callsAfterSync).toBe(2);
 });

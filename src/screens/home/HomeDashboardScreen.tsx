@@ -7,7 +7,6 @@ import { useShallow } from 'zustand/react/shallow';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { HeaderActionButton } from '../../components/headers/HeaderActionButton';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
-import { useOnSyncLanded } from '../../components/hooks/useOnSyncLanded';
 import { usePalette } from '../../components/hooks/usePalette';
 import { useOnNewDay } from '../../components/hooks/useToday';
 import { usePullToRefresh } from '../../components/lists/usePullToRefresh';
@@ -15,6 +14,7 @@ import { useIsDesktop } from '../../components/page/layoutHooks';
 import { DESKTOP_CONTENT_MAX_WIDTH, IS_WEB_LAYOUT } from '../../ground/theme/layoutConstants';
 import { spacing } from '../../ground/theme/themeTokens';
 import type { HomeParams, TabParams } from '../../routes/routes';
+import { onSyncLanded } from '../../services/sync/onSyncLanded';
 import { CARE_PLAN_PERMISSION_NOTICE, observeSyncNotices } from '../../services/sync/status/syncNotices';
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
@@ -121,7 +121,8 @@ function useHomeSituation() {
 /** Reads the lists whenever they may have changed. */
 function useFreshDashboard(): void {
   useFocusEffect(useCallback(loadWhileInFront, []));
-  useOnSyncLanded(() => void load());
+  // Also behind another tab: their number stands on the tab itself.
+  useEffect(() => onSyncLanded(() => void load()), []);
   useOnForeground(() => void load());
   // The lists end with the day on which they were read.
   useOnNewDay(() => void load());
