@@ -31,7 +31,9 @@ try {
     const { name, run } = await import(pathToFileURL(join(outdir, file.replace(/\.ts$/, '.mjs'))).href);
     console.log(`\n${name}`);
     try {
-      console.table(await run());
+      const rows = await run();
+      if (Object.keys(rows ?? {}).length === 0) throw new Error(`${name}: nothing was measured`);
+      console.table(rows);
     } catch (error) {
       failures += 1;
       console.error(error);
