@@ -15,7 +15,10 @@ let readings = 0;
 let callsAfterSync = 0;
 const sync = vi.hoisted(() => {
   const listeners = new Set<() => void>();
-  return { listeners, land: () => listeners.forEach((listener) => listener()) };
+  const land = () => {
+    for (const listener of listeners) listener();
+  };
+  return { listeners, land };
 });
 
 vi.mock('../../services/sync/onSyncLanded', () => ({
