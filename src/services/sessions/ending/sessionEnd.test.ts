@@ -175,6 +175,9 @@ describe('the data of an ended session', () => {
     expect(first?.observationId).toBe(combineGuids(first?.targetId, clinical.id('session-ready')));
     const ofFirst = trials.filter(({ targetId }) => targetId === first?.targetId);
     await clinical.rows('UPDATE msemr_goal SET kvt_minimumtrials = ?', ofFirst.length);
+    // Another client has stored this score without its entries.
+    const scoreAlone = combineGuids(clinical.id('mia-prompted'), clinical.id('session-ready'));
+    await clinical.rows('DELETE FROM msemr_observationcomponent WHERE msemr_observation_id = ?', scoreAlone);
     // Taken back right before the end: this is still being written.
     void enqueueDataCollectionWrite(async () => {
       await new Promise((resolve) => setTimeout(resolve, 50));
@@ -186,6 +189,10 @@ describe('the data of an ended session', () => {
     ).toMatchObject({
       msemr_valueratiodenominatorvalue: ofFirst.length - 1,
       msemr_status: 'preliminary',
+    });
+    expect(await databaseService.getRecordById('msemr_observation', scoreAlone)).toMatchObject({
+      msemr_valuerationumeratorvalue: 4,
+      msemr_valueratiodenominatorvalue: 5,
     });
   });
 
