@@ -38,11 +38,12 @@ async function save(
   form: RecordedForm,
   values: Partial<DataPointValues>,
   id: string | null = null,
+  note = 'At school',
 ) {
   const target = await recordable(name, form);
   const date = new Date(2026, 2, 5, 15, 30);
   const categoryId = target.observationCategoryId ?? null;
-  return saveManualDataPoint({ ...NOTHING, ...values, id, target, date, note: 'At school', categoryId });
+  return saveManualDataPoint({ ...NOTHING, ...values, id, target, date, note, categoryId });
 }
 
 it.each<[string, RecordedForm, Partial<DataPointValues>, score: string]>([
@@ -104,6 +105,7 @@ it('changes only what was changed on a form that was filled before others correc
   const answers = (...correct: boolean[]) => ({
     entries: correct.map((isCorrect, index) => entry({ id: String(index), isCorrect })),
   });
+  await save('mia-trials', 'dtt', { total: 85 }, null, 'At school, left early');
   const id = await save('mia-trials', 'dtt', answers(true, false));
   const target = await recordable('mia-trials', 'dtt');
   const read = async () => {
