@@ -325,12 +325,16 @@ describe('an open target', () => {
     });
   });
 
-  it('is the one opened last, and none after it was closed', async () => {
+  it('is the one opened last, and none after it was closed or the account has gone', async () => {
     await Promise.all([open('mia-trials'), open('mia-count')]);
     expect(store().currentTarget?.name).toBe('Greets others');
     const opening = open('mia-trials');
     store().clearCurrentTarget();
     await opening;
+    expect(store()).toMatchObject({ currentTarget: null, isTargetDetailLoading: false });
+    const openingBefore = open('mia-trials');
+    resetAllStores();
+    await openingBefore;
     expect(store()).toMatchObject({ currentTarget: null, isTargetDetailLoading: false });
   });
 
