@@ -143,9 +143,11 @@ describe('a verdict', () => {
       `UPDATE ${SESSIONS} SET kvt_validationstatus = 'Failed', kvt_form_reasondenied = 'Too long' WHERE id = ?`,
       sessionId,
     );
+    window.changeElsewhere(SESSIONS, sessionId, { statuscode: 'Submitted' });
     server.control.verdict(sessionId, 'Passed');
     expect(await service.recheckDeclinedSessions([sessionId])).toBe(true);
     expect(await verdict()).toEqual(['Passed', null]);
+    expect(await window.local(SESSIONS, sessionId)).toMatchObject({ statuscode: 'Submitted' });
     expect(await service.recheckDeclinedSessions([sessionId])).toBe(false);
   });
 });
