@@ -100,6 +100,7 @@ describe('how far signatures have got', () => {
     await refuse(id);
     expect(await signatureDeliveryState([id, 'other'])).toBe('refused');
     await clinical.rows('DELETE FROM signature_upload_queue');
+    await recordSubmitSignatures(clinical.id('session-pending'), { provider: drawing });
     expect([await signatureDeliveryState([id]), await signatureDeliveryState([])]).toEqual([
       'delivered',
       'delivered',
