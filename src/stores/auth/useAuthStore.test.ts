@@ -61,6 +61,15 @@ it("opens the account with the server's key when the keystore has lost the devic
   });
 });
 
+it('lets somebody try again who has closed the window of the identity provider', async () => {
+  await state().initialize();
+  signIn.as = null;
+  expect(await state().loginWithAuth0()).toBe(false);
+  expect(state()).toMatchObject({ isLoading: false, authenticating: false, error: null });
+  signIn.as = CLINICIAN;
+  expect(await state().loginWithAuth0()).toBe(true);
+});
+
 it('says what to do when nothing can be sealed, as with a keyring that is locked or missing', async () => {
   await state().initialize();
   host.keystore.state = 'locked';
@@ -271,6 +280,8 @@ it('opens the database after a lockout although the server has another key by th
   state().lock();
   for (let attempt = 0; attempt < 5; attempt += 1) await state().unlockWithPin(WRONG_PIN);
   expect(await window.storedKeys()).toEqual([]);
+  const { databaseKeyService } = await import('../../services/auth/keys/databaseKeyService');
+  expect(await databaseKeyService.getOpenKeyOrCause()).toMatchObject({ key: null });
 
   await state().loginWithAuth0();
   await state().setupSecurityChoice('password');
