@@ -1,14 +1,16 @@
 // What the data collection screen shows of a behaviour that is observed with its antecedents and consequences: a button
 // that records an observation, and those of the session.
-import { useFocusEffect, useNavigation } from '@react-navigation/native';
+import { useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { formatTime } from '../../../ground/dates/formatDates';
-import { logger } from '../../../ground/logger/logger';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
 import {
@@ -26,13 +28,13 @@ export interface AbcTargetPanelProps {
   readonly isEditing: boolean;
 }
 
-const log = logger.child('AbcTargetPanel');
+const NO_EVENTS: readonly AbcSessionObservation[] = [];
 
 export function AbcTargetPanel(props: AbcTargetPanelProps) {
   const { goalId, behaviorName, encounterAssignmentId, encounterServiceId, isLiveMode, isEditing } = props;
   const palette = usePalette();
   const navigation = useNavigation<StackNavigationProp<SessionsParams>>();
-  const events = useSessionEvents(encounterServiceId, goalId);
+  const { events, isUnknown, readAgain } = useSessionEvents(encounterServiceId, goalId);
   const openEntry = (observationId?: string) =>
     navigation.navigate('AbcCapture', {
       screen: 'AbcObservationEntry',
@@ -49,13 +51,15 @@ export function AbcTargetPanel(props: AbcTargetPanelProps) {
       <Text accessibilityRole="header" style={[styles.title, { color: palette.textSecondary }]}>
         This session
       </Text>
-      {events.length === 0 ? (
+      {isUnknown ? (
+        <ReadFailure onRetry={readAgain} />
+      ) : events?.length === 0 ? (
         <Text testID="abc-target-panel-empty" style={[typography.subhead, { color: palette.textSecondary }]}>
           No ABC observations recorded this session.
         </Text>
       ) : (
         <GroupedList separatorInset={spacing.md} style={styles.list}>
-          {events.map((event) => (
+          {events?.map((event) => (
             <EventRow
               key={event.observationId}
               event={event}
@@ -68,28 +72,19 @@ export function AbcTargetPanel(props: AbcTargetPanelProps) {
   );
 }
 
-/** Unfinished ones first, and the newest first among each. Read whenever the screen gets its focus. */
-function useSessionEvents(encounterServiceId: string | null, goalId: string): AbcSessionObservation[] {
-  const [events, setEvents] = useState<AbcSessionObservation[]>([]);
-  useFocusEffect(
-    useCallback(() => {
-      if (!encounterServiceId) {
-        setEvents([]);
-        return undefined;
-      }
-      let isWanted = true;
-      listSessionAbcObservationsForGoal(encounterServiceId, goalId).then(
-        (read) => {
-          if (isWanted) setEvents(read);
-        },
-        (error) => log.error("Failed to load the session's ABC events", error),
-      );
-      return () => {
-        isWanted = false;
-      };
-    }, [encounterServiceId, goalId]),
+/** Unfinished ones first, and the newest first among each. Read again whenever they may have changed. */
+function useSessionEvents(encounterServiceId: string | null, goalId: string) {
+  const load = useCallback(
+    async () =>
+      encounterServiceId ? listSessionAbcObservationsForGoal(encounterServiceId, goalId) : NO_EVENTS,
+    [encounterServiceId, goalId],
   );
-  return events.toReversed().sort((first, second) => Number(first.finished) - Number(second.finished));
+  const { value, hasFailed, readAgain } = useLoaded('AbcTargetPanel', load);
+  useFollowStoredData(() => void readAgain());
+  const events = value
+    ?.toReversed()
+    .sort((first, second) => Number(first.finished) - Number(second.finished));
+  return { events, isUnknown: hasFailed && value === null, readAgain };
 }
 
 interface EventRowProps {

@@ -10,7 +10,7 @@ import { setUpCollectionSession } from '../../../../tests/support/collectionSess
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { setWindowWidth, stubResizeObserver } from '../../../../tests/support/window/pageLayout';
 import { ToastProvider } from '../../../components/toasts/ToastProvider';
-import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { DELETED_PROMPT_LEVEL_SEQUENCE, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { MEDIUM_DATE_FORMAT } from '../../../config/constants';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
@@ -175,6 +175,16 @@ describe('an observation in a session', () => {
     await screen.findByText('Demand · Other');
     await waitFor(() => expect(row(GOAL).hasObservations).toBe(true));
     expect(alerts.count()).toBe(0);
+  });
+
+  it('has no section whose options are all retired', async () => {
+    await clinical.rows(
+      `UPDATE msemr_codeableconcept SET kvt_sequence = ? WHERE msemr_name IN ('Home', 'Classroom')`,
+      DELETED_PROMPT_LEVEL_SEQUENCE,
+    );
+    openEntry();
+    await screen.findAllByRole('radio', { name: 'Demand' });
+    expect(screen.queryByText(/^(Context|Setting)$/)).toBeNull();
   });
 
   it('can be finished later, where it was left', async () => {

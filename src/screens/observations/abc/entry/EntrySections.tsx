@@ -47,7 +47,10 @@ export function EntrySections({ template, content, onChange }: EntrySectionsProp
       </Text>
     );
   }
-  const context = template.filter((section) => !isRequiredSection(section) && section.options.length > 0);
+  const context = template.filter(
+    (section) =>
+      !isRequiredSection(section) && activeOptionsOf(section, content.selections[section.id]).length > 0,
+  );
   return (
     <>
       {template.filter(isRequiredSection).map((section) => (
