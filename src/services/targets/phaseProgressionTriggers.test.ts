@@ -60,6 +60,21 @@ const saveRule = (name = 'mia-trials') =>
 const statusOf = async (name: string) =>
   (await window.local('msemr_goal', window.id(name)))?.kvtemr_lifecyclestatus;
 
+/** The change of "mia-trials" that names this session as the last one that met the rule. */
+async function automaticChangeAfter(session: string) {
+  const { phaseChangeHistoryId } = await import('./phases/evaluatePhaseRules');
+  const [rule] = await window.rows<{ id: string }>(
+    'SELECT id FROM kvt_phasechangecriteria WHERE kvt_target_id = ?',
+    window.id('mia-trials'),
+  );
+  const id = phaseChangeHistoryId(window.id('mia-trials'), rule?.id ?? '', window.id(session));
+  const change = await window.local('kvt_goallifecycleactivity', id);
+  const start = (await window.local('kvt_encounterassignment', window.id(session)))?.kvt_periodstart;
+  return (
+    change && { secondsAfterStart: (Date.parse(`${change.kvt_changedon}`) - Date.parse(`${start}Z`)) / 1000 }
+  );
+}
+
 /** The next time that this is logged; gives what stands beside it. */
 async function logged(message: string): Promise<unknown> {
   await vi.advanceTimersByTimeAsync(triggers.PHASE_PROGRESSION_DEBOUNCE_MS);
@@ -74,9 +89,12 @@ async function logged(message: string): Promise<unknown> {
 }
 
 it('a target moves when its rules are saved, but not on submitted data alone', async () => {
+  const { queryCallbacks } = await import('../../queries/queryCallbacks');
+  vi.spyOn(queryCallbacks, 'serverNow').mockReturnValue(Date.now() + 86_400_000);
   await saveRule();
   expect(await logged('automatic phase change')).toMatchObject({ to: 'maintenance', status: 'applied' });
   expect(await statusOf('mia-trials')).toBe('Completed');
+  expect(await automaticChangeAfter('session-pending')).toMatchObject({ secondsAfterStart: 1 });
 
   for (const session of ['session-ready', 'session-pending']) {
     window.changeElsewhere('kvt_encounterassignment', window.id(session), { statuscode: 'Submitted' });
@@ -95,6 +113,7 @@ it('data count once they are complete: of ended sessions, and entries made witho
   await saveRule('mia-trials');
   await saveRule('mia-prompted');
   await saveRule('mia-baseline');
+  await saveRule('mia-count');
   stop();
   stop = triggers.startPhaseProgressionTriggers();
   const record = (target: string, sessionId: string | null, code: string) => {
@@ -110,7 +129,9 @@ it('data count once they are complete: of ended sessions, and entries made witho
   };
   await record('mia-trials', null, OBSERVATION_CODE_IDS.DTTGoal);
   await record('mia-prompted', window.id('session-today-1300'), OBSERVATION_CODE_IDS.DTTGoal);
-  await record('mia-baseline', null, OBSERVATION_CODE_IDS.SessionNarrative);
+  for (const target of ['mia-baseline', 'mia-count']) {
+    await record(target, null, OBSERVATION_CODE_IDS.SessionNarrative);
+  }
   vi.spyOn(sync, 'getIsOnline').mockReturnValue(false);
   expect(await logged('evaluating after a data change')).toMatchObject({ targets: 1, ruleSaveOnly: 0 });
   await logged('phase progression skipped: offline');
