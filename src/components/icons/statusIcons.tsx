@@ -129,8 +129,6 @@ export const InfoIcon = icon(
   />,
 );
 
-// --- More actions, for callers outside this program -----------------------------------------------
-
 export const AddActionIcon = icon('Add action', <path d="M12 5v14M5 12h14" />, 2.5);
 
 export const EditIcon = icon(
@@ -149,6 +147,7 @@ export const XCircleIcon = icon(
   2,
 );
 
+/** For callers outside this program: rows here are moved with arrows. */
 export const DragHandleIcon = icon(
   'Drag handle',
   [6, 12, 18].flatMap((y) => [9, 15].map((x) => <circle key={`${x}-${y}`} cx={x} cy={y} r="1.6" />)),

@@ -6,7 +6,7 @@ import type { FlatListProps, ListRenderItemInfo } from 'react-native';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { desktopChrome, lightTheme } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
-import { Icon } from '../icons/Icon';
+import { DownArrowIcon } from '../icons/statusIcons';
 
 export interface ReorderableItemInfo<Item> extends ListRenderItemInfo<Item> {
   readonly onDragStart: () => void;
@@ -37,7 +37,7 @@ export function ReorderableList<Item>(props: ReorderableListProps<Item>) {
         <View style={styles.content}>{row}</View>
         <MoveButton
           label="Move up"
-          icon="chevron-up"
+          isTurned
           disabled={index === 0}
           other="nextElementSibling"
           lastPressed={lastPressed}
@@ -45,7 +45,6 @@ export function ReorderableList<Item>(props: ReorderableListProps<Item>) {
         />
         <MoveButton
           label="Move down"
-          icon="chevron-down"
           disabled={index === data.length - 1}
           other="previousElementSibling"
           lastPressed={lastPressed}
@@ -59,7 +58,8 @@ export function ReorderableList<Item>(props: ReorderableListProps<Item>) {
 
 interface MoveButtonProps {
   readonly label: string;
-  readonly icon: string;
+  /** The arrow points up. */
+  readonly isTurned?: boolean;
   readonly disabled: boolean;
   /** Where the row's button for the other direction stands. */
   readonly other: 'previousElementSibling' | 'nextElementSibling';
@@ -67,7 +67,7 @@ interface MoveButtonProps {
   readonly onPress: () => void;
 }
 
-function MoveButton({ label, icon, disabled, other, lastPressed, onPress }: MoveButtonProps) {
+function MoveButton({ label, isTurned = false, disabled, other, lastPressed, onPress }: MoveButtonProps) {
   const button = useRef<View>(null);
   // Once its row has reached the end, the pressed button can't keep the focus, and the keyboard would start at the top
   // of the page again.
@@ -93,11 +93,12 @@ function MoveButton({ label, icon, disabled, other, lastPressed, onPress }: Move
       onPress={press}
       style={styles.button}
     >
-      <Icon
-        name={icon}
-        size={18}
-        color={disabled ? desktopChrome.controlDisabled : lightTheme.textSecondary}
-      />
+      <View style={isTurned && styles.turned}>
+        <DownArrowIcon
+          size={18}
+          color={disabled ? desktopChrome.controlDisabled : lightTheme.textSecondary}
+        />
+      </View>
     </Touchable>
   );
 }
@@ -105,5 +106,6 @@ function MoveButton({ label, icon, disabled, other, lastPressed, onPress }: Move
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center' },
   content: { flex: 1, minWidth: 0 },
+  turned: { transform: [{ rotate: '180deg' }] },
   button: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center' },
 });
