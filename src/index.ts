@@ -3,6 +3,7 @@ import { Alert, AppRegistry } from 'react-native';
 import { App } from './App';
 import { registerIconFont } from './components/icons/iconFont';
 import { queueAlert } from './components/modals/WebAlertDialog';
+import { followKeyboardUse } from './components/page/lostFocus';
 import { keepFocusRingInSight } from './ground/theme/focusRing';
 import './e2e/registerSeeding';
 import './queries/clinicalQueryMixin';
@@ -28,6 +29,7 @@ Alert.alert = queueAlert as typeof Alert.alert;
 measureQuickly();
 registerIconFont();
 keepFocusRingInSight();
+followKeyboardUse();
 ignoreStrayPresses();
 connectHost();
 

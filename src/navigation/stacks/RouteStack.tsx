@@ -11,6 +11,7 @@ import { isE2eAnimationDisabled } from '../../config/e2eMode';
 import { COLUMN_FRAME } from '../../ground/theme/edgeToEdge';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../ground/theme/layoutConstants';
 import type { RouteEntry, RouteTable, RouteWidth } from './routeTable';
+import { useSceneFocus } from './useSceneFocus';
 
 type AnyRouteEntry = RouteEntry<Record<string, unknown>>;
 
@@ -74,6 +75,7 @@ function SceneColumn({ width, children }: { readonly width: RouteWidth; readonly
   return (
     // A screen under another one, or on another tab, stays as it is, out of the keyboard's reach.
     <View
+      {...useSceneFocus(isFocused)}
       inert={!isFocused}
       dataSet={isColumn ? { ...SCENE, ...COLUMN_FRAME } : SCENE}
       style={[styles.scene, { backgroundColor: palette.background }]}

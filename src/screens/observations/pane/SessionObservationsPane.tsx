@@ -151,7 +151,7 @@ function SectionItems(props: SectionItemsProps) {
   });
 }
 
-/** Another target of the same session opens with the list where it was. */
+/** Another target of the same session opens with the list where it was, unless that leaves the chosen one out of sight. */
 function useRememberedScroll(encounterAssignmentId: string) {
   const list = useRef<ScrollView>(null);
   const isRestored = useRef(false);
@@ -166,8 +166,18 @@ function useRememberedScroll(encounterAssignmentId: string) {
       isRestored.current = true;
       const offset = scrollOffsets.get(encounterAssignmentId);
       if (offset) list.current?.scrollTo({ y: offset, animated: false });
+      revealChosenRow(list.current?.getScrollableNode());
     },
   };
+}
+
+function revealChosenRow(area: unknown): void {
+  if (!(area instanceof HTMLElement)) return;
+  const row = area.querySelector('[aria-pressed="true"]');
+  if (!row) return;
+  const [shown, { top, bottom }] = [area.getBoundingClientRect(), row.getBoundingClientRect()];
+  if (top >= shown.top && bottom <= shown.bottom) return;
+  area.scrollTop += (top + bottom - shown.top - shown.bottom) / 2;
 }
 
 const styles = StyleSheet.create({

@@ -1,0 +1,18 @@
+// Whoever works by keyboard loses the focus when a screen goes or lies under another one, and would have to begin at the
+// edge of the window. A mouse or a finger needs no focus: after those it stays where it is.
+
+let isByKeyboard = false;
+
+/** Called once as the interface starts. */
+export function followKeyboardUse(): void {
+  window.addEventListener('keydown', () => (isByKeyboard = true), true);
+  window.addEventListener('pointerdown', () => (isByKeyboard = false), true);
+}
+
+/** Gives the element the focus when the keyboard was used last, and nothing that can be reached has it. */
+export function takeLostFocus(element: unknown): void {
+  if (!isByKeyboard || !(element instanceof HTMLElement) || !element.isConnected) return;
+  const { activeElement, body } = document;
+  if (activeElement && activeElement !== body && !activeElement.closest('[inert]')) return;
+  element.focus();
+}

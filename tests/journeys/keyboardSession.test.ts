@@ -1,0 +1,80 @@
+// A whole session by keyboard alone. After every change of the screen the next step must be near: the most presses of Tab
+// that each may take are part of what is tested.
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { startJourney } from '../support/window/journey';
+
+const { openAs } = await startJourney({ flags: 'all' });
+let page: Page;
+
+beforeAll(async () => {
+  page = await openAs('Ada Moss');
+  // The list of targets is longer than the window.
+  await page.setViewportSize({ width: 1280, height: 720 });
+});
+
+const focused = () =>
+  page.evaluate(() => {
+    const element = document.activeElement;
+    return element === document.body ? '' : (element?.ariaLabel ?? element?.textContent ?? '');
+  });
+
+async function moveTo(name: string, atMost: number, key = 'Tab') {
+  const passed = [await focused()];
+  while (!passed.at(-1)?.startsWith(name)) {
+    if (passed.length > atMost) throw new Error(`${name} isn't near. On the way: ${passed.join(' | ')}`);
+    await page.keyboard.press(key);
+    passed.push(await focused());
+  }
+}
+async function press(name: string, atMost: number, key?: string) {
+  await page.getByRole('button', { name }).filter({ visible: true }).first().waitFor();
+  await moveTo(name, atMost, key);
+  await page.keyboard.press('Enter');
+}
+const status = (text: string) => page.getByLabel(`Status: ${text}`).waitFor();
+const expectFocus = (name: string) => expect.poll(focused).toMatch(new RegExp(`^${name}`));
+
+/** Not the one that would be running now: ending that early asks a question of its own. */
+const session = `Session for Mia Stone, ${new Date().getHours() === 13 ? 3 : 1}:00 PM`;
+
+test('a session is started, recorded on two targets, commented on and ended', async () => {
+  await page.keyboard.press('Control+2');
+  await press(session, 80);
+  await status('Scheduled');
+  await press('Start Session', 10);
+  await status('In progress');
+
+  await press('Names colors', 10);
+  await expectFocus('Names colors');
+  await press('Record correct trial', 6);
+  await page.getByRole('button', { name: 'Undo Last Trial' }).waitFor();
+  await press('Open Names shapes', 25, 'Shift+Tab');
+  await expectFocus('Names shapes');
+  await press('Record incorrect trial', 6);
+  await moveTo('Target comment', 6);
+  await page.keyboard.type('Needed a break');
+
+  // The list stays at its end, where the last target was chosen; back from the session it shows the one that is open.
+  await press('Open Throwing things', 25, 'Shift+Tab');
+  await expectFocus('Throwing things');
+  await press('Go back', 40, 'Shift+Tab');
+  await expectFocus('Names colors');
+  await page.keyboard.press('Enter');
+  await expectFocus('Names colors');
+  await expect.poll(isChosenTargetInSight).toBe(true);
+
+  await press('End Session', 40, 'Shift+Tab');
+  await page.getByRole('button', { name: 'Confirm', exact: true }).waitFor();
+  await press('Confirm', 10);
+  await status('Incomplete');
+  await press('Complete Session Note', 15);
+  await page.getByRole('tab', { name: 'SESSION NOTE tab', selected: true }).waitFor();
+});
+
+const isChosenTargetInSight = () =>
+  page.getByTestId('session-observations-pane-list').evaluate((list) => {
+    const row = list.querySelector('[aria-pressed="true"]')?.getBoundingClientRect();
+    const { top, bottom } = list.getBoundingClientRect();
+    return row !== undefined && row.top >= top && row.bottom <= bottom;
+  });
