@@ -145,6 +145,8 @@ describe('while the session runs', () => {
   it('saves the comment that was being typed when the screen is left', async () => {
     await open('mia-trials');
     fireEvent.change(screen.getByLabelText('Target comment'), { target: { value: 'Tired today' } });
+    // Else the first press on another tab does nothing.
+    expect(useDesktopEditLockStore.getState().lockedBy.size).toBe(0);
     fireEvent.click(button('Go back'));
     await screen.findByText('Note Saved');
     expect((await summary('mia-trials'))?.kvtemr_valuetext).toContain('Tired today');

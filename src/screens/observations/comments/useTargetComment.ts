@@ -2,9 +2,10 @@
 // the field or the screen is left, so that what was typed is never lost.
 import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
-import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
+import { useInFront } from '../../../components/hooks/useInFront';
 import { type ToastApi, useToast } from '../../../components/toasts/toastContext';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { canEditPostSessionData } from '../../../services/observations/collectionGating';
@@ -79,7 +80,16 @@ export function useTargetComment(
 
   const canEdit = canEditPostSessionData({ sessionStatus: view.status, isSessionOwner });
   const editor = useSavedCommentEditor(savedText, hasSaved && !isUnsaved && canEdit);
-  useDesktopEditLock(isUnsaved || editor.isUnsaved);
+  useBusyHold(isUnsaved || editor.isUnsaved);
+  const saveUnsaved = useEventCallback(() => {
+    if (isUnsaved) void save();
+    if (editor.isUnsaved) void editor.commit();
+  });
+  // A press on another tab leaves the field, which saves. What could not be saved then is tried once more.
+  const isInFront = useInFront();
+  useEffect(() => {
+    if (!isInFront) saveUnsaved();
+  }, [isInFront, saveUnsaved]);
 
   return {
     form: isComposed ? 'composer' : hasSaved ? 'saved' : null,
@@ -92,8 +102,7 @@ export function useTargetComment(
     editor,
     saveBeforeLeaving: useEventCallback(() => {
       hasLeft.current = true;
-      if (isUnsaved) void save();
-      if (editor.isUnsaved) void editor.commit();
+      saveUnsaved();
     }),
   };
 }
