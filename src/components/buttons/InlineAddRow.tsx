@@ -176,7 +176,8 @@ const styles = StyleSheet.create({
   sidePadding: { paddingHorizontal: 16 },
   endPadding: { paddingRight: 16 },
   ring: { width: 24, height: 24, borderRadius: 12, borderWidth: 2, borderColor: lightTheme.textQuaternary },
-  input: { ...typography.subhead, ...RING_ROOM, flex: 1, minWidth: 0, minHeight: 24 },
+  // At the right the gap to the counter is room enough.
+  input: { ...typography.subhead, ...RING_ROOM, marginRight: 0, flex: 1, minWidth: 0, minHeight: 24 },
   counter: { alignSelf: 'flex-end' },
   divider: { height: 1 },
 });
