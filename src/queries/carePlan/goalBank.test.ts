@@ -42,6 +42,13 @@ describe("a clinician's own goals", () => {
       new Set([own.codeableConceptId, clinical.id('goal-naming')]),
     );
     expect(await listGoalBankGoals(labeling())).toHaveLength(1);
+    // What counts as deleted leaves the device with the next version of the sync rules.
+    expect(
+      await clinical.rows(
+        'SELECT statecode, Deleted FROM kvtemr_codesystemconcept WHERE id = ?',
+        own.conceptId,
+      ),
+    ).toEqual([{ statecode: 'Active', Deleted: 0 }]);
   });
 
   it('name the library target that the learner has already', async () => {
