@@ -4,6 +4,7 @@ import {
   ACHIEVEMENT_STATUS_GENERALIZING_ID,
   ACHIEVEMENT_STATUS_SUSTAINING_ID,
   ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
+  FUTURE_DTT_OBSERVATION_CATEGORY_ID,
 } from '../../config/clinicalIds';
 import {
   dttObservationCategoryForStatus,
@@ -111,6 +112,7 @@ test('an unknown status keeps its own text', () => {
 });
 
 test('a data point is filed under the phase of its target', () => {
+  expect(dttObservationCategoryForStatus('future')).toBe(FUTURE_DTT_OBSERVATION_CATEGORY_ID);
   expect(dttObservationCategoryForStatus('active')).toBe(ACTIVE_DTT_OBSERVATION_CATEGORY_ID);
   expect(dttObservationCategoryForStatus('generalizing')).toBe(ACHIEVEMENT_STATUS_GENERALIZING_ID);
   expect(['mastered', 'on-hold', 'deactivated'].map(dttObservationCategoryForStatus)).toEqual([
