@@ -184,6 +184,8 @@ const commands: DeviceCommands = {
   },
 };
 
+// The test was ended: nobody else would end its devices.
+process.on('disconnect', () => process.exit());
 process.on('message', async ({ number, name, argument }: DeviceRequest) => {
   try {
     const run = commands[name] as (argument: unknown) => Promise<unknown>;

@@ -47,7 +47,13 @@ const SETTLING_SYNCS = 12;
 const CLOCK_ERRORS_MS = [0, 20_000, 20 * MINUTE_MS, -20 * MINUTE_MS];
 const LOG_LENGTH = Number(process.env.DEVICE_LOG_LENGTH ?? 20_000);
 
-export async function runRandomRound({ seed, steps, server, program, sendsByPlatform }: RoundOptions): Promise<RoundReport> {
+export async function runRandomRound({
+  seed,
+  steps,
+  server,
+  program,
+  sendsByPlatform,
+}: RoundOptions): Promise<RoundReport> {
   const devices = ['first', 'second'].map((name) => new SyncDevice(name, program, server.url));
   const round = new RandomRound(randomNumbers(seed), server, devices, sendsByPlatform);
   try {

@@ -34,6 +34,7 @@ import {
   getBehaviorPlan,
   setBehaviorCategory,
   updateBehaviorPlan,
+  updateTypedBehavior,
 } from '../../../src/services/behaviors/behaviorPlans';
 import { resolveCapturedObjective } from '../../../src/services/behaviors/resolveCapturedObjective';
 import { deleteAbcObservation, saveAbcObservation } from '../../../src/services/behaviors/saveAbcObservation';
@@ -159,6 +160,10 @@ export const CARE_PLAN_CALLS: WriterCalls = {
     await saveAbcObservation({ observationId, goalId, ...context, ...content, generateIdFn: generateId });
   },
   deleteAbcObservation: async (scene) => deleteAbcObservation(await scene.id(ABC_OBSERVATIONS)),
+  async updateTypedBehavior(scene) {
+    const { goalId } = await scene.row<{ goalId: string }>(ABC_OBSERVATIONS);
+    await updateTypedBehavior(goalId, { name: scene.text(), description: scene.textOrNone() });
+  },
   async resolveCapturedObjective(scene) {
     const { goalId } = await scene.row<{ goalId: string }>(ABC_OBSERVATIONS);
     await resolveCapturedObjective(goalId, (await scene.behavior()).id);

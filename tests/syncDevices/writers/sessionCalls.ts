@@ -5,6 +5,7 @@ import { updateEncounterAssignment } from '../../../src/queries/sessions/session
 import { createEncounterService } from '../../../src/services/sessions/editing/createEncounterService';
 import { editEncounterService } from '../../../src/services/sessions/editing/editEncounterService';
 import { readDate, replannedFields } from '../../../src/services/sessions/editing/sessionPeriod';
+import { EndObservationsService } from '../../../src/services/sessions/ending/EndObservationsService';
 import { EndSessionService } from '../../../src/services/sessions/ending/EndSessionService';
 import { storeStartPlace } from '../../../src/services/sessions/start/storeStartPlace';
 import { writeSessionStart } from '../../../src/services/sessions/start/writeSessionStart';
@@ -57,9 +58,13 @@ export const SESSION_CALLS: WriterCalls = {
   },
   async 'EndSessionService.endSession'(scene) {
     const { id: encounterAssignmentId, startsAt } = await scene.session(IS_RUNNING);
-    const endedAt = new Date((readDate(startsAt)?.getTime() ?? Date.now()) + HOUR_MS / 2);
     const session = { isDirectTreatmentSession: true, hasSessionNote: scene.flag() };
+    const endedAt = halfAnHourAfter(startsAt);
     await EndSessionService.endSession({ encounterAssignmentId, endedAt, ...session });
+  },
+  async 'EndObservationsService.endObservations'(scene) {
+    const { id: encounterServiceId, startsAt } = await scene.session(IS_RUNNING);
+    await EndObservationsService.endObservations({ encounterServiceId, endedAt: halfAnHourAfter(startsAt) });
   },
   async 'updateEncounterAssignment to cancel'(scene) {
     const fields = { statuscode: 'Canceled', kvt_cancellationreason: 'StudentAbsence' };
@@ -83,6 +88,9 @@ export const SESSION_CALLS: WriterCalls = {
 };
 
 const location = (scene: Scene): Promise<string> => scene.id('SELECT id FROM msemr_location ORDER BY id');
+
+const halfAnHourAfter = (time: string): Date =>
+  new Date((readDate(time)?.getTime() ?? Date.now()) + HOUR_MS / 2);
 
 /** In the next months, at any hour: sessions of one person must not overlap. */
 function freeTime(scene: Scene): { startTimeLocal: Date; endTimeLocal: Date } {

@@ -6,6 +6,7 @@ import {
   updateConditionChange,
 } from '../../../src/queries/targets/insertConditionChange';
 import {
+  addPromptLevels,
   listPromptLevelsForTarget,
   promptLevelId,
   savePromptingWorkflow,
@@ -13,6 +14,7 @@ import {
 import { insertTargetComment, updateTargetComment } from '../../../src/queries/targets/saveTargetComment';
 import { saveTargetSettings } from '../../../src/queries/targets/saveTargetSettings';
 import { saveTaskAnalysisSteps } from '../../../src/queries/targets/saveTaskAnalysisSteps';
+import { markCommentSeen } from '../../../src/queries/targets/targetComments';
 import { loadStepsForTargets, loadTaskAnalysisSettings } from '../../../src/queries/targets/targetDetails';
 import { changeTargetPhase, moveTargetToPhase } from '../../../src/queries/targets/targetPhases';
 import { setActivePromptLevel } from '../../../src/queries/targets/targetPrompts';
@@ -149,6 +151,15 @@ export const TARGET_CALLS: WriterCalls = {
     const removedIds = own.slice(2).map((removed) => removed.id);
     await savePromptingWorkflow(id, { changes: workflow, orderedLevels, removedIds, activeLevel });
   },
+  async addPromptLevels(scene) {
+    const { id } = await scene.measuredTarget('DTT');
+    const level = (name: string) => ({
+      name,
+      description: scene.textOrNone() || null,
+      scoreAsCorrect: scene.flag(),
+    });
+    await addPromptLevels(id, [level(scene.text()), level(scene.text())]);
+  },
   async setActivePromptLevel(scene) {
     const level = await scene.row<{ id: string; targetId: string }>(
       `SELECT level.id, level.kvt_target_id AS targetId FROM kvt_promptlevel level
@@ -191,14 +202,23 @@ export const TARGET_CALLS: WriterCalls = {
 
   insertTargetComment: async (scene) => insertTargetComment((await scene.target()).id, scene.text()),
   async updateTargetComment(scene) {
-    const comment = await scene.row<{ id: string; text: string }>(
-      `SELECT o.id, o.kvtemr_valuetext AS text FROM msemr_observation o
-       JOIN msemr_codeableconcept code ON code.id = o.msemr_code_id AND code.msemr_code = 'Obs-SessionNarrative'
-       WHERE o.kvt_encounterservice_id IS NULL AND o.kvt_target_id IS NOT NULL ORDER BY o.id`,
-    );
-    await updateTargetComment(comment.id, scene.text(), observationNoteText(comment.text));
+    const { id, text } = await storedComment(scene);
+    await updateTargetComment(id, scene.text(), text);
+  },
+  async markCommentSeen(scene) {
+    const { id: observationId, text: noteText } = await storedComment(scene);
+    await markCommentSeen({ userId: scene.userId, observationId, noteText });
   },
 };
+
+async function storedComment(scene: Scene): Promise<{ id: string; text: string }> {
+  const comment = await scene.row<{ id: string; text: string }>(
+    `SELECT o.id, o.kvtemr_valuetext AS text FROM msemr_observation o
+     JOIN msemr_codeableconcept code ON code.id = o.msemr_code_id AND code.msemr_code = 'Obs-SessionNarrative'
+     WHERE o.kvt_encounterservice_id IS NULL AND o.kvt_target_id IS NOT NULL ORDER BY o.id`,
+  );
+  return { id: comment.id, text: observationNoteText(comment.text) };
+}
 
 /** What was changed of what the forms of a learner's target and of one in the library share. */
 export const someSettings = (scene: Scene) => ({
