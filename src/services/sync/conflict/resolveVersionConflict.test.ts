@@ -28,6 +28,27 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.rows('SELECT * FROM sync_conflict_queue')).toHaveLength(1);
   });
 
+  it('keeps what others change of a row again and again while it is merged', async () => {
+    const { databaseService } = window;
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: 'Wave first' });
+    window.changeElsewhere('msemr_goal', id, { msemr_name: 'Name 0' });
+    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
+    let changes = 0;
+    vi.spyOn(databaseService, 'getConflictBase').mockImplementation(async (table, rowId) => {
+      if (changes < 7) window.changeElsewhere('msemr_goal', id, { msemr_name: `Name ${++changes}` });
+      return getConflictBase(table, rowId);
+    });
+    await window.push();
+    // Other changes don't wait until this row comes to rest.
+    expect(await window.queued()).toEqual(['update msemr_goal 0']);
+    await window.push();
+    const merged = { kvt_instructions: 'Wave first', msemr_name: 'Name 7' };
+    expect(window.remote('msemr_goal', id)).toMatchObject(merged);
+    expect(await window.local('msemr_goal', id)).toMatchObject(merged);
+    expect(await window.queued()).toEqual([]);
+  });
+
   it('takes the server value where both changed the same, and keeps a record of the other', async () => {
     const id = window.id('mia-count');
     await change('msemr_goal', id, { kvt_instructions: 'Mine' });
