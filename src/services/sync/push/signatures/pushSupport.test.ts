@@ -175,6 +175,17 @@ describe('a signature', () => {
     expect(notices).toHaveLength(told);
   });
 
+  it('waits for the person to sign in again when the renewed token is refused too', async () => {
+    const { apiEvents } = await import('../../../http/apiEvents');
+    const reauthRequired = vi.fn();
+    apiEvents.on('reauthRequired', reauthRequired);
+    server.control.addRule({ match: { path: '/api/v1/pull/attestations' }, do: { status: 401 } });
+    await sign('session-ready', 'Caregiver Live Signature');
+    await expect(window.push()).rejects.toThrow('HTTP 401');
+    expect(reauthRequired).toHaveBeenCalledOnce();
+    expect(await window.queued()).toEqual(['insert kvt_attestation 0']);
+  });
+
   it('that the server refuses for good is kept here and never sent again', async () => {
     const id = await sign('session-ready', 'Supervising BCBA Live Signature');
     await window.push();
