@@ -197,15 +197,17 @@ it('counts what a sync brought while counts were corrected', async () => {
   expect(store().currentComponents).toHaveLength(3);
 });
 
-it('corrects a trial that an older device stored as an observation of its own', async () => {
-  await clinical.put('msemr_observation', {
-    id: 'older',
-    kvt_encounterservice_id: session.sessionId(),
-    kvt_target_id: clinical.id('mia-trials'),
-    msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
-    msemr_valuerationumeratorvalue: 1,
-    msemr_valueratiodenominatorvalue: 1,
-  });
+it('corrects trials that an older device stored as observations of their own', async () => {
+  const put = (id: string, target: string, codeId: string) =>
+    clinical.put('msemr_observation', {
+      id,
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id(target),
+      msemr_code_id: codeId,
+      msemr_valuerationumeratorvalue: 1,
+      msemr_valueratiodenominatorvalue: 1,
+    });
+  await put('older', 'mia-trials', OBSERVATION_CODE_IDS.DTTGoal);
   await open('mia-trials');
   store().enterEditMode();
   store().setEditDttCorrect('older', false);
@@ -213,6 +215,16 @@ it('corrects a trial that an older device stored as an observation of its own', 
   await open('mia-trials');
   expect(store().currentComponents).toMatchObject([{ id: 'older', isCorrect: false }]);
   expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: 0 });
+
+  await put('prompted', 'mia-prompted', OBSERVATION_CODE_IDS.Prompt);
+  await open('mia-prompted');
+  store().enterEditMode();
+  store().updateEditPromptLevel('prompted', clinical.id('prompt-gesture'), 'Gesture', false);
+  expect(await store().saveEdits()).toBe(true);
+  await open('mia-prompted');
+  expect(store().currentComponents).toMatchObject([
+    { id: 'prompted', promptLevelId: clinical.id('prompt-gesture'), isCorrect: false },
+  ]);
 });
 
 describe('correcting a task analysis', () => {
