@@ -34,7 +34,7 @@ declare module 'react-native' {
 
   interface ViewStyle {
     backgroundImage?: string | undefined;
-    scrollbarGutter?: 'stable' | undefined;
+    scrollbarGutter?: 'auto' | 'stable' | undefined;
     transitionDuration?: string | undefined;
     transitionProperty?: string | undefined;
   }

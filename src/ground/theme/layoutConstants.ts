@@ -18,6 +18,8 @@ export const IS_WEB_LAYOUT = IS_WEB;
 export const SCROLLBAR_GUTTER = 10;
 /** For a scroll area of cards: they don't move when its bar comes or goes. */
 export const CARD_AREA_STYLE: ViewStyle = { scrollbarGutter: 'stable' };
+/** For one in a sheet, which has the same margin at both sides. */
+export const SHEET_AREA_STYLE: ViewStyle = { scrollbarGutter: 'auto' };
 /** For what stands fixed above such an area, in line with its cards. */
 export const ABOVE_CARD_AREA_STYLE: ViewStyle = { paddingRight: IS_WEB ? SCROLLBAR_GUTTER : 0 };
 

@@ -10,6 +10,7 @@ import { ModalHeader } from '../../../components/modals/ModalHeader';
 import { accessibilityHintProps } from '../../../components/page/accessibilityHintProps';
 import { useIsDesktop, useModalPanelLayout } from '../../../components/page/layoutHooks';
 import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
+import { SHEET_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { TextCounts } from '../controls/TextCounts';
 import { revealMissingField } from '../fields/revealMissingField';
@@ -70,6 +71,7 @@ function OpenNarrative({ sheet, onSaved }: OpenNarrativeProps) {
             <CaretFollowingScrollView
               ref={body}
               testID="narrative-modal-body"
+              style={SHEET_AREA_STYLE}
               contentContainerStyle={[styles.body, isDesktop && styles.desktopBody]}
             >
               <Text style={[typography.subhead, { color: palette.textSecondary }]}>

@@ -7,6 +7,7 @@ import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionBu
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { CommonQuestionsButton } from '../../../components/modals/CommonQuestionsButton';
 import { useIsDesktop, useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { ABOVE_CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { SessionNoteTab } from '../../notes/SessionNoteTab';
@@ -120,9 +121,11 @@ export function LoadedSession({ facts, tabs, stopwatches }: LoadedSessionProps) 
         {activeTab === 'session-note' ? (
           <>
             {noteNotice || guidance ? (
-              <View style={[styles.notices, column]}>
-                <NoticeBanner text={guidance} flag="enableInSessionClinicalGuidance" />
-                <NoticeBanner text={noteNotice} />
+              <View style={ABOVE_CARD_AREA_STYLE}>
+                <View style={[styles.notices, column]}>
+                  <NoticeBanner text={guidance} flag="enableInSessionClinicalGuidance" />
+                  <NoticeBanner text={noteNotice} />
+                </View>
               </View>
             ) : null}
             <SessionNoteTab

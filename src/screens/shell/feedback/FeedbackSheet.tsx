@@ -15,6 +15,7 @@ import {
 } from '../../../components/page/focusHandoff';
 import { useModalPanelLayout } from '../../../components/page/layoutHooks';
 import { logger } from '../../../ground/logger/logger';
+import { SHEET_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { supportSessionId } from '../../../services/accounts/records/supportSession';
 import { useDownloadedUpdateVersion } from '../../../services/desktopUpdate/useDesktopUpdate';
@@ -60,7 +61,11 @@ export function FeedbackSheet({ onClose, hostPresented = true }: FeedbackSheetPr
             onSelect={(feedbackType) => draft.change({ feedbackType })}
             onClose={onClose}
           />
-          <CaretFollowingScrollView ancestorAvoidsKeyboard contentContainerStyle={styles.body}>
+          <CaretFollowingScrollView
+            ancestorAvoidsKeyboard
+            style={SHEET_AREA_STYLE}
+            contentContainerStyle={styles.body}
+          >
             <ScreenshotPreview screenshot={draft.screenshot} isSupportSession={supportSessionId() !== null} />
             {notice ? (
               <FeedbackNotice
