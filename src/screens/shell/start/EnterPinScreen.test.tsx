@@ -58,3 +58,16 @@ test('after a wrong PIN the field is empty and ready, and the screen says why th
   expect(screen.getByTestId('error-message').textContent).toBe('Incorrect PIN. 4 attempts remaining.');
   expect([field().value, document.activeElement]).toEqual(['', field()]);
 });
+
+test('a check that takes long says that it runs, and an end without a word leaves the field ready', async () => {
+  let end = () => {};
+  unlockWithPin.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)));
+  await type('1234');
+  await pressEnter();
+  expect(screen.queryByLabelText('Signing in')).toBeNull();
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  expect(screen.queryByLabelText('Signing in')).not.toBeNull();
+  await act(async () => end());
+  expect([field().value, document.activeElement]).toEqual(['', field()]);
+  expect(screen.queryByLabelText('Signing in')).toBeNull();
+});

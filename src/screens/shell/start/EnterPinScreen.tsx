@@ -7,6 +7,7 @@ import { Spinner } from '../../../components/display/Spinner';
 import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAvoidingContainer';
 import { PinSlots } from '../../../components/fields/PinSlots';
 import { PIN_LENGTH } from '../../../components/fields/pinValue';
+import { useDebouncedValue } from '../../../components/hooks/useDebouncedValue';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
@@ -23,13 +24,17 @@ import { AccountErrorArea } from '../notices/AccountErrorArea';
 import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
 import { PinAlternatives } from './PinAlternatives';
 
+/** A check that takes longer says that it runs. */
+const SLOW_CHECK_MS = 500;
+
 const log = logger.child('EnterPinScreen');
 
 export function EnterPinScreen() {
   const { isLoading, error, pinLoginAttempts, isAuthenticated, userEmail, lockReason } = useAuthStore();
   const palette = usePalette();
-  const { pin, setPin, submit, field } = usePinEntry();
-  const cancelAutoSubmit = usePinAutoSubmit(pin, submit, !isLoading);
+  const { pin, setPin, submit, isChecking, field } = usePinEntry();
+  const cancelAutoSubmit = usePinAutoSubmit(pin, submit, !isLoading && !isChecking);
+  const isSlow = useDebouncedValue(isChecking, SLOW_CHECK_MS) && isChecking;
   const reason = isAuthenticated ? lockReasonMessage(lockReason) : null;
 
   useEffect(() => {
@@ -66,7 +71,7 @@ export function EnterPinScreen() {
                 {remainingText(PIN_ATTEMPT_LIMIT - pinLoginAttempts)}
               </Text>
             ) : null}
-            {isLoading ? <Spinner accessibilityLabel="Signing in" color={palette.primary} /> : null}
+            {isLoading || isSlow ? <Spinner accessibilityLabel="Signing in" color={palette.primary} /> : null}
             <PinAlternatives />
           </View>
         </ScrollView>
@@ -82,24 +87,24 @@ function remainingText(remaining: number): string {
 function usePinEntry() {
   const [pin, setPin] = useState('');
   const field = useRef<TextInput>(null);
-  const isSubmitting = useRef(false);
+  const [isChecking, setIsChecking] = useState(false);
 
   const submit = useEventCallback(async () => {
     const { isLoading, isAuthenticated, loginWithPin, unlockWithPin } = useAuthStore.getState();
-    if (pin.length !== PIN_LENGTH || isLoading || isSubmitting.current) return;
-    isSubmitting.current = true;
+    if (pin.length !== PIN_LENGTH || isLoading || isChecking) return;
+    setIsChecking(true);
     field.current?.blur();
     log.info('EnterPinScreen: submitting PIN', { unlockMode: isAuthenticated });
     try {
       await (isAuthenticated ? unlockWithPin(pin) : loginWithPin(pin));
     } finally {
-      isSubmitting.current = false;
+      setIsChecking(false);
       setPin('');
-      const { isLocked, error } = useAuthStore.getState();
-      if (isAuthenticated && isLocked && error) field.current?.focus();
+      // Also when there is no error: another lock may have come while the PIN was checked.
+      if (useAuthStore.getState().isLocked) field.current?.focus();
     }
   });
-  return { pin, setPin, submit, field };
+  return { pin, setPin, submit, isChecking, field };
 }
 
 const styles = StyleSheet.create({
