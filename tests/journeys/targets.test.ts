@@ -34,6 +34,20 @@ test('data of a day at school are entered by hand, and stand in the history', as
   await press('Back');
 });
 
+test.each([3000, 700])(
+  'its path stands over its cards in a window %i high, with a scrollbar or without',
+  async (height) => {
+    await page.setViewportSize({ width: 1280, height });
+    await press('Configuration tab');
+    const left = async (text: string | RegExp) =>
+      (await page.getByText(text).filter({ visible: true }).first().boundingBox())?.x ?? 0;
+    const cardPadding = 16;
+    await expect
+      .poll(async () => (await left('High Priority')) - (await left(/^Communication \/ /)))
+      .toBe(cardPadding);
+  },
+);
+
 test('the phases of the target change by rules from now on', async () => {
   await press('Configuration tab');
   await page.getByRole('switch', { name: 'Automatic phase progression' }).click();
