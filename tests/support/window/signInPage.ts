@@ -14,6 +14,8 @@ export interface SignInPage {
   as: string | null;
   /** The addresses that popups were sent to. */
   readonly popups: URL[];
+  /** Called as somebody has signed in. */
+  onSignedIn: ((person: string) => void) | null;
   /** False makes the page's popups fail to open. */
   allowsPopups: boolean;
   /** The address that the page was sent to by a full-page redirect. */
@@ -24,7 +26,13 @@ const PAGE_ORIGIN = 'https://app.practice.example';
 
 /** Call it before the modules under test are used; it stays for the whole test file. */
 export function installSignInPage(): SignInPage {
-  const signIn: SignInPage = { as: null, popups: [], allowsPopups: true, redirects: [] };
+  const signIn: SignInPage = {
+    as: null,
+    popups: [],
+    onSignedIn: null,
+    allowsPopups: true,
+    redirects: [],
+  };
   const pageWindow = new EventTarget();
   const pageLocation = Object.assign(new URL(PAGE_ORIGIN), {
     assign: (url: string) => void signIn.redirects.push(new URL(url)),
@@ -52,7 +60,17 @@ export function installSignInPage(): SignInPage {
           const url = new URL(address);
           signIn.popups.push(url);
           if (signIn.as === null) popup.closed = true;
-          else void signInAt(url, signIn.as).then((message) => pageWindow.dispatchEvent(message));
+          else {
+            const person = signIn.as;
+            signInAt(url, person).then(
+              (message) => {
+                signIn.onSignedIn?.(person);
+                pageWindow.dispatchEvent(message);
+              },
+              // The page doesn't load: the person closes it.
+              () => popup.close(),
+            );
+          }
         },
       },
     };
