@@ -3,8 +3,10 @@
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import { compareDevices } from './compareDevices';
 import { randomNumbers } from './randomNumbers';
+import { ORGANISATION } from './roundSubjects';
 import { SyncDevice } from './SyncDevice';
 
+const SESSION = 'kvt_encounterassignment';
 const CALLS = [
   'persistObservationToDbAsync',
   'undoComponentObservationFromDb',
@@ -27,9 +29,11 @@ const CALLS = [
   'saveAbcObservation',
   'deleteAbcObservation',
 ];
-/** Few, as the same seed mostly finds the same target on both devices. */
-const TARGET_SEEDS = 6;
-const SYNC_CHANCE = 0.05;
+/** Few, so that both devices often record on the same target. */
+const OPEN_SESSIONS = ['session-incomplete', 'session-ready'];
+const SUBMITTED = 862590008;
+const CALL_SEEDS = 6;
+const SYNC_CHANCE = 0.1;
 const SETTLING_SYNCS = 10;
 
 interface RecordingRoundOptions {
@@ -53,11 +57,12 @@ export async function runRecordingRound({
   const devices = [first, second];
   const calls: string[] = [];
   const recorded = new Map<string, string>();
+  submitOtherSessions(server);
   try {
     await Promise.all(devices.map((device) => device.start()));
     for (let step = 0; step < steps; step++) {
       const device = random.pick(devices);
-      const call = { name: random.pick(CALLS), seed: random.below(TARGET_SEEDS) };
+      const call = { name: random.pick(CALLS), seed: random.below(CALL_SEEDS) };
       const before = await readEntries(device);
       if (await device.call('write', call)) calls.push(`${device.name} ${call.name} ${call.seed}`);
       const after = await readEntries(device);
@@ -70,6 +75,7 @@ export async function runRecordingRound({
     const refused = new Set((await Promise.all(devices.map(readRefused))).flat());
     const faults = [
       ...[...recorded].filter(([id]) => !kept.has(id)).map(([id, call]) => `lost: ${id} of ${call}`),
+      ...(await readWrongCounts(first)),
       ...(await compareDevices(first, second)).filter((difference) => !refused.has(difference.split(' ')[0])),
     ];
     if (faults.length > 0) throw new Error(`${faults.length} fault(s)\n${faults.slice(0, 60).join('\n')}`);
@@ -80,6 +86,14 @@ export async function runRecordingRound({
     });
   } finally {
     await Promise.all(devices.map((device) => device.dispose()));
+  }
+}
+
+function submitOtherSessions({ control, ids }: PracticeServer): void {
+  const open = OPEN_SESSIONS.map((name) => ids[name]);
+  for (const { id } of control.rows(ORGANISATION, SESSION)) {
+    if (!open.includes(String(id)))
+      control.changeRow(ORGANISATION, SESSION, String(id), { statuscode: SUBMITTED });
   }
 }
 
@@ -116,4 +130,15 @@ async function readRefused(device: SyncDevice): Promise<(string | undefined)[]> 
     sql: "SELECT variable_name AS name FROM AppLocalVariable WHERE variable_name LIKE 'SettledOrphanInsert:%'",
   });
   return marks.map(({ name }) => String(name).split(':').slice(1).join('/'));
+}
+
+async function readWrongCounts(device: SyncDevice): Promise<string[]> {
+  const rows = await device.call('query', {
+    sql: `SELECT o.id, o.msemr_valuetypequantityvalue AS count, count(*) AS entries FROM msemr_observation o
+      JOIN msemr_codeableconcept code ON code.id = o.msemr_code_id AND code.msemr_code = 'Obs-Count'
+      JOIN kvt_encounterassignment s ON s.id = o.kvt_encounterservice_id AND s.statuscode <> 'Submitted'
+      JOIN msemr_observationcomponent entry ON entry.msemr_observation_id = o.id
+      GROUP BY o.id HAVING o.msemr_valuetypequantityvalue IS NOT count(*)`,
+  });
+  return rows.map(({ id, count, entries }) => `the count of ${id} is ${count}, with ${entries} entries`);
 }
