@@ -82,6 +82,30 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect(hasDroppedNotice()).toBe(true);
   });
 
+  it.each([
+    ['times', 'kvt_encounterassignment', 'kvt_duration', 'kvt_form_reasondenied', false],
+    ['data', 'msemr_observation', 'kvtemr_valueinteger', 'msemr_comment', true],
+  ])(
+    'takes %s back that were being merged when it was submitted',
+    async (_, table, column, other, isTold) => {
+      const id =
+        table === 'msemr_observation' ? (await recordedObservation()).id : window.id('session-ready');
+      const before = await window.local(table, id);
+      await window.databaseService.updateRecord(table, id, { [column]: 99 });
+      window.changeElsewhere(table, id, { [other]: 'Theirs' });
+      const getConflictBase = window.databaseService.getConflictBase.bind(window.databaseService);
+      vi.spyOn(window.databaseService, 'getConflictBase').mockImplementationOnce((...row) => {
+        submitElsewhere();
+        return getConflictBase(...row);
+      });
+      await window.push();
+      expect(await window.queued()).toEqual([]);
+      expect(await window.local(table, id)).toMatchObject({ [column]: before?.[column], [other]: 'Theirs' });
+      const session = await window.local('kvt_encounterassignment', window.id('session-ready'));
+      expect([session?.statuscode, hasDroppedNotice()]).toEqual(['Submitted', isTold]);
+    },
+  );
+
   it('keeps a refused change until the server can tell what it holds', async () => {
     const { id } = await recordedObservation();
     await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
