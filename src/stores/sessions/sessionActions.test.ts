@@ -472,7 +472,20 @@ it('a declined session that was canceled and brought back is declined again', as
   expect(shown()?.status).toBe('declined');
 });
 
-it('a session can start while its way back from a cancellation is still being written', async () => {
+it.each<[string, () => Promise<unknown>]>([
+  ['start', async () => expect(await store().startSession(sessionId())).toMatchObject({ started: true })],
+  [
+    'be changed',
+    () =>
+      store().updateSession(sessionId(), {
+        date: noon,
+        startTime: noon,
+        endTime: addMinutes(noon, 30),
+        serviceId: clinical.id('leo-activity-direct'),
+        locationId: clinical.id('clinic'),
+      }),
+  ],
+])('a session can %s while its way back from a cancellation is still being written', async (_, act) => {
   store().cancelSession(sessionId(), 'Holiday');
   await store().loadSessions();
   const write = databaseService.updateEncounterAssignment.bind(databaseService);
@@ -481,7 +494,7 @@ it('a session can start while its way back from a cancellation is still being wr
     await write(...change);
   });
   store().rescheduleSession(sessionId());
-  expect((await store().startSession(sessionId())).started).toBe(true);
+  await act();
 });
 
 describe('a session of another period that a screen shows', () => {

@@ -15,6 +15,7 @@ import { optionLabel, toAssignmentStatusName } from '../../../shared/text/option
 import { toLocalDateOnly, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { moveObservations } from '../../observations/persistence/summaryObservation';
 import { scoreSessionRates } from '../ending/scoreSessionRates';
+import { awaitSessionWrites } from '../list/readSessionRows';
 import { assertLocationAvailable } from '../location/LocationGuard';
 import { pauseStopwatches } from '../stopwatchStorage';
 import { telehealthSupervision } from './createEncounterService';
@@ -60,6 +61,8 @@ export const editEncounterService = {
 };
 
 async function writeEdit(edit: SessionEdit, check: () => void): Promise<void> {
+  // The session may just have been brought back from a cancellation.
+  await awaitSessionWrites();
   const changes = changesOf(edit);
   const times = 'startTimeLocal' in changes || 'endTimeLocal' in changes ? timesOf(edit) : null;
   if (times) await assertSessionTimes(edit.startTimeLocal, edit.endTimeLocal);

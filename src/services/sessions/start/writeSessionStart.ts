@@ -4,6 +4,7 @@ import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import type { EncounterAssignment } from '../../../queries/sessions/sessions';
 import { isValidatingOrPassed, type StoredOption } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { syncService } from '../../sync/syncService';
@@ -42,14 +43,12 @@ export function writeSessionStart(
     }
     const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
     const moved = isTimingOn ? movedStartFields(session, startedAt, 0) : null;
-    const hasPlace = session.startLatitude !== null || session.startLongitude !== null;
     if (moved) logMovedTimes(moved);
     const fields: RecordFields = {
       statuscode: 'InProgress',
       kvt_actualperiodstart: toSqlUtcDateTime(startedAt),
       ...moved,
-      // That of an earlier try.
-      ...(hasPlace && { kvt_startlatitude: null, kvt_startlongitude: null }),
+      ...withoutEarlierTry(session),
     };
     // A verdict from before the session says nothing of it.
     const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
@@ -59,6 +58,15 @@ export function writeSessionStart(
     await databaseService.setInProgressSessionId(sessionId);
     return startedAt;
   });
+}
+
+/** Its places say nothing of this start. */
+function withoutEarlierTry(session: EncounterAssignment): RecordFields {
+  const { startLatitude, startLongitude, endLatitude, endLongitude } = session;
+  return {
+    ...((startLatitude ?? startLongitude) !== null && { kvt_startlatitude: null, kvt_startlongitude: null }),
+    ...((endLatitude ?? endLongitude) !== null && { kvt_endlatitude: null, kvt_endlongitude: null }),
+  };
 }
 
 function logMovedTimes(fields: RecordFields): void {

@@ -7,6 +7,7 @@ import type { SessionEditMetadata, SessionForEdit } from '../../../../queries/se
 import type { ShownDetails } from '../../../../services/sessions/editing/editEncounterService';
 import { floorToMinute, wholeMinutesBetween } from '../../../../services/sessions/editing/sessionTimes';
 import type { SessionEditRules } from '../../../../services/sessions/editing/validateSession';
+import { awaitSessionWrites } from '../../../../services/sessions/list/readSessionRows';
 import type { Session } from '../../../../services/sessions/list/Session';
 import { idsEqual } from '../../../../shared/targets/measures';
 import { formatDateKey } from '../../../../shared/time/calendarDates';
@@ -41,6 +42,7 @@ const DAY_MINUTES = 24 * 60;
 
 /** Null for a session that isn't on this device. */
 export async function readStoredForm(sessionId: string, userId: string | null): Promise<StoredForm | null> {
+  await awaitSessionWrites();
   const session = withListedLearner(
     await databaseService.getSessionForEdit(sessionId),
     useSessionsStore.getState().getSessionById(sessionId),
