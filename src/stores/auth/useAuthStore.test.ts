@@ -431,6 +431,7 @@ it('hides the accounts from somebody else after a forgotten PIN, and never takes
   expect(await state().loginWithAuth0()).toBe(false);
   expect(state().error).toContain('No Brevan environment');
   expect(await window.secureStorage.get('hidden_accounts')).toBeNull();
+  expect(await window.secureStorage.get('user_email')).toBe(CLINICIAN);
 
   signIn.as = 'newcomer@practice.example';
   window.answers.push('Continue');
