@@ -5,6 +5,7 @@ import { databaseService } from '../../database/databaseService';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { holdsValueSql } from '../clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
+import { isUnscoredRateSql, ofEntriesSql } from './scoredQuantitySql';
 import type { TaTotals } from './taskAnalysisTrials';
 
 /** Sums over the observations of a target that hold a value and are not excluded. */
@@ -64,6 +65,10 @@ const DENOMINATOR = `COALESCE(o.msemr_valueratiodenominatorvalue, CASE WHEN o.ms
 const IS_TIMING_ALONE =
   'components = 0 AND COALESCE(whole, quantity) IS NOT NULL AND COALESCE(quantity, 1) <> 0';
 
+/** Of a rate over periods whose session still runs: its entries tell, as its own values don't yet. */
+const ofPeriodsSql = (column: string) =>
+  `CASE WHEN o.msemr_valueboolean IS NOT 1 AND ${isUnscoredRateSql('o')} THEN ${ofEntriesSql('o', `SUM(c.${column})`)} END`;
+
 const withoutCodeSql = (code: string | undefined) =>
   code ? "AND COALESCE(lower(o.msemr_code_id), '') <> ?" : '';
 const withoutCodeParams = (code: string | undefined) => (code ? [code.toLowerCase()] : []);
@@ -79,6 +84,8 @@ export async function loadSessionObservationAggregates(
        SELECT o.kvt_target_id AS targetId, o.msemr_valuerationumeratorvalue AS num,
          ${DENOMINATOR} AS den, o.msemr_valuetypequantityvalue AS quantity,
          o.kvtemr_valueinteger AS whole, ${IS_TASK_ANALYSIS} AS isTa,
+         ${ofPeriodsSql('msemr_valuerationumerator')} AS periodSeconds,
+         ${ofPeriodsSql('msemr_valuequantityvalue')} AS periodCount,
          CASE WHEN o.msemr_valueboolean = 1 THEN o.msemr_valueratiodenominatorvalue END AS ratedCount,
          (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
          ${IS_TASK_ANALYSIS} AND EXISTS (SELECT 1 FROM msemr_observationcomponent c
@@ -101,8 +108,9 @@ export async function loadSessionObservationAggregates(
        ${sum('COALESCE(ratedCount, quantity, den)', 'COALESCE(quantity, 1) <> 0 AND components = 0')} AS countSum,
        ${sum('COALESCE(quantity, whole)')} AS durationSum,
        ${sum('1', IS_TIMING_ALONE)} AS parentOnlyDurations,
-       ${sum('COALESCE(whole, quantity)', IS_TIMING_ALONE)} AS parentOnlyDurationSum, ${sum('num')} AS numeratorSum,
-       ${sum('den')} AS denominatorSum, ${sum('quantity')} AS quantitySum, ${sum('whole')} AS integerSum,
+       ${sum('COALESCE(whole, quantity)', IS_TIMING_ALONE)} AS parentOnlyDurationSum,
+       ${sum('COALESCE(periodSeconds, num)')} AS numeratorSum, ${sum('COALESCE(periodCount, den)')} AS denominatorSum,
+       ${sum('quantity')} AS quantitySum, ${sum('whole')} AS integerSum,
        ${sum('1', 'quantity = 0 AND components = 0')} AS confirmedZeroCnt
      FROM valued GROUP BY targetId`,
     [sessionId, ...withoutCodeParams(codeToLeaveOut)],

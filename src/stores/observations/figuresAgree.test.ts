@@ -1,0 +1,223 @@
+// What is recorded once is told in many places: each target of a learner, one for every kind of measure, must have one
+// figure in all of them, while the session runs and once it has ended. Where a place tells another one, the reason is named.
+import { expect, it, vi } from 'vitest';
+import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { computeScoreChartLayout } from '../../components/charts/computeScoreChartLayout';
+import { SESSION_DATA_ITEMS } from '../../config/sessionCodes';
+import { colors } from '../../ground/theme/themeTokens';
+import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
+import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
+import { buildSessionDataSentences } from '../../services/notes/narrative/buildSessionDataSentences';
+import { isCountDetail, isDurationDetail, percentScore } from '../../services/observations/scores';
+import { isTarget, type TargetListItem } from '../../services/observations/TargetListItem';
+import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
+import '../../services/sessions/pulled/inProgressAdoption';
+import { useAbcObservationStore } from './useAbcObservationStore';
+
+vi.mock('../../services/sessions/submit/pushSessionQueue', () => ({
+  pushEndedSessionQueue: vi.fn(async () => undefined),
+}));
+
+const { clinical, store, row, open, settle, summary, sessionId } = setUpCollectionSession();
+
+interface Figures {
+  listed?: number | null;
+  opened?: number | null;
+  charted?: number | null;
+  stored?: number | null;
+  history?: string | null;
+  note?: string | null;
+}
+
+interface Measure {
+  readonly record: (targetId: string) => unknown;
+  /** Percent, seconds, a count or a rate; null for a measure without a value. */
+  readonly figure: number | null;
+  readonly history: string | null;
+  readonly note: string | null;
+  readonly differs?: Figures;
+  readonly differsWhileRunning?: Figures;
+}
+
+// Trials are charted once the end of the session has found enough of them.
+const NOT_YET_FINAL: Figures = { charted: null };
+// The end of the session stores the sum or the average of the timings.
+const NOT_YET_STORED: Figures = { stored: null };
+
+const MEASURES: Readonly<Record<string, Measure>> = {
+  'mia-trials': {
+    record: (id) => [true, true, false].map((isCorrect) => store().addDttObservation(id, isCorrect)),
+    figure: 67,
+    history: '2/3 (67%)',
+    note: '67%',
+    differsWhileRunning: NOT_YET_FINAL,
+  },
+  'mia-prompted': {
+    record: (id) =>
+      row('mia-prompted')
+        .promptLevels?.slice(0, 4)
+        .map((level) => store().addPromptObservation(id, level.id, level.name, level.isIndependent)),
+    figure: 25,
+    history: '1/4 (25%)',
+    note: '25%',
+    differsWhileRunning: NOT_YET_FINAL,
+  },
+  'mia-steps': {
+    record: (id) => {
+      for (const lastAnswers of [[false, true] as const, [true, true] as const, [false, 'na'] as const]) {
+        store().startNewTrial(id);
+        const trialId = store().currentTrials[0]?.id ?? '';
+        for (const [index, answer] of [true, ...lastAnswers].entries()) {
+          store().collectTaskAnalysisStep(id, trialId, index + 1, answer);
+        }
+      }
+    },
+    figure: 75,
+    history: '6/8 (75%)',
+    note: '75%',
+    differsWhileRunning: NOT_YET_FINAL,
+  },
+  'mia-count': {
+    record: (id) => countTo(5, id),
+    figure: 5,
+    history: '5',
+    note: '5',
+  },
+  'mia-total-duration': {
+    record: (id) => [20_400, 75_900, 30_000].map((length) => store().addDurationObservation(id, length)),
+    figure: 125,
+    history: '2:05',
+    note: '2m 5s',
+    differsWhileRunning: NOT_YET_STORED,
+  },
+  'mia-average-duration': {
+    record: (id) => [20_400, 75_900, 30_000].map((length) => store().addDurationObservation(id, length)),
+    figure: 41,
+    history: '0:41',
+    note: '41s',
+    differsWhileRunning: NOT_YET_STORED,
+  },
+  'mia-rate': {
+    record: (id) => [store().addRateObservation(id, 3, 60_000), store().addRateObservation(id, 4, 30_000)],
+    figure: 4.67,
+    history: '4.7/min',
+    note: '4.67 Per Minute',
+    // Where it is recorded, a target shows the mean of its periods' rates, elsewhere all events over the whole time; the two
+    // are the same for periods of one length. The chart takes the one decimal of the history.
+    differs: { listed: 5.5, opened: 5.5, charted: 4.7 },
+    // Until the end of the session the number of periods is stored.
+    differsWhileRunning: { stored: 2 },
+  },
+  'mia-session-rate': {
+    record: (id) => countTo(7, id),
+    figure: 14,
+    history: '14/hr',
+    note: '14 Per Hour',
+    // It is recorded as a count, and shown as one there.
+    differs: { listed: 7, opened: 7 },
+    // Nobody knows yet how long the session will be.
+    differsWhileRunning: { history: '—', charted: null, note: '7', stored: 7 },
+  },
+  'mia-throwing-abc': {
+    record: (goalId) =>
+      useAbcObservationStore.getState().saveEvent({
+        observationId: crypto.randomUUID(),
+        goalId,
+        encounterServiceId: sessionId(),
+        patientId: clinical.id('mia'),
+        performerId: clinical.id('clinician'),
+        effectiveAtIso: new Date().toISOString(),
+        comment: null,
+        selections: [{ optionId: 'an antecedent', detail: null }],
+        finished: true,
+      }),
+    figure: null,
+    history: null,
+    note: null,
+  },
+};
+
+function countTo(count: number, targetId: string) {
+  for (let counted = 0; counted < count; counted++) store().addCountObservation(targetId);
+}
+
+function shownFigure({ formOfMeasureDetail: detail, totalTrials, score }: TargetListItem): number | null {
+  if (isCountDetail(detail)) return totalTrials;
+  return isDurationDetail(detail) && score !== null ? score / 1_000 : score;
+}
+
+async function storedFigure(name: string): Promise<number | null> {
+  const stored = await summary(name);
+  const quantity = stored?.msemr_valuetypequantityvalue ?? stored?.kvtemr_valueinteger;
+  if (quantity != null) return Number(quantity);
+  const { msemr_valuerationumeratorvalue: correct, msemr_valueratiodenominatorvalue: trials } = stored ?? {};
+  return percentScore(Number(correct ?? 0), Number(trials ?? 0));
+}
+
+async function chartedAndHistory({ id, formOfMeasure, formOfMeasureDetail, ratePeriod }: TargetListItem) {
+  const historyItems = (await loadTargetHistoryItems(id)).filter((item) => item.sessionId === sessionId());
+  const { scoredPoints, durationIsMinutes } = computeScoreChartLayout({
+    historyItems,
+    measure: formOfMeasure,
+    isTotalDuration: formOfMeasureDetail === 'duration_total',
+    ratePeriod: ratePeriod === 'perHour' ? 1 : 0,
+    rangeIdx: 1,
+    viewportWidth: 300,
+    reportRange: null,
+    isTaskAnalysis: false,
+    palette: colors.light,
+  });
+  const [point] = scoredPoints;
+  const charted = point && durationIsMinutes ? Math.round(point.score * 60) : point?.score;
+  return { charted: charted ?? null, history: historyItems[0]?.scoreDisplay ?? null };
+}
+
+async function noteSentence(): Promise<string> {
+  const { insights } = await loadCategorizedInsights(sessionId(), store().listItems.filter(isTarget));
+  const { byCode } = buildSessionDataSentences({
+    templateType: 'directTreatment',
+    participants: [],
+    checklistItems: [],
+    additionalActivities: [],
+    techniques: [],
+    selectedTechniqueIds: [],
+    insights,
+  });
+  return byCode[SESSION_DATA_ITEMS.sessionInsights] ?? '';
+}
+
+async function expectOneFigure(isRunning: boolean) {
+  await store().loadTargetsForSession(sessionId(), isRunning ? 'in-progress' : null);
+  const sentence = await noteSentence();
+  for (const [name, measure] of Object.entries(MEASURES)) {
+    const { figure, history, note, differs, differsWhileRunning } = measure;
+    const listed = row(name);
+    await open(name);
+    const [, noted = null] = sentence.split(`${listed.name} (`)[1]?.match(/^([^)]*)\)/) ?? [];
+    const told = {
+      hasData: listed.hasObservations,
+      listed: shownFigure(listed),
+      opened: shownFigure(store().currentTarget as TargetListItem),
+      ...(await chartedAndHistory(listed)),
+      note: noted,
+      stored: await storedFigure(name),
+    };
+    const one = { listed: figure, opened: figure, charted: figure, stored: figure, history, note };
+    const expected = { hasData: true, ...one, ...differs, ...(isRunning && differsWhileRunning) };
+    expect.soft(told, `${name}, ${isRunning ? 'running' : 'ended'}`).toEqual(expected);
+  }
+}
+
+it('every place tells the same figure of a target, whatever its measure', async () => {
+  await clinical.rows(
+    "UPDATE kvt_encounterassignment SET statuscode = 'InProgress', kvt_duration = 30 WHERE id = ?",
+    sessionId(),
+  );
+  for (const [name, { record }] of Object.entries(MEASURES)) {
+    await record(await open(name));
+    await settle();
+  }
+  await expectOneFigure(true);
+  await EndObservationsService.endObservations({ encounterServiceId: sessionId(), keepScheduledEnd: true });
+  await expectOneFigure(false);
+});
