@@ -52,7 +52,6 @@ function followValidation(): () => void {
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;
     void storeLeftSubmitSignatures();
-    void tellOfReplacedNotes();
     onlineValidationStatusService
       .seedFromDatabase()
       .catch((error: unknown) => log.warn('post-sync seed error:', error));

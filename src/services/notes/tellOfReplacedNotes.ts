@@ -1,20 +1,25 @@
 // Tells the author of a session note that another device's has taken its place. The words are kept, and shown with the
 // session's note until somebody has decided about them.
+import { databaseService } from '../../database/databaseService';
 import { formatDate } from '../../ground/dates/formatDates';
 import { logger } from '../../ground/logger/logger';
 import { markToldOfReplacedNotes, readUntoldReplacedNotes } from '../../queries/notes/replacedNotes';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { postSyncNotice } from '../sync/status/syncNotices';
+import { registerSyncCallbacks } from '../sync/syncCallbacks';
 
 const log = logger.child('ReplacedNotes');
 const inOrder = createSerialQueue();
 
-/** To be called when the app has started, and after each sync. Never rejects. */
+/** To be called when the app has started: it may have ended before anybody was told. Never rejects. */
 export const tellOfReplacedNotes = (): Promise<void> => inOrder(tellOfAll);
+
+registerSyncCallbacks({ tellOfReplacedNotes: () => void tellOfReplacedNotes() });
 
 async function tellOfAll(): Promise<void> {
   try {
-    const untold = await readUntoldReplacedNotes();
+    // Once the transaction is through in which the note was replaced.
+    const untold = await databaseService.readUnderWriteLock(readUntoldReplacedNotes);
     for (const startsAt of new Set(untold.map((note) => note.startsAt))) {
       const day = startsAt ? ` of ${formatDate(startsAt, 'EEEE, MMM d')}` : '';
       postSyncNotice(

@@ -38,6 +38,9 @@ export interface SyncCallbacks {
   /** The pull is over: does what follows from the data that were noted. Never rejects. */
   settlePulledSessionData(): Promise<void>;
 
+  /** A session note that was written here gave way to another one. */
+  tellOfReplacedNotes(): void;
+
   /** Goal lines of phase changes on their way, as "table|id" in lower case: their rows are not pushed meanwhile. */
   pendingPhaseChangeGoalKeys(): Promise<ReadonlySet<string>>;
   hasOwedPromptRestart(): Promise<boolean>;
@@ -76,6 +79,7 @@ export const syncCallbacks: SyncCallbacks = {
   notePulledRows: () => undefined,
   notePulledSessionData: async () => undefined,
   settlePulledSessionData: async () => undefined,
+  tellOfReplacedNotes: () => undefined,
   pendingPhaseChangeGoalKeys: async () => new Set(),
   hasOwedPromptRestart: async () => false,
   retryPendingPhaseChanges: async () => undefined,

@@ -43,14 +43,18 @@ export function ReplacedNoteCard({ replaced, onRemoved }: ReplacedNoteCardProps)
         {shown.state.mode === 'narrativeView' ? (
           <SmallButton
             label="Use My Text"
+            style={styles.button}
             accessibilityHint="Opens your text, to be edited and saved as the session’s note"
             onPress={() => void openEdit(shown, replaced)}
           />
         ) : null}
-        <SmallButton label="Remove" onPress={() => void remove()} />
+        <SmallButton label="Remove" style={styles.button} onPress={() => void remove()} />
       </View>
     </NoteCard>
   );
 }
 
-const styles = StyleSheet.create({ buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm } });
+const styles = StyleSheet.create({
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
+  button: { flex: 1, minWidth: 140 },
+});

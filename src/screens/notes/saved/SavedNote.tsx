@@ -2,6 +2,7 @@
 import { ScrollView, View } from 'react-native';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { SignedSessionNoteSnapshot } from '../../../queries/notes/signedNoteSnapshots';
 import { useServerNoteDocument } from '../../sessions/details/noteUpload/useServerNoteDocument';
@@ -50,6 +51,7 @@ export function SavedNote({ isOwner, tabBarHeight }: SavedNoteProps) {
   return (
     <ScrollView
       testID={hasDocument ? 'session-note-server-document' : undefined}
+      style={CARD_AREA_STYLE}
       contentContainerStyle={{
         flexGrow: 1,
         paddingTop: spacing.sm,

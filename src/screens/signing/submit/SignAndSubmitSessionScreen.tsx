@@ -9,6 +9,7 @@ import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
 import { formatDate } from '../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
 import type { Session } from '../../../services/sessions/list/Session';
@@ -103,7 +104,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
           testID="sign-and-submit-scroll"
           scrollEnabled={isInSheet || !isDrawing}
           onLayout={sheet.onPageLayout}
-          style={styles.page}
+          style={[styles.page, CARD_AREA_STYLE]}
           contentContainerStyle={[styles.content, column]}
         >
           {change ? <ChangeBanner fields={change.changedFields} /> : null}

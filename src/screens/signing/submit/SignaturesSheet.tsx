@@ -5,6 +5,7 @@ import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import { type SignaturePads, signedSummary } from './signatureRules';
 import { COMPACT_ROW_HEIGHT, GRABBER_ROW_HEIGHT } from './usePadLayout';
@@ -50,6 +51,7 @@ export function SignaturesSheet({ sheet, held, isDrawing, pads, scrollRef, child
           testID="sign-and-submit-signatures"
           accessibilityLabel="Signatures"
           scrollEnabled={!isDrawing}
+          style={CARD_AREA_STYLE}
           contentContainerStyle={[styles.content, column]}
         >
           {sheet.isCompact ? <CompactRow pads={pads} onPress={sheet.toggle} /> : children}
