@@ -51,9 +51,10 @@ function differingColumns(row: SqlRow, other: SqlRow): string[] {
   return columns.filter((column) => storedForm(column, row[column]) !== storedForm(column, other[column]));
 }
 
-/** Pulled times end with the second, and a row that was made here gets its state from the server. */
+/** Pulled times end with the second, an empty text comes back as none, and a new row gets its state from the server. */
 function storedForm(column: string, value: SqlValue | undefined): SqlValue {
   if (column === 'statecode') return value ?? 'Active';
+  if (value === '') return null;
   return typeof value === 'string' && DATE_TIME.test(value)
     ? value.slice(0, 19).replace('T', ' ')
     : (value ?? null);
