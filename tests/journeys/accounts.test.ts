@@ -1,13 +1,17 @@
 // Accounts in the window: a sign-in that leads nowhere, a filtered network, switching and removing environments, a support
 // session, and the deletion of an account.
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import { loadCertificate } from '../../practice-server/certificate';
 import { startPracticeServer } from '../../practice-server/startPracticeServer';
+import { makeCertificate } from '../support/certificates';
 import { queueLocalChange } from '../support/database/queueLocalChange';
 import { choosePin, expectAccessible, signIn, signInWithPin } from '../support/practiceUser';
 import type { DesktopApp } from '../support/window/desktopApp';
 import { PUBLIC_PORT, startJourneyPerTest } from '../support/window/journey';
 
-const { server, launch } = await startJourneyPerTest();
+const { server, launch, userDataDir } = await startJourneyPerTest();
 let app: DesktopApp;
 
 beforeEach(async () => {
@@ -48,12 +52,15 @@ test('a person without an organization is told so; two different PINs start over
 });
 
 test('a certificate that no public authority signed counts as an inspected connection', async () => {
-  // The host asks the address itself. Should another practice server be there already, its certificate does as well.
+  await app.close();
+  // The window still trusts the server, by its key, but its host expects another certificate there.
+  const expected = join(userDataDir(), 'expected.pem');
+  writeFileSync(expected, (await makeCertificate({ keyOf: await loadCertificate('.cache/practice') })).cert);
+  // The host asks the public address itself. Another practice server that is there already does as well.
   const filter = await startPracticeServer({ port: PUBLIC_PORT }).catch(() => null);
   try {
+    app = await launch({ VIMA_PRACTICE_CERTIFICATE: expected });
     const { page } = app;
-    await page.getByTestId('login-auth0-button').waitFor();
-    await page.reload();
     const badge = page.getByTestId('login-network-badge');
     await badge.getByText('Network filtered').waitFor();
     await badge.click();

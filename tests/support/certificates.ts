@@ -24,8 +24,9 @@ export async function makeCertificate(options: {
     ...(commonName ? [{ name: 'commonName', value: commonName }] : []),
     ...(organization ? [{ name: 'organizationName', value: organization }] : []),
   ];
+  const publicKey = keyOf && createPublicKey(keyOf.key);
   const made = await generate(subject.length > 0 ? subject : [{ name: 'countryName', value: 'US' }], {
-    keyType: 'ec',
+    keyType: publicKey?.asymmetricKeyType === 'rsa' ? 'rsa' : 'ec',
     algorithm: 'sha256',
     extensions: [
       { name: 'basicConstraints', cA: isAuthority, critical: true },
@@ -37,10 +38,10 @@ export async function makeCertificate(options: {
         ],
       },
     ],
-    ...(keyOf && {
+    ...(publicKey && {
       keyPair: {
         privateKey: keyOf.key,
-        publicKey: createPublicKey(keyOf.key).export({ type: 'spki', format: 'pem' }).toString(),
+        publicKey: publicKey.export({ type: 'spki', format: 'pem' }).toString(),
       },
     }),
     ...(issuer && { ca: { cert: issuer.cert, key: issuer.key } }),
