@@ -279,6 +279,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
   vi.spyOn(syncService, 'getIsOnline').mockReturnValue(false);
+  vi.spyOn(syncService, 'canReachServer').mockResolvedValue(false);
   vi.spyOn(onlineValidationStatusService, 'enqueue').mockReturnValue();
   await clinical.reset();
   await databaseService.ensureAppSessionsTable();
