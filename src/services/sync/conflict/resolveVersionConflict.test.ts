@@ -63,6 +63,16 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     ]);
   });
 
+  it('asks for the verdict on a session that another device has handed in, too', async () => {
+    const { syncCallbacks } = await import('../syncCallbacks');
+    const enqueue = vi.spyOn(syncCallbacks, 'enqueueValidationPolling');
+    const id = window.id('session-today-1500');
+    await change('kvt_encounterassignment', id, { kvt_validationstatus: 'Pending' });
+    window.changeElsewhere('kvt_encounterassignment', id, { kvt_bcbasupervisionviatelehealth: true });
+    await window.push();
+    expect(enqueue).toHaveBeenCalledExactlyOnceWith(id);
+  });
+
   it('decides the planned times of a session together, and keeps when it really ended', async () => {
     const id = window.id('session-today-1500');
     const ended = '2030-01-01 15:45:00';

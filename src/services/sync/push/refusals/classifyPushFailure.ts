@@ -109,7 +109,7 @@ async function resolveConflict(conflict: VersionConflictError, attempt: RowAttem
   context.beforeWrite();
   if (resolution) {
     await databaseService.removePendingChange(id, { revision, beforeWrite: context.beforeWrite });
-    return { pushed: true };
+    return { pushed: true, postPushCallbacks: attempt.callbacks };
   }
   await countFailedAttempt(change, conflict, context);
   return { pushed: false };

@@ -7,7 +7,7 @@ import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { markPushHoldSent, type PushHold } from '../order/pushHolds';
 import type { PushContext, RowPush } from '../PushContext';
-import { type RowPushResult, STAYS_QUEUED } from '../pushTypes';
+import { type PostPushCallback, type RowPushResult, STAYS_QUEUED } from '../pushTypes';
 import {
   hasUnsettledRequest,
   maySendRow,
@@ -27,6 +27,8 @@ export class RowAttempt implements RowPush {
   content: SqlRow | null = null;
   /** What the request carries, for the support report. */
   body: Record<string, unknown> | null = null;
+  /** What follows once the server has the row, also after a conflict. */
+  callbacks: PostPushCallback[] = [];
   /** The server was asked whether it has the row already. */
   isAskedAbout = false;
   /** A request has started. */

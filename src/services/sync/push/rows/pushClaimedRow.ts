@@ -115,6 +115,7 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   const { change, context, hold } = attempt;
   const { tableName: table, operation } = change;
   const callbacks = table === 'kvt_encounterassignment' ? validationPolling(attempt, row) : [];
+  attempt.callbacks = callbacks;
   const method: PushMethod = operation === 'insert' ? 'POST' : 'PATCH';
   const held = await heldBackColumns(change, row);
   const [body] = await Promise.all([
