@@ -3,7 +3,7 @@ import { dbKeyStorageKey, ENV_SCOPED_PREF_KEY_BASES, STORAGE_KEYS } from './stor
 
 test('no two entries share a stored name', () => {
   const names = Object.values(STORAGE_KEYS);
-  expect(names).toHaveLength(83);
+  expect(names).toHaveLength(84);
   expect(new Set(names).size).toBe(names.length);
 });
 
