@@ -3,10 +3,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
+import { deviceStorage } from '../../../ground/storage/deviceStorage';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
+import { parseStopwatch, serializeStopwatch, stopwatchKey } from '../../../shared/time/stopwatchFormat';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { deviceLocationService } from '../location/deviceLocationService';
 import { InProgressAdoption, settlePulledSessions } from '../pulled/inProgressAdoption';
+import { afterStopwatchWrites, saveStopwatchState } from '../stopwatchStorage';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
 import { EndObservationsService } from './EndObservationsService';
 import { EndSessionService } from './EndSessionService';
@@ -259,6 +262,7 @@ describe('a session that runs without a marker on this device', () => {
     async (statuscode, ended, stays) => {
       const id = clinical.id('session-ready');
       await databaseService.setInProgressSessionId(id);
+      await saveStopwatchState(stopwatchKey(id, 't1'), serializeStopwatch('running', 1_000));
       const row = {
         id,
         statuscode,
@@ -268,6 +272,8 @@ describe('a session that runs without a marker on this device', () => {
       };
       await settlePulledSessions(databaseService, [row], null, clinical.id('clinician'));
       expect((await databaseService.getLocalVariable('InProgressSessionId')) === id).toBe(stays);
+      const stopwatch = await afterStopwatchWrites(() => deviceStorage.getItem(stopwatchKey(id, 't1')));
+      expect(parseStopwatch(stopwatch ?? '').status).toBe(stays ? 'running' : 'paused');
     },
   );
 });

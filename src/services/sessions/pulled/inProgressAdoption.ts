@@ -20,6 +20,7 @@ import {
 } from '../../../shared/time/dates';
 import { registerSyncCallbacks } from '../../sync/syncCallbacks';
 import { hasSessionEnded } from '../status/sessionStatusRules';
+import { pauseStopwatches } from '../stopwatchStorage';
 
 const LEFT_HERE_PREFIX = 'SessionLeftHere:';
 
@@ -79,6 +80,7 @@ export async function settlePulledSessions(
       if (session.status === 'Scheduled') {
         await variables.deleteLocalVariable(sessionLeftHereKey(session.id));
       } else if (hasStoppedRunning(session, isTracked)) {
+        void pauseStopwatches(session.id);
         const running = await variables.getLocalVariable(IN_PROGRESS_SESSION);
         if (running && idsEqual(running, session.id)) await variables.clearInProgressSessionId(running);
       }

@@ -6,7 +6,11 @@ import { page } from '../../../../../tests/support/installedBrowserGlobals';
 import { createPlainStack } from '../../../../../tests/support/screens/plainStack';
 import { setActiveAccount } from '../../../../ground/environment/environments';
 import type { Session } from '../../../../services/sessions/list/Session';
-import { removeStopwatchState, saveStopwatchState } from '../../../../services/sessions/stopwatchStorage';
+import {
+  pauseStopwatches,
+  removeStopwatchState,
+  saveStopwatchState,
+} from '../../../../services/sessions/stopwatchStorage';
 import { serializeStopwatch, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
@@ -80,4 +84,14 @@ it('leaves a period to the screen on top, and learns what became of it before it
   show('in-progress');
   await pass(1_000);
   expect(addInlineRateOpObservation.mock.calls).toEqual([['rate', 0, 10_000]]);
+
+  // Canceled on another device, and brought back here: the screen has been in front all the time.
+  await act(async () => navigation.navigate('DataCollection'));
+  await saveStopwatchState(KEY, serializeStopwatch('running', 0));
+  await act(async () => navigation.goBack());
+  show('canceled');
+  await pauseStopwatches('session');
+  show('in-progress');
+  await pass(60_000);
+  expect(addInlineRateOpObservation).toHaveBeenCalledOnce();
 });

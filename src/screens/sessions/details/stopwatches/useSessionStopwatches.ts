@@ -31,8 +31,11 @@ export function useSessionStopwatches(sessionId: string): SessionStopwatches {
       if (entry.holders === 0) entries.delete(sessionId);
     };
   }, [sessionId, entry]);
+  const isRunning = useSessionsStore((state) => state.getSessionById(sessionId)?.status === 'in-progress');
   // The screen that lies on top times the same stopwatches: what it did with them has to be known before one is ended here.
+  // They also stand still for as long as the session doesn't run, whoever has ended or canceled it.
   useFocusEffect(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: a session that starts or ends
     useCallback(() => {
       let isLeft = false;
       let timer: ReturnType<typeof setInterval> | undefined;
@@ -46,7 +49,7 @@ export function useSessionStopwatches(sessionId: string): SessionStopwatches {
         isLeft = true;
         clearInterval(timer);
       };
-    }, [sessionId, stopwatches]),
+    }, [sessionId, stopwatches, isRunning]),
   );
   return stopwatches;
 }
