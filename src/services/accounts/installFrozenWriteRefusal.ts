@@ -14,6 +14,8 @@ import { SUPPORT_READ_ONLY_MESSAGE } from './records/supportSession';
 import { mayWrite } from './records/whoIsHere';
 
 const ALERT_INTERVAL_MS = 5_000;
+/** Each press of a support engineer gets its answer; one press may be refused several times. */
+const SUPPORT_ALERT_INTERVAL_MS = 1_000;
 const TOLD: ReadonlySet<string> = new Set([FROZEN_WRITE_REFUSED_MESSAGE, SUPPORT_READ_ONLY_MESSAGE]);
 
 let lastAlertAt = Number.NEGATIVE_INFINITY;
@@ -25,7 +27,8 @@ function refusalOf({ dataWrite, isQueued = false }: AdmissionOptions): string | 
 }
 
 function showRefusal(message: string): void {
-  if (!TOLD.has(message) || Date.now() - lastAlertAt < ALERT_INTERVAL_MS) return;
+  const interval = message === SUPPORT_READ_ONLY_MESSAGE ? SUPPORT_ALERT_INTERVAL_MS : ALERT_INTERVAL_MS;
+  if (!TOLD.has(message) || Date.now() - lastAlertAt < interval) return;
   lastAlertAt = Date.now();
   Alert.alert('Not saved', message);
 }
