@@ -1,0 +1,40 @@
+// All measures by their kind, and the way from what is stored to one of them. Codes are translated here once, where data come
+// in; from then on a kind is one of a closed list.
+import { abcObservation } from './abcObservation';
+import { count } from './count';
+import { averageDuration, totalDuration } from './duration';
+import type { Measure, MeasureForm, MeasureKind, MeasureSettings } from './Measure';
+import { periodRate, sessionRate } from './rate';
+import { taskAnalysis } from './taskAnalysis';
+import { promptedTrials, trials } from './trials';
+
+export const MEASURES: Readonly<Record<MeasureKind, Measure>> = {
+  dtt: trials,
+  dtt_prompting: promptedTrials,
+  task_analysis: taskAnalysis,
+  count,
+  duration_total: totalDuration,
+  duration_average: averageDuration,
+  rate_session_duration: sessionRate,
+  rate_observation_period: periodRate,
+  abc_observation: abcObservation,
+};
+
+const MEASURE_ENTRIES = Object.entries(MEASURES) as [MeasureKind, Measure][];
+
+/** Of a target, by the stored code of its form of measure; null for a code that isn't known. */
+export function measureKindOfCode(
+  code: string | null | undefined,
+  settings: MeasureSettings = {},
+): MeasureKind | null {
+  const [kind] =
+    MEASURE_ENTRIES.find(
+      ([, measure]) => measure.storedCodes.includes(code ?? '') && measure.isMeantBy(settings),
+    ) ?? [];
+  return kind ?? null;
+}
+
+/** Of stored data, by the observation's code in lower case; null for an observation that holds no data of a target. */
+export function measureFormOfObservation(codeId: string): MeasureForm | null {
+  return MEASURE_ENTRIES.find(([, measure]) => measure.observationCodes.includes(codeId))?.[1].form ?? null;
+}

@@ -1,0 +1,43 @@
+// A measure is a way in which the data of a target are recorded. Everything that differs from one to the next is said in its
+// own file and listed in `MEASURES`: code elsewhere asks the measure, or decides by a kind that the compiler checks.
+
+import type { OptionalRatePeriod } from '../targets/rates';
+import type { AnyDurationType } from '../time/durations';
+
+/** What one target's data points hold. */
+export type MeasureKind =
+  | 'dtt'
+  | 'dtt_prompting'
+  | 'task_analysis'
+  | 'count'
+  | 'duration_total'
+  | 'duration_average'
+  | 'rate_session_duration'
+  | 'rate_observation_period'
+  | 'abc_observation';
+
+/** Kinds of one form share their screens and their history. */
+export type MeasureForm = 'dtt' | 'prompt' | 'taskAnalysis' | 'count' | 'duration' | 'rate' | 'abc';
+
+/** What a target's configuration says beside the code of its form of measure. */
+export interface MeasureSettings {
+  /** Prompt fading is configured. */
+  readonly isPrompting?: boolean;
+  readonly durationType?: AnyDurationType;
+  /** A rate over the whole session, not over periods of observation. */
+  readonly isRateSessionDuration?: boolean;
+  readonly ratePeriod?: OptionalRatePeriod;
+}
+
+export interface Measure {
+  readonly form: MeasureForm;
+  readonly label: string;
+  /** The codes under which a target's form of measure is stored. */
+  readonly storedCodes: readonly string[];
+  /** Which of the kinds that share a stored code a target has. */
+  isMeantBy(settings: MeasureSettings): boolean;
+  /** The codes of observations that hold its data. */
+  readonly observationCodes: readonly string[];
+  /** The code of a new observation. Null when none can be stored: a setting is missing, or it holds no value. */
+  summaryCode(settings: MeasureSettings): string | null;
+}

@@ -1,0 +1,13 @@
+// An ABC observation has no measured value: its data are the antecedents and consequences chosen for it.
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { ABC_OBSERVATION_FOM_CODE, ABC_OBSERVATION_OBJECTIVE_NAME } from '../../config/codeSystems';
+import type { Measure } from './Measure';
+
+export const abcObservation: Measure = {
+  form: 'abc',
+  label: ABC_OBSERVATION_OBJECTIVE_NAME,
+  storedCodes: [ABC_OBSERVATION_FOM_CODE],
+  isMeantBy: () => true,
+  observationCodes: [OBSERVATION_CODE_IDS.AbcObservation],
+  summaryCode: () => null,
+};

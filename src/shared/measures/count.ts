@@ -1,0 +1,14 @@
+// A count of events: each entry says that one happened.
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import type { Measure } from './Measure';
+
+const { Count } = OBSERVATION_CODE_IDS;
+
+export const count: Measure = {
+  form: 'count',
+  label: 'Count',
+  storedCodes: ['Count', 'SkillAcquisitionCount'],
+  isMeantBy: () => true,
+  observationCodes: [Count],
+  summaryCode: () => Count,
+};
