@@ -1,9 +1,10 @@
 // All measures by their kind, and the way from what is stored to one of them. Codes are translated here once, where data come
 // in; from then on a kind is one of a closed list.
+import { baseFormOfMeasure } from '../targets/measures';
 import { abcObservation } from './abcObservation';
 import { count } from './count';
 import { averageDuration, totalDuration } from './duration';
-import type { Measure, MeasureForm, MeasureKind, MeasureSettings } from './Measure';
+import type { Measure, MeasureForm, MeasureKind, MeasureSettings, MeasureUnit } from './Measure';
 import { periodRate, sessionRate } from './rate';
 import { taskAnalysis } from './taskAnalysis';
 import { promptedTrials, trials } from './trials';
@@ -37,4 +38,17 @@ export function measureKindOfCode(
 /** Of stored data, by the observation's code in lower case; null for an observation that holds no data of a target. */
 export function measureFormOfObservation(codeId: string): MeasureForm | null {
   return MEASURE_ENTRIES.find(([, measure]) => measure.observationCodes.includes(codeId))?.[1].form ?? null;
+}
+
+/**
+ * Of a target or a behaviour's objective, when only the code is known: whichever its letter case, and whether it is one for
+ * skills or not. Null for a code that isn't known.
+ */
+export function measureFormOfCode(code: string | null | undefined): MeasureForm | null {
+  const base = baseFormOfMeasure(code ?? '').toLowerCase();
+  return MEASURE_ENTRIES.find(([, { form }]) => form.toLowerCase() === base)?.[1].form ?? null;
+}
+
+export function unitOfForm(form: MeasureForm): MeasureUnit | null {
+  return MEASURE_ENTRIES.find(([, measure]) => measure.form === form)?.[1].unit ?? null;
 }

@@ -19,6 +19,9 @@ export type MeasureKind =
 /** Kinds of one form share their screens and their history. */
 export type MeasureForm = 'dtt' | 'prompt' | 'taskAnalysis' | 'count' | 'duration' | 'rate' | 'abc';
 
+/** What a figure of a measure tells: how many of all, how many, how long, or how often in a minute or an hour. */
+export type MeasureUnit = 'percent' | 'count' | 'duration' | 'rate';
+
 /** What a target's configuration says beside the code of its form of measure. */
 export interface MeasureSettings {
   /** Prompt fading is configured. */
@@ -31,6 +34,8 @@ export interface MeasureSettings {
 
 export interface Measure {
   readonly form: MeasureForm;
+  /** The same for all kinds of a form. Null for a measure without a value. */
+  readonly unit: MeasureUnit | null;
   readonly label: string;
   /** The codes under which a target's form of measure is stored. */
   readonly storedCodes: readonly string[];

@@ -6,6 +6,7 @@ const { Count } = OBSERVATION_CODE_IDS;
 
 export const count: Measure = {
   form: 'count',
+  unit: 'count',
   label: 'Count',
   storedCodes: ['Count', 'SkillAcquisitionCount'],
   isMeantBy: () => true,

@@ -7,6 +7,7 @@ const { AverageDuration, TotalDuration } = OBSERVATION_CODE_IDS;
 
 const shared = {
   form: 'duration',
+  unit: 'duration',
   label: 'Duration',
   storedCodes: ['Duration', 'SkillAcquisitionDuration'],
   /** Nothing can be stored before the duration type is chosen. */

@@ -6,6 +6,7 @@ const { RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
 
 const shared = {
   form: 'rate',
+  unit: 'rate',
   label: 'Rate',
   storedCodes: ['Rate', 'SkillAcquisitionRate'],
   observationCodes: [RatePerMinute, RatePerHour],

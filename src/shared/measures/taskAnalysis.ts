@@ -6,6 +6,7 @@ const { TaskAnalysis } = OBSERVATION_CODE_IDS;
 
 export const taskAnalysis: Measure = {
   form: 'taskAnalysis',
+  unit: 'percent',
   label: 'Task Analysis',
   storedCodes: ['TaskAnalysis'],
   isMeantBy: () => true,

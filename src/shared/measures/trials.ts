@@ -4,7 +4,7 @@ import type { Measure } from './Measure';
 
 const { DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
 
-const shared = { label: 'Percent Correct', storedCodes: ['DTT'] };
+const shared = { unit: 'percent', label: 'Percent Correct', storedCodes: ['DTT'] } as const;
 
 export const trials: Measure = {
   ...shared,
