@@ -3,15 +3,23 @@
 import { expect, it, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { computeScoreChartLayout } from '../../components/charts/computeScoreChartLayout';
+import {
+  GOALTARGET_MEASURE_DURATION_TYPE,
+  GOALTARGET_MEASURE_OBSERVATION_PERIOD,
+  GOALTARGET_MEASURE_SESSION_DURATION,
+} from '../../config/measures';
 import { SESSION_DATA_ITEMS } from '../../config/sessionCodes';
 import { colors } from '../../ground/theme/themeTokens';
+import { fetchActivityReportGoals } from '../../queries/observations/activityReport';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
+import { listAbcReportRows } from '../../services/behaviors/abcObservations';
 import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
 import { buildSessionDataSentences } from '../../services/notes/narrative/buildSessionDataSentences';
 import { isCountDetail, isDurationDetail, percentScore } from '../../services/observations/scores';
 import { isTarget, type TargetListItem } from '../../services/observations/TargetListItem';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import '../../services/sessions/pulled/inProgressAdoption';
+import { buildAbcChartData } from '../../shared/observations/abcChartData';
 import { useAbcObservationStore } from './useAbcObservationStore';
 
 vi.mock('../../services/sessions/submit/pushSessionQueue', () => ({
@@ -27,6 +35,8 @@ interface Figures {
   stored?: number | null;
   history?: string | null;
   note?: string | null;
+  /** The average of the activity report, which lists no behaviours and averages no rates. */
+  reported?: number | null;
 }
 
 interface Measure {
@@ -39,10 +49,11 @@ interface Measure {
   readonly differsWhileRunning?: Figures;
 }
 
-// Trials are charted once the end of the session has found enough of them.
-const NOT_YET_FINAL: Figures = { charted: null };
+// Trials are charted and reported once the end of the session has found enough of them.
+const NOT_YET_FINAL: Figures = { charted: null, reported: null };
 // The end of the session stores the sum or the average of the timings.
-const NOT_YET_STORED: Figures = { stored: null };
+const NOT_YET_STORED: Figures = { stored: null, reported: 0 };
+const NOT_REPORTED: Figures = { reported: null };
 
 const MEASURES: Readonly<Record<string, Measure>> = {
   'mia-trials': {
@@ -104,7 +115,7 @@ const MEASURES: Readonly<Record<string, Measure>> = {
     note: '4.67 Per Minute',
     // Where it is recorded, a target shows the mean of its periods' rates, elsewhere all events over the whole time; the two
     // are the same for periods of one length. The chart takes the one decimal of the history.
-    differs: { listed: 5.5, opened: 5.5, charted: 4.7 },
+    differs: { ...NOT_REPORTED, listed: 5.5, opened: 5.5, charted: 4.7 },
     // Until the end of the session the number of periods is stored.
     differsWhileRunning: { stored: 2 },
   },
@@ -114,9 +125,32 @@ const MEASURES: Readonly<Record<string, Measure>> = {
     history: '14/hr',
     note: '14 Per Hour',
     // It is recorded as a count, and shown as one there.
-    differs: { listed: 7, opened: 7 },
+    differs: { ...NOT_REPORTED, listed: 7, opened: 7 },
     // Nobody knows yet how long the session will be.
     differsWhileRunning: { history: '—', charted: null, note: '7', stored: 7 },
+  },
+  'mia-throwing-frequency': {
+    record: (id) => countTo(4, id),
+    figure: 4,
+    history: '4',
+    note: '4',
+    differs: NOT_REPORTED,
+  },
+  'mia-throwing-duration': {
+    record: (id) => [20_400, 75_900].map((length) => store().addDurationObservation(id, length)),
+    figure: 95,
+    history: '1:35',
+    note: '1m 35s',
+    differs: NOT_REPORTED,
+    differsWhileRunning: { stored: null },
+  },
+  'mia-throwing-rate': {
+    record: (id) => [1, 2, 3].map(() => store().addRateObservation(id, 1, 0)),
+    figure: 6,
+    history: '6/hr',
+    note: '6 Per Hour',
+    differs: { ...NOT_REPORTED, listed: 3, opened: 3 },
+    differsWhileRunning: { history: '—', charted: null, note: '3', stored: 3 },
   },
   'mia-throwing-abc': {
     record: (goalId) =>
@@ -172,7 +206,8 @@ async function chartedAndHistory({ id, formOfMeasure, formOfMeasureDetail, rateP
   return { charted: charted ?? null, history: historyItems[0]?.scoreDisplay ?? null };
 }
 
-async function noteSentence(): Promise<string> {
+/** What the note tells of each target: of a skill in its sentence, of a behaviour where the barriers are listed. */
+async function readNote(): Promise<(target: TargetListItem) => string | null> {
   const { insights } = await loadCategorizedInsights(sessionId(), store().listItems.filter(isTarget));
   const { byCode } = buildSessionDataSentences({
     templateType: 'directTreatment',
@@ -183,41 +218,107 @@ async function noteSentence(): Promise<string> {
     selectedTechniqueIds: [],
     insights,
   });
-  return byCode[SESSION_DATA_ITEMS.sessionInsights] ?? '';
+  const sentence = byCode[SESSION_DATA_ITEMS.sessionInsights] ?? '';
+  return ({ id, name, type }) => {
+    if (type === 'behavior') return insights.find((insight) => insight.id === id)?.scoreString ?? null;
+    return sentence.split(`${name} (`)[1]?.match(/^([^)]*)\)/)?.[1] ?? null;
+  };
 }
 
-async function expectOneFigure(isRunning: boolean) {
+async function readReport(): Promise<(targetId: string) => number | null> {
+  const goals = await fetchActivityReportGoals({
+    learnerId: clinical.id('mia'),
+    startDate: null,
+    endDate: null,
+  });
+  const targets = goals.flatMap((goal) => goal.targets);
+  return (id) => {
+    const average = targets.find(({ targetId }) => targetId === id)?.averageScore ?? null;
+    return average && Math.round(average);
+  };
+}
+
+async function expectOneFigure(measures: Readonly<Record<string, Measure>>, isRunning: boolean) {
   await store().loadTargetsForSession(sessionId(), isRunning ? 'in-progress' : null);
-  const sentence = await noteSentence();
-  for (const [name, measure] of Object.entries(MEASURES)) {
+  const noted = await readNote();
+  const reported = await readReport();
+  for (const [name, measure] of Object.entries(measures)) {
     const { figure, history, note, differs, differsWhileRunning } = measure;
     const listed = row(name);
     await open(name);
-    const [, noted = null] = sentence.split(`${listed.name} (`)[1]?.match(/^([^)]*)\)/) ?? [];
     const told = {
       hasData: listed.hasObservations,
       listed: shownFigure(listed),
       opened: shownFigure(store().currentTarget as TargetListItem),
       ...(await chartedAndHistory(listed)),
-      note: noted,
+      note: noted(listed),
       stored: await storedFigure(name),
+      reported: reported(listed.id),
     };
-    const one = { listed: figure, opened: figure, charted: figure, stored: figure, history, note };
+    const one = {
+      listed: figure,
+      opened: figure,
+      charted: figure,
+      stored: figure,
+      reported: figure,
+      history,
+      note,
+    };
     const expected = { hasData: true, ...one, ...differs, ...(isRunning && differsWhileRunning) };
     expect.soft(told, `${name}, ${isRunning ? 'running' : 'ended'}`).toEqual(expected);
   }
 }
 
-it('every place tells the same figure of a target, whatever its measure', async () => {
+async function expectOneFigureThroughout(measures: Readonly<Record<string, Measure>>) {
+  // The report would average what earlier sessions recorded.
+  await clinical.rows('DELETE FROM msemr_observation');
   await clinical.rows(
     "UPDATE kvt_encounterassignment SET statuscode = 'InProgress', kvt_duration = 30 WHERE id = ?",
     sessionId(),
   );
-  for (const [name, { record }] of Object.entries(MEASURES)) {
+  for (const [name, { record }] of Object.entries(measures)) {
     await record(await open(name));
     await settle();
   }
-  await expectOneFigure(true);
+  await expectOneFigure(measures, true);
   await EndObservationsService.endObservations({ encounterServiceId: sessionId(), keepScheduledEnd: true });
-  await expectOneFigure(false);
+  await expectOneFigure(measures, false);
+}
+
+it('every place tells the same figure of a target, whatever its measure', async () => {
+  await expectOneFigureThroughout(MEASURES);
+  const abcRows = await listAbcReportRows(clinical.id('mia-throwing-abc'));
+  const { report } = buildAbcChartData(abcRows, { days: 1, nowMs: Date.now() });
+  expect(report.observationCount).toBe(1);
+});
+
+it('the same holds for behaviours that are averaged, or observed in periods', async () => {
+  await clinical.rows(
+    'UPDATE kvtemr_goaltarget SET kvtemr_detailinteger = 0 WHERE kvtemr_measure_id = ?',
+    GOALTARGET_MEASURE_DURATION_TYPE,
+  );
+  await clinical.rows(
+    'UPDATE kvtemr_goaltarget SET kvtemr_measure_id = ?, kvtemr_detailinteger = 60 WHERE kvtemr_measure_id = ?',
+    GOALTARGET_MEASURE_OBSERVATION_PERIOD,
+    GOALTARGET_MEASURE_SESSION_DURATION,
+  );
+  await store().loadTargetsForSession(sessionId(), 'in-progress');
+  await expectOneFigureThroughout({
+    'mia-throwing-duration': {
+      record: (id) => [20_400, 75_900].map((length) => store().addDurationObservation(id, length)),
+      figure: 47,
+      history: '0:47',
+      note: '47s',
+      differs: NOT_REPORTED,
+      differsWhileRunning: { stored: null },
+    },
+    'mia-throwing-rate': {
+      record: (id) => [store().addRateObservation(id, 3, 60_000), store().addRateObservation(id, 3, 60_000)],
+      figure: 180,
+      history: '180/hr',
+      note: '180 Per Hour',
+      differs: NOT_REPORTED,
+      differsWhileRunning: { stored: 2 },
+    },
+  });
 });

@@ -78,7 +78,11 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
 
 /** As shown. */
 export function behaviorScore(
-  { formOfMeasure, ratePeriod }: Pick<InsightTarget, 'ratePeriod'> & { readonly formOfMeasure: string },
+  {
+    formOfMeasure,
+    formOfMeasureDetail,
+    ratePeriod,
+  }: Pick<InsightTarget, 'formOfMeasureDetail' | 'ratePeriod'> & { readonly formOfMeasure: string },
   { aggregate, components }: Pick<CollectedTotals, 'aggregate' | 'components'>,
 ): string {
   const { numeratorSum, denominatorSum, quantitySum, integerSum, total } = aggregate;
@@ -88,7 +92,9 @@ export function behaviorScore(
       return `${percentScore(numeratorSum, denominatorSum) ?? 0}%`;
     case 'duration':
     case 'skillacquisitionduration':
-      return formatDuration(Math.floor(quantitySum) || integerSum || Math.floor(components.quantitySum));
+      return formatDuration(
+        Math.floor(quantitySum) || integerSum || recordedSeconds({ formOfMeasureDetail }, { components }),
+      );
     case 'rate':
     case 'skillacquisitionrate':
       if (numeratorSum > 0) return formatRateScore(denominatorSum, numeratorSum, ratePeriod);
@@ -134,7 +140,7 @@ const storedSeconds = (
   );
 
 function recordedSeconds(
-  { formOfMeasureDetail }: InsightTarget,
+  { formOfMeasureDetail }: Pick<InsightTarget, 'formOfMeasureDetail'>,
   { components }: Pick<CollectedTotals, 'components'>,
 ): number {
   const seconds = Math.floor(components.quantitySum);
