@@ -1,13 +1,9 @@
 // One row of a session's list of targets: a skill target or a behaviour objective with everything that data entry asks
 // about it and the totals of what was collected in the session, or the header above a group of them.
 import type { DurationType } from '../../queries/sessions/sessionTargets';
+import type { MeasureForm, MeasureKind } from '../../shared/measures/Measure';
 import type { OrderedPromptLevel } from '../../shared/targets/promptLevels';
 import type { RatePeriod } from '../../shared/targets/rates';
-import type { ABC_MEASURE_KIND } from './abcMeasureRules';
-import type { MeasureDetail } from './scores';
-
-export type DataCollectionForm =
-  'dtt' | 'prompt' | 'taskAnalysis' | 'count' | 'duration' | 'rate' | typeof ABC_MEASURE_KIND;
 
 export interface CollectionPromptLevel extends OrderedPromptLevel {
   abbreviation: string;
@@ -76,8 +72,8 @@ export interface TargetListItem extends SessionSummary, TaScoringSettings, Promp
   goalName?: string | null;
   domainName?: string | null;
   subDomainName?: string | null;
-  formOfMeasure: DataCollectionForm;
-  formOfMeasureDetail: MeasureDetail;
+  formOfMeasure: MeasureForm;
+  formOfMeasureDetail: MeasureKind;
   /** The lifecycle status at the session's time. */
   status: string;
   achievementStatusId?: string | null;

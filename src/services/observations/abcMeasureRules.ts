@@ -3,10 +3,6 @@
 
 import { logger } from '../../ground/logger/logger';
 
-/** The data-collection form of such a target. */
-export const ABC_MEASURE_KIND = 'abc';
-export const ABC_MEASURE_DETAIL = 'abc_observation';
-
 export interface LabelledSelection {
   readonly kind: string;
   readonly label?: string | null;
@@ -15,7 +11,7 @@ export interface LabelledSelection {
 const log = logger.child('AbcObservation');
 
 export function isAbcObservationMeasure(detail: string | null | undefined): boolean {
-  return detail === ABC_MEASURE_DETAIL;
+  return detail === 'abc_observation';
 }
 
 export function warnAbcTargetHasNoValue(caller: string): void {

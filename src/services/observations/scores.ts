@@ -2,33 +2,22 @@
 // trials, durations and rates. Every function depends on its arguments alone.
 
 import type { TaStepAnswer } from '../../config/taskAnalysis';
+import type { MeasureKind } from '../../shared/measures/Measure';
 import { computeRate, type OptionalRatePeriod } from '../../shared/targets/rates';
 import {
   type AnyDurationType,
   averageDurationSeconds,
   isTotalDurationType,
 } from '../../shared/time/durations';
-import { ABC_MEASURE_DETAIL, warnAbcTargetHasNoValue } from './abcMeasureRules';
+import { warnAbcTargetHasNoValue } from './abcMeasureRules';
 
 const MINUTE_MS = 60_000;
 
-/** What a target's data points hold. */
-export type MeasureDetail =
-  | 'dtt'
-  | 'dtt_prompting'
-  | 'task_analysis'
-  | 'count'
-  | 'duration_total'
-  | 'duration_average'
-  | 'rate_session_duration'
-  | 'rate_observation_period'
-  | typeof ABC_MEASURE_DETAIL;
-
-export const isDurationDetail = (detail: MeasureDetail): boolean =>
+export const isDurationDetail = (detail: MeasureKind): boolean =>
   detail === 'duration_total' || detail === 'duration_average';
 
 /** A rate over the whole session is recorded as a count. */
-export const isCountDetail = (detail: MeasureDetail): boolean =>
+export const isCountDetail = (detail: MeasureKind): boolean =>
   detail === 'count' || detail === 'rate_session_duration';
 
 /** One data point of a target. */
@@ -102,7 +91,7 @@ export function taTrialStatusFromSteps(
 }
 
 export function calculateTotalTrials(
-  detail: MeasureDetail,
+  detail: MeasureKind,
   components: readonly ObservationComponent[],
 ): number {
   switch (detail) {
@@ -111,7 +100,7 @@ export function calculateTotalTrials(
       return components.reduce((total, component) => total + (component.value ?? 0), 0);
     case 'rate_observation_period':
       return components.filter(hasPositiveDuration).length;
-    case ABC_MEASURE_DETAIL:
+    case 'abc_observation':
       warnAbcTargetHasNoValue('calculateTotalTrials');
       return 0;
     default:
@@ -121,7 +110,7 @@ export function calculateTotalTrials(
 
 /** Percent, milliseconds or a rate, by the form of measure; null where there is none. */
 export function calculateSummaryScore(
-  detail: MeasureDetail,
+  detail: MeasureKind,
   components: readonly ObservationComponent[],
   ratePeriod?: OptionalRatePeriod,
 ): number | null {
@@ -134,7 +123,7 @@ export function calculateSummaryScore(
     case 'duration_average':
     case 'duration_total':
       return durationScore(components, detail);
-    case ABC_MEASURE_DETAIL:
+    case 'abc_observation':
       warnAbcTargetHasNoValue('calculateSummaryScore');
       return null;
     default:

@@ -18,7 +18,6 @@ import {
   calculateTotalTrials,
   isCountDetail,
   isDurationDetail,
-  type MeasureDetail,
   type ObservationComponent,
   percentScore,
 } from '../../services/observations/scores';
@@ -29,6 +28,7 @@ import {
 } from '../../services/observations/summaries/totalsFromComponents';
 import type { TargetListItem } from '../../services/observations/TargetListItem';
 import { isSkillCountTarget, meetsMinimumTrials } from '../../services/observations/targetRules';
+import type { MeasureKind } from '../../shared/measures/Measure';
 import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/time/durations';
 import type { DataCollectionStore } from './DataCollectionState';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
@@ -39,7 +39,7 @@ import { dataOwner } from './writeGuard';
 type EntryValues = Omit<ObservationComponent, 'id' | 'observationId' | 'timestamp' | 'sequence'>;
 
 /** The score of a row can't be carried on exactly from the rounded one that it shows. */
-const NEEDS_ALL_ENTRIES: readonly MeasureDetail[] = ['rate_observation_period', 'duration_average'];
+const NEEDS_ALL_ENTRIES: readonly MeasureKind[] = ['rate_observation_period', 'duration_average'];
 
 const log = logger.child('DataCollectionStore');
 

@@ -6,13 +6,13 @@ import {
   hasPositiveDuration,
   isCountDetail,
   isDurationDetail,
-  type MeasureDetail,
   type ObservationComponent,
   percentScore,
   rateScore,
 } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { meetsMinimumTrials } from '../../../services/observations/targetRules';
+import type { MeasureKind } from '../../../shared/measures/Measure';
 import { computeRate } from '../../../shared/targets/rates';
 import { type CollectionView, isBeforeSession } from '../frame/collectionView';
 
@@ -38,7 +38,7 @@ export interface EntryFigures {
 
 const log = logger.child('DataCollection');
 
-export const isPercentScored = (detail: MeasureDetail): boolean =>
+export const isPercentScored = (detail: MeasureKind): boolean =>
   detail === 'dtt' || detail === 'dtt_prompting';
 
 export function entryFigures(
@@ -68,7 +68,7 @@ export function entryFigures(
   };
 }
 
-function counts(detail: MeasureDetail, item: ObservationComponent): boolean {
+function counts(detail: MeasureKind, item: ObservationComponent): boolean {
   if (isDurationDetail(detail) || detail === 'rate_observation_period') return hasPositiveDuration(item);
   if (detail === 'dtt_prompting') {
     return Boolean(item.promptLevelId || item.promptLevelName) || item.isCorrect !== undefined;

@@ -1,13 +1,10 @@
 // What the recorded items of a target are called.
 
-import {
-  isCountDetail,
-  type MeasureDetail,
-  type ObservationComponent,
-} from '../../../services/observations/scores';
+import { isCountDetail, type ObservationComponent } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import type { MeasureKind } from '../../../shared/measures/Measure';
 
-const NOUNS: Partial<Record<MeasureDetail, readonly [ofSkill: string, ofBehavior: string]>> = {
+const NOUNS: Partial<Record<MeasureKind, readonly [ofSkill: string, ofBehavior: string]>> = {
   count: ['Count', 'Occurrence'],
   rate_session_duration: ['Count', 'Occurrence'],
   duration_total: ['Occurrence', 'Occurrence'],

@@ -6,8 +6,8 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { animateNextLayout } from '../../../components/page/animateNextLayout';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import type { MeasureDetail } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import type { MeasureKind } from '../../../shared/measures/Measure';
 import type { EditActions } from '../../../stores/observations/DataCollectionState';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { itemLabels, itemNoun } from '../cards/measureWords';
@@ -30,7 +30,7 @@ type AddAction = keyof EditActions & `addEdit${string}Component`;
 
 const COUNTED = [TimeRow, 'addEditCountComponent'] as const;
 const TIMED = [DurationRow, 'addEditDurationComponent'] as const;
-const ITEM_FORMS: Partial<Record<MeasureDetail, readonly [Row: ItemRow, add: AddAction]>> = {
+const ITEM_FORMS: Partial<Record<MeasureKind, readonly [Row: ItemRow, add: AddAction]>> = {
   count: COUNTED,
   rate_session_duration: COUNTED,
   duration_total: TIMED,

@@ -1,20 +1,11 @@
 // Turns the configuration of a session's targets into rows of its list, without data yet.
-import { ABC_OBSERVATION_FOM_CODE } from '../../../config/codeSystems';
 import { isTaPromptingStepRulesEnabled } from '../../../ground/flags/combinedFlags';
 import { isBehaviorTargetConfigured } from '../../../queries/carePlan/isBehaviorTargetConfigured';
 import type { SessionBehaviorTarget, SessionSkillTarget } from '../../../queries/sessions/sessionTargets';
-import { toDurationMeasureDetail } from '../../../shared/time/durations';
-import { ABC_MEASURE_DETAIL, ABC_MEASURE_KIND } from '../abcMeasureRules';
-import type { MeasureDetail } from '../scores';
-import type { DataCollectionForm, TargetListItem } from '../TargetListItem';
+import { MEASURES, measureKindOfCode } from '../../../shared/measures/MEASURES';
+import type { MeasureForm, MeasureKind, MeasureSettings } from '../../../shared/measures/Measure';
+import type { TargetListItem } from '../TargetListItem';
 import { observationCategoryForPhase } from '../targetRules';
-
-interface MeasureOptions {
-  /** Prompt fading is configured. */
-  readonly isPrompting?: boolean;
-  readonly durationType?: string | null;
-  readonly isRateSessionDuration?: boolean;
-}
 
 const NO_DATA = {
   score: null,
@@ -26,8 +17,8 @@ const NO_DATA = {
 
 export function skillListItem(target: SessionSkillTarget): TargetListItem {
   const code = target.fomCode ?? '';
-  const options = { ...target, isPrompting: target.isPromptingTarget > 0 };
-  const formOfMeasureDetail = measureDetailForCode(code, options);
+  const settings = { ...target, isPrompting: target.isPromptingTarget > 0 };
+  const formOfMeasureDetail = measureDetailForCode(code, settings);
   return {
     ...sharedFields(target),
     name: target.name || 'Unnamed Target',
@@ -35,13 +26,13 @@ export function skillListItem(target: SessionSkillTarget): TargetListItem {
     goalName: target.carePlanTitle,
     domainName: target.domainName,
     subDomainName: target.subDomainName,
-    formOfMeasure: formOfMeasureForCode(code, options),
+    formOfMeasure: formOfMeasureForCode(code, settings),
     formOfMeasureDetail,
     status: target.latestStatus ?? 'in-progress',
     isConfigured: target.isConfigured,
     minimumScore: target.minimumScore,
     taPrompting:
-      formOfMeasureDetail === 'task_analysis' && options.isPrompting && isTaPromptingStepRulesEnabled(),
+      formOfMeasureDetail === 'task_analysis' && settings.isPrompting && isTaPromptingStepRulesEnabled(),
     _carePlanTitle: target.carePlanTitle,
   };
 }
@@ -90,46 +81,15 @@ function sharedFields(target: SessionSkillTarget | SessionBehaviorTarget) {
   };
 }
 
-export function formOfMeasureForCode(code: string, { isPrompting }: MeasureOptions = {}): DataCollectionForm {
-  switch (code) {
-    case 'DTT':
-      return isPrompting ? 'prompt' : 'dtt';
-    case 'TaskAnalysis':
-      return 'taskAnalysis';
-    case 'SkillAcquisitionDuration':
-    case 'Duration':
-      return 'duration';
-    case 'SkillAcquisitionRate':
-    case 'Rate':
-      return 'rate';
-    case ABC_OBSERVATION_FOM_CODE:
-      return ABC_MEASURE_KIND;
-    default:
-      return 'count';
-  }
-}
+/** How a target is measured; without a known code it is counted. */
+export const measureDetailForCode = (code: string, settings?: MeasureSettings): MeasureKind =>
+  measureKindOfCode(code, settings) ?? 'count';
 
-export function measureDetailForCode(code: string, options: MeasureOptions = {}): MeasureDetail {
-  switch (formOfMeasureForCode(code, options)) {
-    case 'dtt':
-      return 'dtt';
-    case 'prompt':
-      return 'dtt_prompting';
-    case 'taskAnalysis':
-      return 'task_analysis';
-    case 'duration':
-      return toDurationMeasureDetail(options.durationType) ?? 'duration_average';
-    case 'rate':
-      return options.isRateSessionDuration ? 'rate_session_duration' : 'rate_observation_period';
-    case ABC_MEASURE_KIND:
-      return ABC_MEASURE_DETAIL;
-    default:
-      return 'count';
-  }
-}
+export const formOfMeasureForCode = (code: string, settings?: MeasureSettings): MeasureForm =>
+  MEASURES[measureDetailForCode(code, settings)].form;
 
 /** Of behaviours, a code that is not known may still say how they are measured. */
-function behaviorFormForCode(code: string): DataCollectionForm {
+function behaviorFormForCode(code: string): MeasureForm {
   const form = formOfMeasureForCode(code);
   if (form !== 'count') return form;
   if (/duration/i.test(code)) return 'duration';

@@ -8,9 +8,9 @@ import {
   loadTargetConfigurationForm,
   type TargetConfigurationForm,
 } from '../../../queries/targets/targetConfigurationForm';
+import type { MeasureKind } from '../../../shared/measures/Measure';
 import { toDurationMeasureDetail } from '../../../shared/time/durations';
 import { addPromptWorkflow } from '../loading/addPromptWorkflow';
-import type { MeasureDetail } from '../scores';
 import type { TargetListItem } from '../TargetListItem';
 import { numberedSteps } from '../taskAnalysisSteps';
 
@@ -66,7 +66,7 @@ export async function loadRecordableTarget(
 }
 
 /** A rate that is entered by hand has a time of its own, never that of a session. */
-function detailOf(formOfMeasure: RecordedForm, durationType: DurationType | null): MeasureDetail {
+function detailOf(formOfMeasure: RecordedForm, durationType: DurationType | null): MeasureKind {
   switch (formOfMeasure) {
     case 'prompt':
       return 'dtt_prompting';

@@ -1,11 +1,11 @@
 // Some data of a session stand only in summaries without entries: those of older devices and of other programs.
 import type { ObservationAggregate } from '../../../queries/observations/sessionObservationTotals';
+import type { MeasureKind } from '../../../shared/measures/Measure';
 import { roundToTwoDecimals } from '../../../shared/targets/rates';
 import type { TrialTotals } from '../persistence/measuredValues';
-import type { MeasureDetail } from '../scores';
 
 export function combineWithSummaryTotals(
-  detail: MeasureDetail,
+  detail: MeasureKind,
   { total, correct }: TrialTotals,
   aggregate: ObservationAggregate | undefined,
 ): TrialTotals {

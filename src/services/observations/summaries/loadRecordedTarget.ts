@@ -1,7 +1,8 @@
 // Everything that a session holds for one target: its entries, and the summary that the list shows, to which data
 // without entries add.
 import { loadSessionObservationAggregates } from '../../../queries/observations/sessionObservationTotals';
-import { type MeasureDetail, type ObservationComponent, percentScore } from '../scores';
+import type { MeasureKind } from '../../../shared/measures/Measure';
+import { type ObservationComponent, percentScore } from '../scores';
 import type { SessionSummary, TargetListItem } from '../TargetListItem';
 import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';
 import { loadTargetComponents } from './loadTargetComponents';
@@ -14,7 +15,7 @@ export interface RecordedTarget {
 }
 
 /** Their totals are sums over entries and observations without entries. */
-const ADDED_UP: readonly MeasureDetail[] = [
+const ADDED_UP: readonly MeasureKind[] = [
   'dtt',
   'dtt_prompting',
   'count',

@@ -3,9 +3,10 @@ import { DELETED_PROMPT_LEVEL_SEQUENCE, DTT_YES_ID } from '../../../config/clini
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import type { TargetDataPoint } from '../../../queries/observations/observations';
+import type { MeasureKind } from '../../../shared/measures/Measure';
 import { idsEqual } from '../../../shared/targets/measures';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
-import { isDurationDetail, type MeasureDetail, type ObservationComponent } from '../scores';
+import { isDurationDetail, type ObservationComponent } from '../scores';
 import type { CollectionPromptLevel, TargetListItem } from '../TargetListItem';
 
 type LevelScore = Pick<CollectionPromptLevel, 'name' | 'isIndependent'>;
@@ -51,7 +52,7 @@ async function resolveDeletedPromptLevels(
 }
 
 /** What sums up several trials, and a confirmed zero, are none. */
-function isDataPoint(row: TargetDataPoint, detail: MeasureDetail): boolean {
+function isDataPoint(row: TargetDataPoint, detail: MeasureKind): boolean {
   if (isSummary(row) && row.msemr_valuetypequantityvalue === 0) return false;
   if (detail === 'dtt' || detail === 'dtt_prompting') {
     const hasAnswer = (row.msemr_valuerationumerator ?? row.kvt_componentresponse_id) !== null;
@@ -70,7 +71,7 @@ function toComponent(
     targetId,
     detail,
     levels,
-  }: { targetId: string; detail: MeasureDetail; levels: ReadonlyMap<string, LevelScore> },
+  }: { targetId: string; detail: MeasureKind; levels: ReadonlyMap<string, LevelScore> },
 ): ObservationComponent {
   const levelId = row.kvt_componentresponse_id ?? undefined;
   const level = levelId === undefined ? undefined : levels.get(levelId);
@@ -91,7 +92,7 @@ function toComponent(
 
 function isCorrect(
   row: TargetDataPoint,
-  detail: MeasureDetail,
+  detail: MeasureKind,
   level: LevelScore | undefined,
 ): boolean | undefined {
   const isYes = idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID);
@@ -104,7 +105,7 @@ function isCorrect(
   return score === null ? level?.isIndependent === true : score > 0;
 }
 
-function countOf(row: TargetDataPoint, detail: MeasureDetail): number {
+function countOf(row: TargetDataPoint, detail: MeasureKind): number {
   const { msemr_valuerationumerator: numerator, msemr_valuequantityvalue: quantity } = row;
   const total = row.msemr_valuetypequantityvalue;
   switch (detail) {
@@ -121,7 +122,7 @@ function countOf(row: TargetDataPoint, detail: MeasureDetail): number {
   }
 }
 
-function durationOf(row: TargetDataPoint, detail: MeasureDetail): number | undefined {
+function durationOf(row: TargetDataPoint, detail: MeasureKind): number | undefined {
   const seconds =
     detail === 'rate_observation_period'
       ? row.msemr_valuerationumerator

@@ -1,10 +1,11 @@
 // What a target shows of its entries in the session.
+
+import type { MeasureKind } from '../../../shared/measures/Measure';
 import { formatDurationMs } from '../../../shared/time/durations';
 import {
   calculateSummaryScore,
   calculateTotalTrials,
   isCountDetail,
-  type MeasureDetail,
   type ObservationComponent,
 } from '../scores';
 import type { SessionSummary, TargetListItem } from '../TargetListItem';
@@ -48,7 +49,7 @@ export function confirmedZeroSummary({ formOfMeasureDetail: detail, minTrials }:
 
 /** Null for a measure without answers. */
 function lastResponseOf(
-  detail: MeasureDetail,
+  detail: MeasureKind,
   components: readonly ObservationComponent[],
 ): string | undefined | null {
   switch (detail) {

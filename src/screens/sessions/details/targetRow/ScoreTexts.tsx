@@ -6,16 +6,11 @@ import { StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { readableStatusColor } from '../../../../components/icons/sessionStatusDisplay';
 import { type ThemePalette, typography } from '../../../../ground/theme/themeTokens';
-import type { MeasureDetail } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import type { MeasureKind } from '../../../../shared/measures/Measure';
 import { isShortOfMinimum, meetsMinimumTrials } from './quickEntryRules';
 
-const SCORED_MEASURES: readonly MeasureDetail[] = [
-  'dtt',
-  'dtt_prompting',
-  'task_analysis',
-  'duration_average',
-];
+const SCORED_MEASURES: readonly MeasureKind[] = ['dtt', 'dtt_prompting', 'task_analysis', 'duration_average'];
 
 /** Scores of trials stand out, and turn to the colour of incomplete work while trials are missing. */
 export function scoreTextStyle(target: TargetListItem, palette: ThemePalette): TextStyle {

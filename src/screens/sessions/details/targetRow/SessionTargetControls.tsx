@@ -4,8 +4,8 @@ import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import type { ThemePalette } from '../../../../ground/theme/themeTokens';
-import type { MeasureDetail } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import type { MeasureKind } from '../../../../shared/measures/Measure';
 import { isStopwatchActive } from '../stopwatches/Stopwatch';
 import { CountControls, type CountControlsProps, SessionRateControls } from './CountControls';
 import { DurationControls, type DurationControlsProps } from './DurationControls';
@@ -29,7 +29,7 @@ export interface SessionTargetControlsProps extends Omit<MeasureControlsProps, '
   readonly timerTick?: number;
 }
 
-const CONTROLS: Partial<Record<MeasureDetail, (props: MeasureControlsProps) => ReactElement | null>> = {
+const CONTROLS: Partial<Record<MeasureKind, (props: MeasureControlsProps) => ReactElement | null>> = {
   count: CountControls,
   rate_session_duration: SessionRateControls,
   dtt: DttControls,

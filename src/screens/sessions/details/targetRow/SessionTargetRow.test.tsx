@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { MeasureDetail } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import type { MeasureKind } from '../../../../shared/measures/Measure';
 import { formatTargetScore } from './formatTargetScore';
 import { canStart, canUndo } from './quickEntryRules';
 import { SessionTargetRow, type SessionTargetRowProps } from './SessionTargetRow';
@@ -10,7 +10,7 @@ import { SessionTargetRow, type SessionTargetRowProps } from './SessionTargetRow
 // The gesture library reads it as it loads.
 vi.hoisted(() => vi.stubGlobal('__DEV__', false));
 
-const targetOf = (formOfMeasureDetail: MeasureDetail, values: Partial<TargetListItem> = {}) =>
+const targetOf = (formOfMeasureDetail: MeasureKind, values: Partial<TargetListItem> = {}) =>
   ({
     id: 'target',
     name: 'Waves',
@@ -23,7 +23,7 @@ const targetOf = (formOfMeasureDetail: MeasureDetail, values: Partial<TargetList
     isMinimumTrialsMet: true,
     ...values,
   }) as TargetListItem;
-const withData = (detail: MeasureDetail, values: Partial<TargetListItem> = {}) =>
+const withData = (detail: MeasureKind, values: Partial<TargetListItem> = {}) =>
   targetOf(detail, { hasObservations: true, totalTrials: 3, ...values });
 
 const show = (target: TargetListItem, props: Partial<SessionTargetRowProps> = {}) =>

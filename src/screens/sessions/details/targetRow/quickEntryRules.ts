@@ -1,16 +1,13 @@
 // What a target's row lets the clinician do without opening the target: which controls and which swipe it offers, by the
 // target's measure and what was collected so far.
 
-import {
-  isCountDetail,
-  isDurationDetail,
-  type MeasureDetail,
-} from '../../../../services/observations/scores';
+import { isCountDetail, isDurationDetail } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import {
   isCollectableAndConfigured,
   isSkillCountTarget,
 } from '../../../../services/observations/targetRules';
+import type { MeasureKind } from '../../../../shared/measures/Measure';
 import { minimumTrialsApply } from '../../../../shared/targets/measures';
 import { isStopwatchActive, type OptionalStopwatch } from '../stopwatches/Stopwatch';
 
@@ -23,8 +20,8 @@ export interface TargetRowState {
   readonly durationTimer?: OptionalStopwatch;
 }
 
-const TRIAL_MEASURES: readonly MeasureDetail[] = ['dtt', 'dtt_prompting', 'task_analysis'];
-const UNDONE_WITHOUT_DATA: readonly MeasureDetail[] = [
+const TRIAL_MEASURES: readonly MeasureKind[] = ['dtt', 'dtt_prompting', 'task_analysis'];
+const UNDONE_WITHOUT_DATA: readonly MeasureKind[] = [
   'count',
   'rate_session_duration',
   'dtt',
@@ -33,7 +30,7 @@ const UNDONE_WITHOUT_DATA: readonly MeasureDetail[] = [
   'rate_observation_period',
 ];
 
-const isTimed = (detail: MeasureDetail): boolean =>
+const isTimed = (detail: MeasureKind): boolean =>
   isDurationDetail(detail) || detail === 'rate_observation_period';
 
 export const isCollecting = ({
