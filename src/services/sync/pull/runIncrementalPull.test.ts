@@ -116,6 +116,45 @@ describe('a record with a queued change', () => {
   });
 });
 
+describe('a row that the server sends again', () => {
+  const table = 'msemr_observationcomponent';
+  const readAll = () => window.rows(`SELECT * FROM ${table} ORDER BY id`);
+  const pullAgain = async () => {
+    const { getAppDataWriteEpoch } = await import('../../../database/base/appDataWriteEpoch');
+    const before = getAppDataWriteEpoch();
+    await pull({ tables: [table] });
+    return getAppDataWriteEpoch() - before;
+  };
+
+  beforeEach(async () => {
+    const [first] = server.control.rows('north', table);
+    server.control.changeRow('north', table, String(first?.id), null);
+    await pull({ tables: [table] });
+  });
+
+  it('is written only when it differs from the one that is here', async () => {
+    const before = await readAll();
+    expect(await pullAgain()).toBe(0);
+    await window.rows(`UPDATE ${table} SET kvt_sequence = 99 WHERE id = ?`, String(before[0]?.id));
+    await window.rows(`DELETE FROM ${table} WHERE id = ?`, String(before[1]?.id));
+    expect(await pullAgain()).toBeGreaterThan(0);
+    expect(await readAll()).toEqual(before);
+  });
+
+  it('comes in again when what follows from it was not done', async () => {
+    const { syncCallbacks } = await import('../syncCallbacks');
+    const note = vi.spyOn(syncCallbacks, 'notePulledSessionData');
+    await pullAgain();
+    expect(note).not.toHaveBeenCalled();
+
+    note.mockRejectedValueOnce(new Error('busy'));
+    const id = String((await readAll())[0]?.id);
+    server.control.changeRow('north', table, id, { kvt_sequence: 7 });
+    for (const _ of ['fails', 'is made up for', 'is done']) await pullAgain();
+    expect(note.mock.calls.map(([{ ids }]) => ids)).toEqual([[id], [id]]);
+  });
+});
+
 it('does not put back what the server took a change of after it was asked', async () => {
   const table = 'msemr_goal';
   const [changed, deleted, changedAgain] = [

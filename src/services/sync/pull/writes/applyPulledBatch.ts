@@ -9,17 +9,16 @@ import { type BeforeWriteCheck, syncCallbacks } from '../../syncCallbacks';
 import { PULL_ID_CHUNK } from '../pullTypes';
 import { followWrittenSessionData, noteGoingSessionData } from './followSessionData';
 import { type PulledBatchPlan, recordsOf } from './planPulledBatch';
+import { rememberTakenRows, withoutRepeatedRows } from './repeatedRows';
 import { writeBatchWithRetry } from './writeBatchWithRetry';
 
-export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: BeforeWriteCheck): Promise<void> {
+export async function applyPulledBatch(
+  planned: PulledBatchPlan,
+  beforeWrite: BeforeWriteCheck,
+): Promise<void> {
+  const plan = await withoutRepeatedRows(planned);
   const { table, columns, rows, inProgressGuard } = plan;
-  await noteGoingSessionData(plan, beforeWrite);
-  let settledIds: ReadonlySet<string>;
-  try {
-    settledIds = await writeBatchWithRetry(plan, beforeWrite);
-  } finally {
-    syncCallbacks.notePulledRows(table);
-  }
+  const settledIds = await writeRows(plan, beforeWrite);
   const wasWritten = (id: string) => !settledIds.has(id);
 
   const keptNullIds = new Map(
@@ -45,5 +44,18 @@ export async function applyPulledBatch(plan: PulledBatchPlan, beforeWrite: Befor
     beforeWrite();
     await queueStrandedConfigRows(table, nominations);
   }
-  await followWrittenSessionData(plan, beforeWrite);
+  if (!(await followWrittenSessionData(plan, beforeWrite))) return;
+  beforeWrite();
+  rememberTakenRows(plan);
+}
+
+/** Gives the records that were merged, or left as they are here. */
+async function writeRows(plan: PulledBatchPlan, beforeWrite: BeforeWriteCheck): Promise<ReadonlySet<string>> {
+  if (plan.rows.size + plan.deletedIds.size === 0) return new Set();
+  await noteGoingSessionData(plan, beforeWrite);
+  try {
+    return await writeBatchWithRetry(plan, beforeWrite);
+  } finally {
+    syncCallbacks.notePulledRows(plan.table);
+  }
 }

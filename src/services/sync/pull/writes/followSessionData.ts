@@ -19,17 +19,18 @@ const log = logger.child('incrementalPull');
 export const noteGoingSessionData = (
   { table, deletedIds }: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
-): Promise<void> => noteRows(table, [...deletedIds], true, beforeWrite);
+): Promise<boolean> => noteRows(table, [...deletedIds], true, beforeWrite);
 
+/** Says whether all of it was done. */
 export async function followWrittenSessionData(
   { table, rows }: PulledBatchPlan,
   beforeWrite: BeforeWriteCheck,
-): Promise<void> {
+): Promise<boolean> {
   const ids = [...rows.keys()];
-  if (table === 'msemr_observation') {
-    await inChunks(ids, beforeWrite, 'day-valued observation date repair failed', repairManualDates);
-  }
-  await noteRows(table, ids, false, beforeWrite);
+  const areRepaired =
+    table !== 'msemr_observation' ||
+    (await inChunks(ids, beforeWrite, 'day-valued observation date repair failed', repairManualDates));
+  return (await noteRows(table, ids, false, beforeWrite)) && areRepaired;
 }
 
 const noteRows = (
@@ -37,7 +38,7 @@ const noteRows = (
   ids: readonly string[],
   isGoing: boolean,
   beforeWrite: BeforeWriteCheck,
-): Promise<void> =>
+): Promise<boolean> =>
   inChunks(ids, beforeWrite, 'noting pulled session data failed', (chunk) =>
     syncCallbacks.notePulledSessionData({ table, ids: chunk, isGoing }),
   );
@@ -52,7 +53,8 @@ async function inChunks(
   beforeWrite: BeforeWriteCheck,
   failure: string,
   step: Step,
-): Promise<void> {
+): Promise<boolean> {
+  let isDone = true;
   for (const chunk of chunked(ids, PULL_ID_CHUNK)) {
     beforeWrite();
     try {
@@ -60,7 +62,9 @@ async function inChunks(
     } catch (error) {
       rethrowIfSyncEnded(error);
       log.warn(failure, error);
-      if (isDatabaseClosedError(error)) return;
+      isDone = false;
+      if (isDatabaseClosedError(error)) break;
     }
   }
+  return isDone;
 }
