@@ -56,6 +56,15 @@ export interface Series {
   occurrences: { start: Date; end: Date }[];
 }
 
+/** Rows that changed shortly before the time that a pull asks for are sent too: a repeated row does no harm. */
+export const PULL_OVERLAP_MS = 300_000;
+
+/**
+ * Beyond the reach of a pull that follows at once: a device that has just downloaded the rows doesn't get them all again. One that
+ * was here before the server started still does.
+ */
+const SEED_AGE_MS = PULL_OVERLAP_MS + 60_000;
+
 const ORGANISATIONS = [
   { key: 'north', name: 'North Practice', environmentUrl: 'https://north.practice.example' },
   { key: 'south', name: 'South Practice', environmentUrl: 'https://south.practice.example' },
@@ -116,11 +125,12 @@ export class PracticeWorld {
     this.jobs = [];
     this.series = [];
     this.unvalidatedSubmit = 'keep';
-    this.limitsMonths = false;
+    this.limitsMonths = size === 'large';
     this.seed = seed;
     this.size = size;
     for (const organisation of this.organisations) organisation.clear();
     this.loadSeeds();
+    for (const organisation of this.organisations) organisation.age(SEED_AGE_MS);
   }
 
   private loadSeeds(): void {

@@ -63,7 +63,7 @@ it('signs in, pulls every table, writes on both paths, meets a conflict and read
     `monthsOfData=6&includeDeleted=true&modifiedSince=${since}&tables=msemr_goal`,
   );
   const names = again.get('msemr_goal')?.rows.map((row) => row.msemr_name);
-  expect(names).toEqual(expect.arrayContaining(['Names colours', 'Greets people']));
+  expect(names?.toSorted()).toEqual(['Greets people', 'Names colours']);
   expect(server.control.problems()).toEqual([]);
 });
 

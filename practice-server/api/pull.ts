@@ -1,6 +1,6 @@
 // Reading rows: the streamed pull of whole tables, and one row at a time.
 
-import type { PracticeWorld } from '../PracticeWorld';
+import { type PracticeWorld, PULL_OVERLAP_MS } from '../PracticeWorld';
 import { type Organisation, type Row, wireRow, wireValue } from '../store/Organisation';
 import { PULLED_TABLES, TABLES, tableNamed, wireColumnsOf } from '../store/tables';
 import type { AppliedRule } from '../traffic/Rules';
@@ -8,8 +8,6 @@ import { monthsWindow, type RowFilter, WINDOWED_TABLES } from './monthsWindow';
 import type { PracticeApp, PracticeContext } from './PracticeApi';
 import { platformOrganisation, Refusal } from './PracticeApi';
 
-/** Rows that changed shortly before the asked time are sent too: a repeated row does no harm. */
-const OVERLAP_MS = 300_000;
 const ROWS_PER_LINE = 250;
 const CHUNK_CHARS = 65_536;
 const BREAK_DELAY_MS = 250;
@@ -90,7 +88,7 @@ function readPullRequest(c: PracticeContext, world: PracticeWorld, organisation:
   const upTo = Number(c.req.query('monthsOfDataUpTo') ?? 0);
   return {
     tables,
-    since: sinceTime - OVERLAP_MS,
+    since: sinceTime - PULL_OVERLAP_MS,
     includeDeleted: c.req.query('includeDeleted') === 'true',
     inMonths: world.limitsMonths
       ? monthsWindow(organisation, world.clock.monthsAgo(months), upTo ? world.clock.monthsAgo(upTo) : null)

@@ -87,6 +87,16 @@ export class Organisation {
     return row;
   }
 
+  /** Makes all rows look as if they had been written that much earlier. */
+  age(ms: number): void {
+    for (const rows of this.tables.values()) {
+      for (const row of rows.values()) {
+        row.createdAt -= ms;
+        row.updatedAt -= ms;
+      }
+    }
+  }
+
   remove(table: string, id: string): void {
     const row = this.rows(table).get(id);
     if (!row || row.deleted) return;
