@@ -66,6 +66,13 @@ export class EditHistory {
     );
   }
 
+  /** What each writer left there last and nobody has seen since, unless it is the value that stands. */
+  unseenLastWords(row: string, column: string, value: unknown): readonly { writer: string; value: string }[] {
+    const written = (this.columns.get(`${row} ${column}`) ?? []).filter(({ isCertain }) => isCertain);
+    const lastOf = new Map(written.map((write) => [write.writer, write]));
+    return [...lastOf.values()].filter((write) => !write.isReplaced && write.value !== String(value));
+  }
+
   describe(row: string, column: string): string {
     return JSON.stringify(this.columns.get(`${row} ${column}`));
   }

@@ -1,5 +1,6 @@
 // What must hold at the end of a round: the devices and the server have the same rows, and nobody's last word is lost.
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
+import { OBSERVATION_CODE_IDS } from '../../src/config/clinicalIds';
 import type { SqlRow } from '../../src/database/base/types';
 import { OPTION_SET_MAPS } from '../../src/database/tables/optionSetMaps';
 import {
@@ -76,7 +77,33 @@ async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
       faults.push(...pushesOf(server, id, column));
     }
   }
-  return history.deleted.has(row) ? faults : [...faults, ...checkExclusions(round, row, onServer)];
+  if (history.deleted.has(row)) return faults;
+  return [
+    ...faults,
+    ...checkExclusions(round, row, onServer),
+    ...(await checkReplacedNotes(round, row, onServer)),
+  ];
+}
+
+/** Two devices may write the note of one session: the words of that which gives way stay on its device. */
+async function checkReplacedNotes(
+  { devices, history }: FinishedRound,
+  row: string,
+  onServer: object,
+): Promise<string[]> {
+  const { msemr_code_id: code, kvt_encounterservice_id: sessionId } = onServer as SqlRow;
+  if (code !== OBSERVATION_CODE_IDS.SessionNarrative) return [];
+  const faults: string[] = [];
+  for (const { writer, value } of history.unseenLastWords(row, NOTE, shownValue({ ...onServer }, NOTE))) {
+    const device = devices.find(({ name }) => name === writer);
+    const kept = await device?.call('query', {
+      sql: `SELECT 1 FROM AppLocalVariable
+        WHERE variable_name LIKE ? AND variable_value ->> 'text' = ?`,
+      params: [`ReplacedSessionNote:${sessionId}:%`, value],
+    });
+    if (value && kept?.length === 0) faults.push(`${row}: "${value}" of the ${writer} device is lost`);
+  }
+  return faults;
 }
 
 /** Each of them stands in the text, and the last one decides. */

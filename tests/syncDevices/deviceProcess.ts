@@ -163,7 +163,7 @@ const commands: DeviceCommands = {
     }
   },
   async push() {
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
   },
   async sendAll() {
     await startPush(new AbortController().signal);

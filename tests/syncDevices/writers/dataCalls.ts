@@ -1,4 +1,5 @@
 // Writes of what was observed: data points of sessions and manual entries, their comments, and the notes of sessions.
+
 import { generateId } from '../../../src/ground/ids/ids';
 import {
   saveOtherIndividualsPresentObservation,
@@ -18,7 +19,6 @@ import {
 } from '../../../src/services/observations/manualEntries/saveManualDataPoint';
 import { completeAnsweredTrials } from '../../../src/services/observations/persistence/completeAnsweredTrials';
 import { persistConfirmedZero } from '../../../src/services/observations/persistence/confirmZero';
-import { summaryCodeOf } from '../../../src/services/observations/persistence/measuredValues';
 import { persistObservationToDbAsync } from '../../../src/services/observations/persistence/recordObservation';
 import { saveObservationEdits } from '../../../src/services/observations/persistence/saveObservationEdits';
 import {
@@ -40,6 +40,7 @@ import { hydrateListItems } from '../../../src/services/observations/summaries/h
 import { loadTargetComponents } from '../../../src/services/observations/summaries/loadTargetComponents';
 import { loadTaskAnalysisTrials } from '../../../src/services/observations/summaries/loadTaskAnalysisTrials';
 import { isTarget, type TargetListItem } from '../../../src/services/observations/TargetListItem';
+import { measureOf } from '../../../src/shared/measures/MEASURES';
 import { NothingFitsError, type Scene, type WriterCalls } from './Scene';
 
 const now = () => new Date().toISOString();
@@ -205,7 +206,7 @@ async function collected(scene: Scene, fits: (target: TargetListItem) => boolean
   const { items, patientId } = await loadFromBundledDb(session.id);
   const targets = (await hydrateListItems(session.id, items))
     .filter(isTarget)
-    .filter((item) => summaryCodeOf(item) !== null && fits(item));
+    .filter((item) => measureOf(item).summaryCode(item) !== null && fits(item));
   if (targets.length === 0) throw new NothingFitsError(session.id);
   const target = scene.random.pick(targets);
   const owner = { sessionId: session.id, patientId, performerId: scene.userId };

@@ -99,11 +99,12 @@ async function submitOnce(
   options: SessionSubmitOptions,
   isSubmitted: { current: boolean },
 ): Promise<SignatureDeliveryState | 'elsewhere' | null> {
+  const checkAccount = guardCurrentConnectionGeneration();
   try {
     return await submitAndSign(options, isSubmitted);
   } catch (error) {
     if (!(error instanceof AlreadySubmittedError)) throw error;
-    await endSubmittedElsewhere(options);
+    await endSubmittedElsewhere(options, checkAccount);
     return 'elsewhere';
   }
 }
@@ -139,13 +140,14 @@ async function submitAndSign(
 }
 
 /** The provider has signed there; what a caregiver has signed for the same note here, nobody else has. */
-async function endSubmittedElsewhere(options: SessionSubmitOptions): Promise<void> {
+async function endSubmittedElsewhere(options: SessionSubmitOptions, checkAccount: () => void): Promise<void> {
   const { sessionId, isConnected, signatures, dateLabel, hasNoteChanged } = options;
   log.note('Sign & Submit: the session was submitted elsewhere');
   const texts = ['This session was submitted in the meantime, from another tab or device.'];
   if (signatures) {
     const { caregiver = null } = drawnSignatures(signatures);
     const isOtherNote = caregiver !== null && isConnected && (await hasNoteChanged());
+    checkAccount();
     const ids = await storeSubmitSignatures(sessionId, isOtherNote ? {} : { caregiver });
     void deliverSignatures(sessionId, ids, dateLabel);
     signatures.forget();
