@@ -10,6 +10,7 @@ import { hostBridge } from '../ground/platform/hostBridge';
 import { shellCollaborator } from '../ground/platform/shellCollaborators';
 import { errorReporter } from '../ground/reporting/errorReporter';
 import { startUnattendedUpdateInstaller } from '../services/desktopUpdate/startUnattendedUpdateInstaller';
+import { syncService } from '../services/sync/syncService';
 import { settleWithin } from '../shared/time/waiting';
 import { saveBeforeReload } from './saveBeforeReload';
 
@@ -89,6 +90,7 @@ async function flushDatabase(): Promise<void> {
     return;
   }
   await settleWithin(awaitWrites(), WRITES_WAIT_MS);
+  syncService.sendGatheredChanges();
   if (await databaseService.persistNow()) quitLog.info('flushed the database for a pending close');
   else quitLog.warn('could not write the database before closing — see the persist failures above');
 }

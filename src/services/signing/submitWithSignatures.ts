@@ -97,7 +97,7 @@ async function storeLeft(sessionId: string, value: string): Promise<void> {
     return;
   }
   await recordSubmitSignatures(sessionId, kept.signatures, keptName(sessionId));
-  syncService.pushAfterMutation();
+  syncService.pushAfterMutation({ atOnce: true });
 }
 
 /** After a failure somebody may have submitted the session anew, with signatures of its own. */

@@ -2,13 +2,16 @@ import '../../../tests/support/installedBrowserGlobals';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 
-const engine = vi.hoisted(() => ({ runSyncCycle: vi.fn(), pushForMutation: vi.fn(), startPush: vi.fn() }));
+const engine = vi.hoisted(() => ({ runSyncCycle: vi.fn(), startPush: vi.fn() }));
 vi.mock('./cycle/runSyncCycle', () => ({ runSyncCycle: engine.runSyncCycle }));
-vi.mock('./cycle/pushForMutation', () => ({ pushForMutation: engine.pushForMutation }));
 vi.mock('./push/startPush', () => ({
   startPush: engine.startPush,
   onEverythingPushed: () => () => undefined,
 }));
+
+const SECOND = 1_000;
+const COMPLETE = { total: 0, pushed: 0, parked: 0 };
+const INCOMPLETE = { total: 1, pushed: 0, parked: 0 };
 
 let syncService: import('./syncService').SyncService;
 let databaseService: typeof import('../../database/databaseService').databaseService;
@@ -24,8 +27,7 @@ beforeEach(async () => {
   vi.spyOn(databaseService, 'getPendingChangeStats').mockResolvedValue({ count: 0, oldestCreatedAt: null });
   vi.spyOn(databaseService, 'getPendingChangeCount').mockResolvedValue(0);
   engine.runSyncCycle.mockReset().mockImplementation(async () => emitSyncPhase('done'));
-  engine.pushForMutation.mockReset().mockResolvedValue(true);
-  engine.startPush.mockReset().mockResolvedValue({ total: 0, pushed: 0, parked: 0 });
+  engine.startPush.mockReset().mockResolvedValue(COMPLETE);
 });
 afterEach(() => {
   syncService.reset();
@@ -43,8 +45,6 @@ async function runEndlessCycle(): Promise<void> {
     });
   });
 }
-
-const SECOND = 1_000;
 
 describe('a sync', () => {
   it('runs alone, and tells screens how it went', async () => {
@@ -114,21 +114,50 @@ it('tells the age of the data as soon as an account is open, also while the serv
 });
 
 describe('a push after a local write', () => {
+  const pushesAfter = async (seconds: number) => {
+    await vi.advanceTimersByTimeAsync(seconds * SECOND);
+    return engine.startPush.mock.calls.length;
+  };
+
+  it('takes along what follows within two seconds, and never waits for more than ten', async () => {
+    for (let trial = 0; trial < 5; trial++) {
+      syncService.pushAfterMutation();
+      expect(await pushesAfter(1)).toBe(0);
+    }
+    expect([await pushesAfter(1), await pushesAfter(600)]).toEqual([1, 1]);
+    for (let trial = 0; trial < 10; trial++) {
+      syncService.pushAfterMutation();
+      expect(await pushesAfter(1)).toBe(trial < 9 ? 1 : 2);
+    }
+  });
+
+  it.each([
+    ['somebody waits for a change', () => syncService.pushAfterMutation({ atOnce: true }), 1],
+    ['the window closes', () => syncService.sendGatheredChanges(), 1],
+    ['the account is left', () => syncService.stopPeriodicSync(), 1],
+    ['a sync has taken its place', () => syncService.sync('periodic'), 1],
+    ['another account takes its place', () => syncService.reset(), 0],
+  ])('that waits for company goes once, and at once, when %s', async (_, act, pushes) => {
+    syncService.pushAfterMutation();
+    act();
+    expect([await pushesAfter(0), await pushesAfter(600)]).toEqual([pushes, pushes]);
+  });
+
   it('is followed by one more for all the writes meanwhile', async () => {
-    let finish: (isComplete: boolean) => void = () => undefined;
-    engine.pushForMutation.mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)));
-    for (let write = 0; write < 11; write++) syncService.pushAfterMutation();
-    finish(true);
+    let finish: (outcome: typeof COMPLETE) => void = () => undefined;
+    engine.startPush.mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)));
+    for (let write = 0; write < 11; write++) syncService.pushAfterMutation({ atOnce: true });
+    finish(COMPLETE);
     await vi.advanceTimersByTimeAsync(0);
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(2);
+    expect(engine.startPush).toHaveBeenCalledTimes(2);
   });
 
   it('that left something is tried again after 15, 30 and 60 seconds, and not a fourth time', async () => {
-    engine.pushForMutation.mockResolvedValue(false);
-    syncService.pushAfterMutation();
+    engine.startPush.mockResolvedValue(INCOMPLETE);
+    syncService.pushAfterMutation({ atOnce: true });
     const callsAfter = async (seconds: number) => {
       await vi.advanceTimersByTimeAsync(seconds * SECOND);
-      return engine.pushForMutation.mock.calls.length;
+      return engine.startPush.mock.calls.length;
     };
     expect([await callsAfter(14), await callsAfter(1), await callsAfter(30), await callsAfter(60)]).toEqual([
       1, 2, 3, 4,
@@ -142,17 +171,17 @@ describe('a push after a local write', () => {
       recordSentUnsettled('kvt_encounterassignment', 'a', { id: 'change', revision });
       maySendRow('kvt_encounterassignment', 'a', { id: 'change', revision: revision + 1 });
     };
-    engine.pushForMutation.mockImplementation(async () => {
-      if (engine.pushForMutation.mock.calls.length === 4) holdRow(1);
-      return false;
+    engine.startPush.mockImplementation(async () => {
+      if (engine.startPush.mock.calls.length === 4) holdRow(1);
+      return INCOMPLETE;
     });
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
     await vi.advanceTimersByTimeAsync((15 + 30 + 60 + 29) * SECOND);
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(4);
+    expect(engine.startPush).toHaveBeenCalledTimes(4);
     await vi.advanceTimersByTimeAsync(SECOND);
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(5);
+    expect(engine.startPush).toHaveBeenCalledTimes(5);
     await vi.advanceTimersByTimeAsync(600 * SECOND);
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(5);
+    expect(engine.startPush).toHaveBeenCalledTimes(5);
 
     engine.runSyncCycle.mockImplementationOnce(async () => {
       holdRow(3);
@@ -160,17 +189,17 @@ describe('a push after a local write', () => {
     });
     await syncService.sync('periodic');
     await vi.advanceTimersByTimeAsync(30 * SECOND);
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(6);
+    expect(engine.startPush).toHaveBeenCalledTimes(6);
   });
 
   it('is made up for when the sync that it waited for can’t run', async () => {
     const { connectivityMonitor } = await import('../http/connectivityMonitor');
     vi.spyOn(connectivityMonitor, 'read').mockRejectedValueOnce(new Error('no answer'));
     const sync = syncService.sync('foreground');
-    syncService.pushAfterMutation();
-    expect(engine.pushForMutation).not.toHaveBeenCalled();
+    syncService.pushAfterMutation({ atOnce: true });
+    expect(engine.startPush).not.toHaveBeenCalled();
     await sync;
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(1);
+    expect(engine.startPush).toHaveBeenCalledTimes(1);
     expect(engine.runSyncCycle).not.toHaveBeenCalled();
   });
 
@@ -180,13 +209,13 @@ describe('a push after a local write', () => {
     vi.stubGlobal('fetch', ask);
     syncService.startPeriodicSync();
     await vi.advanceTimersByTimeAsync(0);
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
     await vi.advanceTimersByTimeAsync(9 * SECOND);
-    expect([engine.pushForMutation.mock.calls, engine.runSyncCycle.mock.calls]).toEqual([[], []]);
+    expect([engine.startPush.mock.calls, engine.runSyncCycle.mock.calls]).toEqual([[], []]);
     ask.mockResolvedValue(new Response());
     await vi.advanceTimersByTimeAsync(SECOND);
     expect(engine.runSyncCycle).toHaveBeenCalledTimes(1);
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(1);
+    expect(engine.startPush).toHaveBeenCalledTimes(1);
     isLinkUp.mockRestore();
     vi.unstubAllGlobals();
   });
@@ -197,23 +226,23 @@ describe('a push after a local write', () => {
     syncService.startPeriodicSync();
     await vi.advanceTimersByTimeAsync(0);
     expect([syncService.getIsOnline(), syncService.getIsReachable()]).toEqual([true, false]);
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
     await vi.advanceTimersByTimeAsync(14 * SECOND);
-    expect(engine.pushForMutation).not.toHaveBeenCalled();
+    expect(engine.startPush).not.toHaveBeenCalled();
     ask.mockResolvedValue(new Response());
     await vi.advanceTimersByTimeAsync(SECOND);
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(1);
+    expect(engine.startPush).toHaveBeenCalledTimes(1);
     vi.unstubAllGlobals();
   });
 
   it('waits for a running sync', async () => {
     engine.runSyncCycle.mockImplementationOnce(async () => {
-      syncService.pushAfterMutation();
-      expect(engine.pushForMutation).not.toHaveBeenCalled();
+      syncService.pushAfterMutation({ atOnce: true });
+      expect(engine.startPush).not.toHaveBeenCalled();
       emitSyncPhase('done');
     });
     await syncService.sync('periodic');
-    expect(engine.pushForMutation).toHaveBeenCalledTimes(1);
+    expect(engine.startPush).toHaveBeenCalledTimes(1);
   });
 });
 
@@ -224,9 +253,9 @@ describe('the push before a sign-out', () => {
       'Pre-logout push failed: 3 change(s) could not be synced.',
     );
     await syncService.sync('manual');
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
     expect(engine.runSyncCycle).not.toHaveBeenCalled();
-    expect(engine.pushForMutation).not.toHaveBeenCalled();
+    expect(engine.startPush).toHaveBeenCalledOnce();
   });
 
   it('fails when nobody can tell what is left', async () => {

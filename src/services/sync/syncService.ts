@@ -52,14 +52,17 @@ export class SyncService {
     return this.runner.sync(reason, sendsSupportCopy);
   }
 
-  /** To be called after every local write that should reach the server soon. */
-  pushAfterMutation(): void {
-    this.mutationPush.request();
+  /** Whatever writes a row asks for it. The change goes with those that follow closely, unless somebody waits for it. */
+  pushAfterMutation({ atOnce = false }: { atOnce?: boolean } = {}): void {
+    this.mutationPush.request(atOnce);
   }
+
+  /** Before the window closes: changes that wait for others to go with them go now. */
+  readonly sendGatheredChanges = (): void => this.mutationPush.sendGathered();
 
   /** Rejects while anything is left unsynced. No sync starts afterwards until `resume` or `reset`. */
   async syncBeforeLogout(): Promise<void> {
-    this.stopPeriodicSync();
+    this.stopTimers();
     await pushBeforeLogout(this.state);
   }
 
@@ -82,11 +85,16 @@ export class SyncService {
 
   /** A sync that runs goes on. */
   stopPeriodicSync(): void {
+    this.sendGatheredChanges();
+    this.stopTimers();
+  }
+
+  private stopTimers(): void {
     this.connectivity.stop();
     this.triggers.stop();
     this.runner.cancelDatabaseRetry();
     this.state.feed.clearTimers();
-    this.mutationPush.cancelRetry();
+    this.mutationPush.cancelTimer();
   }
 
   readonly onAppForeground = this.triggers.onAppForeground;
@@ -97,7 +105,7 @@ export class SyncService {
 
   pause(): void {
     this.state.isPaused = true;
-    this.stopPeriodicSync();
+    this.stopTimers();
   }
 
   /** Starts nothing by itself, and leaves it off for a test harness that switched syncing off. */
@@ -107,7 +115,7 @@ export class SyncService {
 
   /** For another account: cancels what runs, and forgets everything but the listeners of the status. */
   reset(): void {
-    this.stopPeriodicSync();
+    this.stopTimers();
     const { feed, lock } = this.state;
     if (lock.activeRun) cancelInFlightSync();
     feed.reset();

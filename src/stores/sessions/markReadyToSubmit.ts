@@ -87,7 +87,7 @@ async function write(
   if (validationStatus === 'Validating') fields.kvt_validationstatus = 'Pending';
   if (Object.keys(fields).length === 0) return;
   await databaseService.updateEncounterAssignment(id, fields, beforeWrite);
-  syncService.pushAfterMutation();
+  syncService.pushAfterMutation({ atOnce: true });
   if ((hasNoVerdict(session) || validationStatus === 'Failed') && syncService.getIsOnline()) {
     onlineValidationStatusService.enqueue(id);
   }

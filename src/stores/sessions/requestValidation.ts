@@ -45,7 +45,7 @@ async function writePending(id: string, row: StoredStatus, failureText: string):
       now?.assignmentStatus === row.assignmentStatus && now?.validationStatus === row.validationStatus;
     if (!isSame) return false;
     await databaseService.updateEncounterAssignment(id, { kvt_validationstatus: 'Pending' }, beforeWrite);
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
     if (syncService.getIsOnline()) onlineValidationStatusService.enqueue(id);
     return true;
   } catch (error) {

@@ -68,7 +68,7 @@ export async function createSession(store: SessionsStore, form: SessionForm): Pr
       driveTimeRoute: form.driveTimeRoute,
     }),
   );
-  syncService.pushAfterMutation();
+  syncService.pushAfterMutation({ atOnce: true });
   await store.getState().loadSessions();
   return id;
 }
@@ -91,7 +91,7 @@ export async function updateSession(store: SessionsStore, id: string, form: Sess
     await editEncounterService.edit(edit, check);
   });
   onlineValidationStatusService.enqueue(id);
-  syncService.pushAfterMutation();
+  syncService.pushAfterMutation({ atOnce: true });
   const { inProgressSession, loadSessions, loadInProgressSession } = store.getState();
   // No read that began before the edit may answer for this one.
   sessionsMemory.savedEdits += 1;

@@ -30,5 +30,5 @@ export async function writeStatusChange(
   const isHeld = isValidatingStatus(row?.validationStatus);
   const written = isHeld ? { ...fields, kvt_validationstatus: 'Pending' } : fields;
   await databaseService.updateEncounterAssignment(id, written, beforeWrite);
-  syncService.pushAfterMutation();
+  syncService.pushAfterMutation({ atOnce: true });
 }

@@ -68,7 +68,7 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     // Much may have happened before the answer.
     return saveNarrative(note, narrative);
   }
-  syncService.pushAfterMutation();
+  syncService.pushAfterMutation({ atOnce: true });
   useSessionsStore.getState().setSessionNarrative(sessionId, narrative.text, narrative.outline ?? undefined);
   const isEdit = note.state.mode === 'narrativeView';
   log.note(isEdit ? 'edit: saved' : 'review: saved');

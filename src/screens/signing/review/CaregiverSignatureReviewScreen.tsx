@@ -100,7 +100,7 @@ export function CaregiverSignatureReviewScreen() {
       signature.forget();
       setIsSaved(true);
       audit.recorded(capture);
-      syncService.pushAfterMutation();
+      syncService.pushAfterMutation({ atOnce: true });
       removeRequest(encounterServiceId);
       showToast({ message: `${TITLE} saved`, variant: 'success' });
       if (isOpen()) navigation.goBack();

@@ -83,7 +83,7 @@ export function SupervisorSignatureReviewScreen() {
         savedAtIso: signedAtIso,
       });
       signature.forget();
-      syncService.pushAfterMutation();
+      syncService.pushAfterMutation({ atOnce: true });
       removeRequest(encounterServiceId);
       showToast({ message: cosignedText(row), variant: 'success' });
       leave();

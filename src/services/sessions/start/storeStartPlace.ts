@@ -42,7 +42,7 @@ export function storeStartPlace({
     };
     if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
     await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
     return true;
   });
 }

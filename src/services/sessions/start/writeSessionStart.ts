@@ -54,7 +54,7 @@ export function writeSessionStart(
     const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
     if (isValidatingOrPassed(validationStatus)) fields.kvt_validationstatus = 'Pending';
     await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
     await databaseService.setInProgressSessionId(sessionId);
     return startedAt;
   });

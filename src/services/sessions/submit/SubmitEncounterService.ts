@@ -261,7 +261,7 @@ class SessionSubmit {
         }),
       );
     }
-    syncService.pushAfterMutation();
+    syncService.pushAfterMutation({ atOnce: true });
     if (keepsSignedNotes) {
       await this.attempt('Signed session note snapshot failed (non-fatal):', async () => {
         const template = await readSignedNoteTemplate(id);

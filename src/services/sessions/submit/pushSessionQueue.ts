@@ -71,7 +71,7 @@ export const pushNoteQueue = (sessionId: string): Promise<void> => joinRun('note
 
 export async function pushEndedSessionQueue(sessionId: string): Promise<void> {
   await joinRun('ended', sessionId);
-  syncService.pushAfterMutation();
+  syncService.pushAfterMutation({ atOnce: true });
 }
 
 /** In milliseconds since the epoch; null when no row of the note waits for an earlier, unanswered send. */

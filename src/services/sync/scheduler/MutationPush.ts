@@ -1,15 +1,23 @@
-// Pushes after a local write: one at a time, all that were asked for meanwhile as one more. A push that left something
-// is tried again three times, and once more when rows were held back until a known time; the next sync takes care of the
-// rest. Nothing is sent while the server can't be reached: a request that gets no answer holds its row back for minutes,
-// and with it a submit that comes after the outage.
+// Pushes after a local write. Changes that follow each other closely, as trials do, go in one push. Only one runs at a
+// time; all that were asked for meanwhile are one more. A push that left something is tried again three times, and once
+// more when rows were held back until a known time; the next sync takes care of the rest. Nothing is sent while the server
+// can't be reached: a request that gets no answer holds its row back for minutes, and with it a submit that comes after
+// the outage.
 
 import { logger } from '../../../ground/logger/logger';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
+import { authFailureLogTags } from '../../http/requestErrors';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
-import { pushForMutation } from '../cycle/pushForMutation';
 import { rowsHeldUntil } from '../push/rows/sentRows';
+import { startPush } from '../push/startPush';
 import type { SchedulerState } from './SchedulerState';
 
 export const PUSH_RETRY_DELAYS_MS = [15_000, 30_000, 60_000] as const;
+
+/** How long a change waits for the next one, and how long for all that follow. */
+const GATHER_MS = 2_000;
+const LONGEST_GATHER_MS = 10_000;
 
 const log = logger.child('SyncService');
 
@@ -17,7 +25,10 @@ export class MutationPush {
   private isPushing = false;
   /** Asked for while a push or a sync runs. */
   private isAnotherWanted = false;
-  private retryTimer: ReturnType<typeof setTimeout> | null = null;
+  /** Of the push that comes next by itself: a retry, or that of gathered changes. */
+  private timer: ReturnType<typeof setTimeout> | null = null;
+  /** Since when changes wait for others to go with them. */
+  private gatheringSince: number | null = null;
   private retriesMade = 0;
   /** Moves with each reset: a push of the account before it decides nothing more. */
   private epoch = 0;
@@ -27,12 +38,13 @@ export class MutationPush {
     private readonly connectivity: ConnectivityTracker,
   ) {}
 
-  request(): void {
+  request(atOnce: boolean): void {
     if (this.state.isBlocked) {
       log.info('pushAfterMutation blocked — paused or waiting for a sign-in');
       return;
     }
-    this.cancelRetry();
+    const since = this.gatheringSince ?? Date.now();
+    this.disarm();
     this.retriesMade = 0;
     if (this.state.lock.isHeld) {
       this.isAnotherWanted = true;
@@ -40,9 +52,17 @@ export class MutationPush {
     } else if (!this.connectivity.getIsOnline()) {
       this.isAnotherWanted = true;
       log.info('pushAfterMutation deferred — the sync that follows an outage comes first');
-    } else {
+    } else if (atOnce) {
       this.pushOrFollowUp();
+    } else {
+      this.gatheringSince = since;
+      this.arm(Math.min(GATHER_MS, since + LONGEST_GATHER_MS - Date.now()));
     }
+  }
+
+  /** Changes that wait for others wait no longer. */
+  sendGathered(): void {
+    if (this.gatheringSince !== null) this.request(true);
   }
 
   /** After a sync, or one that could not run: makes up for the pushes that were asked for meanwhile. */
@@ -50,19 +70,20 @@ export class MutationPush {
     if (this.state.isPaused) return;
     if (this.isAnotherWanted) {
       this.isAnotherWanted = false;
-      this.request();
-    } else if (this.retryTimer === null) {
+      this.request(true);
+    } else if (this.timer === null) {
       this.retryOnceRowsMayGo();
     }
   }
 
-  cancelRetry(): void {
-    if (this.retryTimer !== null) clearTimeout(this.retryTimer);
-    this.retryTimer = null;
+  /** Nothing goes by itself until the next request, or the end of the next sync. */
+  cancelTimer(): void {
+    if (this.gatheringSince !== null) this.isAnotherWanted = true;
+    this.disarm();
   }
 
   reset(): void {
-    this.cancelRetry();
+    this.disarm();
     this.isPushing = false;
     this.isAnotherWanted = false;
     this.epoch += 1;
@@ -80,11 +101,11 @@ export class MutationPush {
   private async push(): Promise<void> {
     this.isPushing = true;
     this.isAnotherWanted = false;
-    this.cancelRetry();
+    this.disarm();
     const { epoch } = this;
     const canSend = this.connectivity.getIsReachable() || (await this.connectivity.canReachServer());
     if (epoch !== this.epoch) return;
-    const isComplete = canSend && (await pushForMutation());
+    const isComplete = canSend && (await pushQueue());
     if (epoch !== this.epoch) return;
     this.isPushing = false;
     if (this.isAnotherWanted && this.mayPush) {
@@ -98,7 +119,7 @@ export class MutationPush {
   }
 
   private scheduleRetry(): void {
-    if (this.retryTimer !== null) return;
+    if (this.timer !== null) return;
     const count = PUSH_RETRY_DELAYS_MS.length;
     const delayMs = PUSH_RETRY_DELAYS_MS[this.retriesMade];
     if (delayMs === undefined) {
@@ -112,23 +133,53 @@ export class MutationPush {
     log.info(
       `[sync] push incomplete — retrying in ${delayMs / 1000}s (attempt ${this.retriesMade}/${count})`,
     );
-    this.armRetry(delayMs);
+    this.arm(delayMs);
   }
 
   /** A row whose earlier request may still land keeps everything back that depends on it. False when there is none. */
   private retryOnceRowsMayGo(): boolean {
     const heldUntil = rowsHeldUntil();
     if (heldUntil === null) return false;
-    this.armRetry(heldUntil - Date.now());
+    this.arm(heldUntil - Date.now());
     return true;
   }
 
-  private armRetry(delayMs: number): void {
-    this.retryTimer = setTimeout(() => {
-      this.retryTimer = null;
+  private arm(delayMs: number): void {
+    this.timer = setTimeout(() => {
+      this.disarm();
       if (this.mayPush) this.pushOrFollowUp();
       // A sync that only prepares may find that it can't run.
       else this.isAnotherWanted = true;
     }, delayMs);
+  }
+
+  private disarm(): void {
+    if (this.timer !== null) clearTimeout(this.timer);
+    this.timer = null;
+    this.gatheringSince = null;
+  }
+}
+
+/** True when nothing is left but parked changes; never rejects. */
+async function pushQueue(): Promise<boolean> {
+  log.info('pushAfterMutation called');
+  try {
+    const { total, pushed, parked } = await startPush(new AbortController().signal);
+    return pushed + parked >= total;
+  } catch (error) {
+    if (error instanceof SyncCancelledError) {
+      log.info('pushAfterMutation cancelled — stopping without retry');
+    } else if (error instanceof SlotIdentityMismatchError) {
+      log.note(
+        'pushAfterMutation refused — the credential slot holds another identity; changes remain queued',
+      );
+    } else {
+      log.warn(
+        'pushAfterMutation failed — push incomplete, changes remain queued:',
+        error,
+        ...authFailureLogTags(error),
+      );
+    }
+    return false;
   }
 }

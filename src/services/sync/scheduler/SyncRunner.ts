@@ -142,7 +142,7 @@ export class SyncRunner {
   private async run(request: Omit<SyncRunInfo, 'startedAt' | 'span'>): Promise<void> {
     const { lock, feed } = this.state;
     const { reason, queueDepth, hold } = request;
-    this.mutationPush.cancelRetry();
+    this.mutationPush.cancelTimer();
     log.info(`[sync] starting sync — reason=${reason}, pendingChanges=${queueDepth}`);
     const startedAt = Date.now();
     feed.beginPhase('starting');
