@@ -59,17 +59,10 @@ export const OBSERVATION_CODE_IDS = {
   AbcObservation: '1a028d95-39f1-4c1d-a3fe-9087a9e99d4d',
 } as const;
 
+const { SessionNarrative: _note, AbcObservation: _abcObservation, ...dataPoints } = OBSERVATION_CODE_IDS;
+
 /** The observations that are a target's data points. */
-export const TARGET_DATA_POINT_CODE_IDS: readonly string[] = [
-  OBSERVATION_CODE_IDS.Count,
-  OBSERVATION_CODE_IDS.AverageDuration,
-  OBSERVATION_CODE_IDS.TotalDuration,
-  OBSERVATION_CODE_IDS.Prompt,
-  OBSERVATION_CODE_IDS.DTTGoal,
-  OBSERVATION_CODE_IDS.TaskAnalysis,
-  OBSERVATION_CODE_IDS.RatePerMinute,
-  OBSERVATION_CODE_IDS.RatePerHour,
-];
+export const TARGET_DATA_POINT_CODE_IDS: readonly string[] = Object.values(dataPoints);
 
 /** Answers of a discrete trial. */
 export const DTT_YES_ID = '3543532b-7b17-ea11-a811-000d3a347d1c';

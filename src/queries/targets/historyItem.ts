@@ -1,18 +1,17 @@
 // One entry in the history of a target, and how its score reads. Charts read the score text back, so its forms are fixed.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { measureFormOfObservation, unitOfForm } from '../../shared/measures/MEASURES';
+import type { RecordedForm } from '../../shared/measures/Measure';
 
-export type HistoryItemType =
-  | 'dtt'
-  | 'prompt'
-  | 'taskAnalysis'
-  | 'count'
-  | 'duration'
-  | 'rate'
-  | 'note'
-  | 'phaseChange'
-  | 'conditionChange'
-  | 'promptChange'
-  | 'stepChange';
+export type HistoryChangeType = 'phaseChange' | 'conditionChange' | 'promptChange' | 'stepChange';
+export type HistoryItemType = RecordedForm | 'note' | HistoryChangeType;
+
+const CHANGE_TYPES: readonly HistoryItemType[] = [
+  'phaseChange',
+  'conditionChange',
+  'promptChange',
+  'stepChange',
+];
 
 export interface HistoryItem {
   id: string;
@@ -94,28 +93,27 @@ export interface StoredScore {
 
 const NO_SCORE = '—';
 
-const DATA_POINT_TYPES: Readonly<Record<string, HistoryItemType>> = {
-  [OBSERVATION_CODE_IDS.DTTGoal]: 'dtt',
-  [OBSERVATION_CODE_IDS.Prompt]: 'prompt',
-  [OBSERVATION_CODE_IDS.TaskAnalysis]: 'taskAnalysis',
-  [OBSERVATION_CODE_IDS.Count]: 'count',
-  [OBSERVATION_CODE_IDS.AverageDuration]: 'duration',
-  [OBSERVATION_CODE_IDS.TotalDuration]: 'duration',
-  [OBSERVATION_CODE_IDS.RatePerMinute]: 'rate',
-  [OBSERVATION_CODE_IDS.RatePerHour]: 'rate',
-};
+export const isHistoryChange = ({ type }: Pick<HistoryItem, 'type'>): boolean => CHANGE_TYPES.includes(type);
+
+export const isDataPointType = (type: HistoryItemType): type is RecordedForm =>
+  type !== 'note' && !isHistoryChange({ type });
 
 /** Undefined for an observation that is no data point. */
-export const dataPointTypeOf = (codeId: string): HistoryItemType | undefined => DATA_POINT_TYPES[codeId];
+export function dataPointTypeOf(codeId: string): RecordedForm | undefined {
+  const form = measureFormOfObservation(codeId);
+  return form === null || form === 'abc' ? undefined : form;
+}
 
+/** Null for an observation that is no data point. */
 export function scoreDisplayOf(codeId: string, score: StoredScore): string | null {
   const { numerator, denominator, quantity } = score;
-  switch (dataPointTypeOf(codeId)) {
-    case 'dtt':
-    case 'prompt':
-    case 'taskAnalysis':
+  const type = dataPointTypeOf(codeId);
+  const unit = type ? unitOfForm(type) : null;
+  switch (unit) {
+    case 'percent':
       if (denominator) return ratioText(numerator ?? 0, denominator);
-      return codeId === OBSERVATION_CODE_IDS.DTTGoal && quantity !== null ? `${quantity}%` : NO_SCORE;
+      // Entered by hand, the percentage of trials may be all that is known.
+      return type === 'dtt' && quantity !== null ? `${quantity}%` : NO_SCORE;
     case 'duration':
       return quantity === null ? NO_SCORE : clockText(Math.floor(quantity));
     case 'rate':
@@ -123,7 +121,7 @@ export function scoreDisplayOf(codeId: string, score: StoredScore): string | nul
       return `${Math.round(quantity * 10) / 10}/${codeId === OBSERVATION_CODE_IDS.RatePerHour ? 'hr' : 'min'}`;
     case 'count':
       return quantity === null ? NO_SCORE : String(Math.round(quantity));
-    default:
+    case null:
       return null;
   }
 }

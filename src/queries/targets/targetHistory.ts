@@ -15,6 +15,7 @@ import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { OPTION_SET_MAPS } from '../../database/tables/optionSetMaps';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { unitOfForm } from '../../shared/measures/MEASURES';
 import { observationNoteText, RESTORED_OBSERVATION_STATUS } from '../../shared/observations/observationNotes';
 import { idsEqual } from '../../shared/targets/measures';
 import { sqlCaseMap, sqlLowerIn } from '../../shared/text/sqlText';
@@ -31,6 +32,7 @@ import {
   type HistoryComponent,
   type HistoryItem,
   type HistoryItemType,
+  isDataPointType,
   type StoredScore,
   scoreDisplayOf,
 } from './historyItem';
@@ -58,27 +60,11 @@ interface ObservationRow extends HistoryRow, StoredScore {
   components: number;
 }
 
-const CHANGE_TYPES: readonly HistoryItemType[] = [
-  'phaseChange',
-  'conditionChange',
-  'promptChange',
-  'stepChange',
-];
-
 const TAUGHT_CATEGORY_IDS = [
   ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
   MAINTENANCE_DTT_OBSERVATION_CATEGORY_ID,
   // The server uses one id for this category and for the achievement status.
   ACHIEVEMENT_STATUS_GENERALIZING_ID,
-];
-
-const BEHAVIOR_TYPES: readonly HistoryItemType[] = [
-  'count',
-  'duration',
-  'rate',
-  'note',
-  'conditionChange',
-  'phaseChange',
 ];
 
 interface TargetHistoryOptions extends HistoryReader {
@@ -107,16 +93,22 @@ export async function loadBehaviorHistoryItems(
     readLifecycle(objectiveId, true),
     readComponents(objectiveId),
   ]);
-  const items = [...observations, ...phases].filter(({ type }) => BEHAVIOR_TYPES.includes(type));
+  const items = [...observations, ...phases].filter(({ type }) => !isOfSkillsOnly(type));
   return newestFirst(items.map((item) => ({ ...item, components: components.get(item.id) ?? [] })));
 }
+
+/** Nothing that a behavior does is right or wrong, and it isn't prompted or taught in steps. */
+const isOfSkillsOnly = (type: HistoryItemType): boolean =>
+  type === 'promptChange' ||
+  type === 'stepChange' ||
+  (isDataPointType(type) && unitOfForm(type) === 'percent');
 
 export function summarizeHistoryItems(items: readonly Pick<HistoryItem, 'type' | 'isActiveData'>[]): {
   hasData: boolean;
   hasActiveData: boolean;
   targetHasData: boolean;
 } {
-  const hasData = items.some(({ type }) => type !== 'note' && !CHANGE_TYPES.includes(type));
+  const hasData = items.some(({ type }) => isDataPointType(type));
   return {
     hasData,
     hasActiveData: items.some(({ isActiveData }) => isActiveData),

@@ -3,6 +3,7 @@
 
 import type { OptionalRatePeriod } from '../targets/rates';
 import type { AnyDurationType } from '../time/durations';
+import type { EntryKind, EntryValues, StoredSum, StoredValues, TrialTotals } from './entries';
 
 /** What one target's data points hold. */
 export type MeasureKind =
@@ -18,6 +19,9 @@ export type MeasureKind =
 
 /** Kinds of one form share their screens and their history. */
 export type MeasureForm = 'dtt' | 'prompt' | 'taskAnalysis' | 'count' | 'duration' | 'rate' | 'abc';
+
+/** Those whose data have a value: they are a target's data points, and the entries of its history. */
+export type RecordedForm = Exclude<MeasureForm, 'abc'>;
 
 /** What a figure of a measure tells: how many of all, how many, how long, or how often in a minute or an hour. */
 export type MeasureUnit = 'percent' | 'count' | 'duration' | 'rate';
@@ -45,4 +49,32 @@ export interface Measure {
   readonly observationCodes: readonly string[];
   /** The code of a new observation. Null when none can be stored: a setting is missing, or it holds no value. */
   summaryCode(settings: MeasureSettings): string | null;
+
+  readonly entry: EntryKind;
+  /** Trials are final once there are enough of them: the end of the session tells. */
+  readonly firstStatus: SummaryStatus;
+  /** Tells a rate over the whole session from one over periods of observation. */
+  readonly isOverSession: boolean | null;
+  /** Percent, milliseconds or a rate; null where the number of entries says it all. */
+  score(entries: readonly EntryValues[], ratePeriod: OptionalRatePeriod): number | null;
+
+  /** How an entry is stored. */
+  entryValues(entry: EntryValues): StoredValues;
+  /** As `entryValues`, for a data point that is an observation of its own. */
+  observationValues(entry: EntryValues): StoredValues;
+  /** What the session's observation holds once the entry has joined it; the end of the session scores the rest. */
+  summaryValues(entry: EntryValues, totals: TrialTotals): StoredValues;
+  /** What it holds when nothing happened. Null while a setting is missing. */
+  zeroValues(times: ObservedTimes): StoredValues | null;
+  /** The entries that an observation without any stands for. */
+  entriesOfSum(sum: StoredSum): EntryValues[];
+}
+
+export type SummaryStatus = 'preliminary' | 'final';
+
+/** How long a target was observed, in seconds. */
+export interface ObservedTimes {
+  readonly session: number;
+  /** Of one observation period. */
+  readonly period: number | null | undefined;
 }

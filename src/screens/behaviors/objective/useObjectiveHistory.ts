@@ -9,7 +9,7 @@ import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { toLoggableError } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import type { HistoryItem, HistoryItemType } from '../../../queries/targets/historyItem';
+import { type HistoryItem, isDataPointType } from '../../../queries/targets/historyItem';
 import { markCommentSeen } from '../../../queries/targets/targetComments';
 import { hasAbcObservations, loadBehaviorHistoryItems } from '../../../queries/targets/targetHistory';
 import type { StudentsParams } from '../../../routes/routes';
@@ -33,17 +33,9 @@ const NOT_LOADED: LoadedHistory = {
   isLoading: true,
   hasFailed: false,
 };
-const BEHAVIOR_DATA_ITEM_TYPES: readonly HistoryItemType[] = [
-  'count',
-  'duration',
-  'rate',
-  'dtt',
-  'prompt',
-  'taskAnalysis',
-];
 const log = logger.child('ObjectiveDetailsScreen');
 
-export const isDataPoint = ({ type }: HistoryItem): boolean => BEHAVIOR_DATA_ITEM_TYPES.includes(type);
+export const isDataPoint = ({ type }: HistoryItem): boolean => isDataPointType(type);
 
 export function useObjectiveHistory() {
   useFeatureFlagRevision();

@@ -5,14 +5,13 @@ import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ListChevron } from '../../../components/lists/ListChevron';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
-import type { HistoryItem } from '../../../queries/targets/historyItem';
+import { type HistoryItem, isHistoryChange } from '../../../queries/targets/historyItem';
 import { cardRowStyle } from '../../carePlan/cardRows';
 import {
   HISTORY_TYPE_LABELS,
   historyDate,
   historyPerson,
   historyValue,
-  isHistoryChange,
   spokenHistoryItem,
 } from './historyTexts';
 

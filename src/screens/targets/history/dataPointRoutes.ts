@@ -1,9 +1,9 @@
 // Which screen shows or takes the data of a form of measure, and how it tells the screen behind it that they changed.
 import { CommonActions, type NavigationState } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
-import type { HistoryItemType } from '../../../queries/targets/historyItem';
 import type { StudentsParams } from '../../../routes/routes';
-import { baseFormOfMeasure } from '../../../shared/targets/measures';
+import { measureFormOfCode } from '../../../shared/measures/MEASURES';
+import type { RecordedForm } from '../../../shared/measures/Measure';
 
 export type HistoryNavigation = StackNavigationProp<StudentsParams>;
 
@@ -22,18 +22,12 @@ const DATA_POINT_ROUTES = {
   count: 'CountDataPoint',
   duration: 'DurationDataPoint',
   rate: 'RateDataPoint',
-} as const satisfies Partial<Record<HistoryItemType, string>>;
+} as const satisfies Record<RecordedForm, keyof StudentsParams>;
 
-export type DataPointKind = keyof typeof DATA_POINT_ROUTES;
-
-export const isDataPointKind = (type: string): type is DataPointKind =>
-  Object.hasOwn(DATA_POINT_ROUTES, type);
-
-function dataPointKindOfMeasure(formOfMeasure: string | null | undefined): DataPointKind {
-  const base = baseFormOfMeasure(formOfMeasure ?? '').toLowerCase();
-  return (
-    (Object.keys(DATA_POINT_ROUTES) as DataPointKind[]).find((kind) => kind.toLowerCase() === base) ?? 'dtt'
-  );
+/** Trials when the code isn't known. */
+function recordedFormOfCode(code: string | null | undefined): RecordedForm {
+  const form = measureFormOfCode(code);
+  return form === null || form === 'abc' ? 'dtt' : form;
 }
 
 export function openNewDataPoint(
@@ -41,20 +35,20 @@ export function openNewDataPoint(
   formOfMeasure: string | null | undefined,
   context: DataPointContext,
 ): void {
-  const kind = dataPointKindOfMeasure(formOfMeasure);
+  const form = recordedFormOfCode(formOfMeasure);
   const params = { ...context, canEdit: true, sourceRouteKey: currentRouteKey(navigation) };
-  if (kind === 'taskAnalysis') navigation.navigate('TaskAnalysisData', { ...params, create: true });
-  else navigation.navigate(DATA_POINT_ROUTES[kind], params);
+  if (form === 'taskAnalysis') navigation.navigate('TaskAnalysisData', { ...params, create: true });
+  else navigation.navigate(DATA_POINT_ROUTES[form], params);
 }
 
 export function openDataPoint(
   navigation: HistoryNavigation,
-  kind: DataPointKind,
+  form: RecordedForm,
   observationId: string,
   context: DataPointContext,
 ): void {
   const params = { ...context, observationId, sourceRouteKey: currentRouteKey(navigation) };
-  navigation.navigate(DATA_POINT_ROUTES[kind], params);
+  navigation.navigate(DATA_POINT_ROUTES[form], params);
 }
 
 /** The screen with that key, or the one below, reads the target's history anew. */

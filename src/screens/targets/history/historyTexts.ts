@@ -1,7 +1,11 @@
 // How the entries of a history read.
 
 import { formatDate } from '../../../ground/dates/formatDates';
-import type { HistoryItem, HistoryItemType } from '../../../queries/targets/historyItem';
+import {
+  type HistoryItem,
+  type HistoryItemType,
+  isHistoryChange,
+} from '../../../queries/targets/historyItem';
 
 export const HISTORY_TYPE_LABELS: Readonly<Record<HistoryItemType, string>> = {
   dtt: 'Percent correct',
@@ -16,10 +20,6 @@ export const HISTORY_TYPE_LABELS: Readonly<Record<HistoryItemType, string>> = {
   promptChange: 'Prompt change',
   stepChange: 'Step change',
 };
-
-const CHANGES: readonly HistoryItemType[] = ['phaseChange', 'conditionChange', 'promptChange', 'stepChange'];
-
-export const isHistoryChange = ({ type }: Pick<HistoryItem, 'type'>): boolean => CHANGES.includes(type);
 
 export const historyDate = ({ date }: Pick<HistoryItem, 'date'>): string => (date ? formatDate(date) : '');
 

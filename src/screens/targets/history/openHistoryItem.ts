@@ -1,6 +1,6 @@
 // Opens the screen that shows an entry of a history.
-import type { HistoryItem } from '../../../queries/targets/historyItem';
-import { type HistoryNavigation, isDataPointKind, openDataPoint } from './dataPointRoutes';
+import { type HistoryItem, isDataPointType } from '../../../queries/targets/historyItem';
+import { type HistoryNavigation, openDataPoint } from './dataPointRoutes';
 
 interface HistoryContext {
   readonly targetId: string;
@@ -21,7 +21,7 @@ export function openHistoryItem(
 ): void {
   const { id, type } = item;
   const { targetId, targetName, patientName, normalisedStatus, canEditCarePlan: canEdit = true } = context;
-  if (isDataPointKind(type)) {
+  if (isDataPointType(type)) {
     openDataPoint(navigation, type, id, { targetId, patientName, targetStatus: normalisedStatus, canEdit });
     return;
   }

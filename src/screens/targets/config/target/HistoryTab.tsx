@@ -4,12 +4,11 @@ import { useEffect, useMemo } from 'react';
 import { isPlottableHistoryItem } from '../../../../components/charts/chartScores';
 import { useMultiSelectChips } from '../../../../components/hooks/useMultiSelectChips';
 import { useIsDesktop } from '../../../../components/page/layoutHooks';
-import type { HistoryItem } from '../../../../queries/targets/historyItem';
+import { type HistoryItem, isDataPointType } from '../../../../queries/targets/historyItem';
 import type { StudentsParams } from '../../../../routes/routes';
 import { idsEqual } from '../../../../shared/targets/measures';
 import { ProviderChips } from '../../../behaviors/objective/ProviderChips';
 import type { CarePlanNavigation } from '../../../carePlan/CarePlanNavigation';
-import { isDataPointKind } from '../../history/dataPointRoutes';
 import { TargetHistoryTab } from '../../history/TargetHistoryTab';
 import { useCommentReading } from '../../history/useCommentReading';
 import { chartDetailsOf } from '../history/chartDetails';
@@ -35,7 +34,7 @@ export function HistoryTab({ form: { saved, savedStatus }, reload, canEditCarePl
       selected.size === 0
         ? historyItems
         : historyItems.filter(
-            ({ type, performerName }) => !isDataPointKind(type) || selected.has(performerName ?? ''),
+            ({ type, performerName }) => !isDataPointType(type) || selected.has(performerName ?? ''),
           ),
     [historyItems, selected],
   );

@@ -1,10 +1,10 @@
 // One data point of a target: to look at, with what its session recorded, or to enter and correct by hand.
 import { useState } from 'react';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../../config/measures';
+import type { RecordedForm } from '../../../../shared/measures/Measure';
 import { canEditOwnObservation } from '../../../../shared/targets/measures';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { LoadingScreen } from '../../config/LoadingScreen';
-import type { DataPointKind } from '../dataPointRoutes';
 import { HISTORY_TYPE_LABELS } from '../historyTexts';
 import { DataPointForm } from './DataPointForm';
 import { DataPointView } from './DataPointView';
@@ -13,7 +13,7 @@ import { useDataPoint, useDataPointParams } from './useDataPoint';
 export interface DataPointScreenProps {
   /** Category of the log. */
   readonly name: string;
-  readonly kind: DataPointKind;
+  readonly kind: RecordedForm;
 }
 
 export function DataPointScreen({ name, kind }: DataPointScreenProps) {

@@ -11,9 +11,9 @@ import { EDGE_TO_EDGE } from '../../../../ground/theme/edgeToEdge';
 import { spacing } from '../../../../ground/theme/themeTokens';
 import { scoreDisplayOf } from '../../../../queries/targets/historyItem';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
+import type { RecordedForm } from '../../../../shared/measures/Measure';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { BreadcrumbTitle } from '../../config/header/BreadcrumbTitle';
-import type { DataPointKind } from '../dataPointRoutes';
 import { ExclusionSection } from './ExclusionSection';
 import { RecordedValues } from './RecordedValues';
 import { SessionNote } from './SessionNote';
@@ -21,7 +21,7 @@ import { type LoadedDataPoint, useDataPointParams } from './useDataPoint';
 
 interface DataPointViewProps {
   readonly title: string;
-  readonly kind: DataPointKind;
+  readonly kind: RecordedForm;
   readonly loaded: LoadedDataPoint & { readonly dataPoint: DataPoint };
   /** Null for a data point that can't be edited here. */
   readonly onEdit: (() => void) | null;

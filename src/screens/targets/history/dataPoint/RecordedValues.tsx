@@ -6,15 +6,15 @@ import { spacing } from '../../../../ground/theme/themeTokens';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
 import type { ObservationComponent } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import type { RecordedForm } from '../../../../shared/measures/Measure';
 import { formatDurationMs } from '../../../../shared/time/durations';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { TaskAnalysisTrialCard } from '../../../observations/taskAnalysis/TaskAnalysisTrialCard';
-import type { DataPointKind } from '../dataPointRoutes';
 import { MethodLine } from './MethodLine';
 
 interface RecordedValuesProps {
-  readonly kind: DataPointKind;
+  readonly kind: RecordedForm;
   readonly target: TargetListItem;
   readonly dataPoint: DataPoint;
 }
@@ -35,12 +35,12 @@ export function RecordedValues(props: RecordedValuesProps) {
 }
 
 /** A rate over the whole session counts single occurrences, which last no time. */
-function nounOf(kind: DataPointKind, entries: readonly ObservationComponent[]): string {
+function nounOf(kind: RecordedForm, entries: readonly ObservationComponent[]): string {
   if (kind === 'rate' && entries.some(({ durationMs }) => durationMs)) return 'Period';
   return kind === 'rate' || kind === 'duration' ? 'Occurrence' : 'Trial';
 }
 
-function entryText(kind: DataPointKind, entry: ObservationComponent): string {
+function entryText(kind: RecordedForm, entry: ObservationComponent): string {
   switch (kind) {
     case 'prompt':
       return entry.promptLevelName ?? (entry.isCorrect ? 'Correct' : 'Incorrect');

@@ -11,9 +11,9 @@ import {
   type RecordableTarget,
 } from '../../../../services/observations/manualEntries/loadRecordableTarget';
 import { subscribeDataPointReverts } from '../../../../services/sync/status/syncNotices';
+import type { RecordedForm } from '../../../../shared/measures/Measure';
 import { dttObservationCategoryForStatus } from '../../../../shared/targets/goalStatus';
 import { idsEqual } from '../../../../shared/targets/measures';
-import type { DataPointKind } from '../dataPointRoutes';
 
 export interface LoadedDataPoint extends RecordableTarget {
   readonly dataPoint: DataPoint | null;
@@ -24,7 +24,7 @@ export const useDataPointParams = () =>
   useRoute<RouteProp<Pick<StudentsParams, 'DTTDataPoint'>, 'DTTDataPoint'>>().params;
 
 /** A form that is filled in keeps what it was filled from. */
-export function useDataPoint(name: string, kind: DataPointKind, isFormOpen: boolean) {
+export function useDataPoint(name: string, kind: RecordedForm, isFormOpen: boolean) {
   const { targetId, observationId, targetStatus } = useDataPointParams();
   const load = useCallback(async (): Promise<LoadedDataPoint | null> => {
     const categoryId = dttObservationCategoryForStatus(targetStatus);
