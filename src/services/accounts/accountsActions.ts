@@ -1,7 +1,8 @@
 // The account operations as actions of the authentication store.
+
+import { disconnectAccount } from './leaving/disconnectAccount';
+import { signOutAccount } from './leaving/signOutAccount';
 import { selectDiscoveredEnv } from './selection/selectDiscoveredEnv';
-import { disconnectAccount } from './signOut/disconnectAccount';
-import { signOutAccount } from './signOut/signOutAccount';
 import { discoverMoreEnvs } from './switching/discoverMoreEnvs';
 import { clearEnvManagerReturn, closeEnvManager, setEnvManagerMode } from './switching/envManager';
 import { refreshDiscoveredAccounts } from './switching/refreshDiscoveredAccounts';

@@ -3,19 +3,13 @@
 import type { DiscoveredEnv } from '../../config/environmentKeys';
 import type { AuthFields } from '../../services/accounts/accountStores';
 import type { accountsActions } from '../../services/accounts/accountsActions';
+import type { LogoutOptions } from '../../services/accounts/leaving/logout';
 import type { SessionCredentials } from '../../services/auth/credentials/SessionCredentials';
 import type { SecurityMethod } from '../../services/auth/unlock/devicePinService';
 
 export const INITIAL_SYNC_RETRY_BASE_MS = 3000;
 
 export type LockReason = NonNullable<AuthFields['lockReason']>;
-
-export interface LogoutOptions {
-  /** Pushes nothing first, and deletes no database that isn't proved clean. */
-  keepUnprovenData?: boolean;
-  /** Refuses, instead of asking, when unsynced work could not be pushed. */
-  refuseDiscard?: boolean;
-}
 
 export interface LaunchActions {
   /** Decides where the user lands. Opens no database; always resolves. */

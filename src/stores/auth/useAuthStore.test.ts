@@ -172,7 +172,7 @@ it('owes a sign-in to whoever gets past the lock without opening it', async () =
   await window.openFirstAccount();
 
   // The organization takes the open account away while another one stays on the device.
-  const { SIGNED_OUT_FIELDS } = await import('../../services/accounts/signOut/signedOutFields');
+  const { SIGNED_OUT_FIELDS } = await import('../../services/accounts/leaving/signedOutFields');
   window.auth.setState(SIGNED_OUT_FIELDS);
   expect(state().isSignInOwed).toBe(false);
   window.auth.setState({ isAuthenticated: true, isLocked: true });

@@ -5,9 +5,12 @@ import { registerSignedInUser } from '../../queries/signedInUser';
 import { registerAccountStore } from '../../services/accounts/accountStores';
 import { accountsActions } from '../../services/accounts/accountsActions';
 import '../../services/accounts/supportCopies/emailDatabaseService';
+import { logout } from '../../services/accounts/leaving/logout';
 import { startEnvInitialSync } from '../../services/accounts/signIn/startEnvInitialSync';
 import { registerDiscoveryAuthStore } from '../../services/auth/discovery/refreshDiscovery';
 import { registerSyncCallbacks } from '../../services/sync/syncCallbacks';
+import { followSystemAppearance } from '../AppearanceSync';
+import { clearNavCallbacks } from '../navCallbacks';
 import {
   type AuthState,
   type AuthStore,
@@ -21,7 +24,6 @@ import { initialize } from './launch/initialize';
 import { performInitialSync } from './launch/performInitialSync';
 import { login } from './login';
 import { loginWithBiometric } from './loginWithBiometric';
-import { logout } from './logout/logout';
 import { loginWithPin } from './pinLogin/loginWithPin';
 import { discoverAndPresentEnvs } from './providerSignIn/discoverAndPresentEnvs';
 import { loginWithAuth0 } from './providerSignIn/loginWithAuth0';
@@ -30,8 +32,18 @@ import { createUnlockSlice } from './unlockSlice';
 const createLaunchSlice = (store: AuthStore): LaunchActions => ({
   initialize: () => initialize(store),
   performInitialSync: () => performInitialSync(store),
-  logout: (options) => logout(store, options),
+  logout: async (options) => {
+    const isSignedOut = await logout(options);
+    if (isSignedOut) forgetInterfaceState();
+    return isSignedOut;
+  },
 });
+
+/** What the interface remembers beside the stores that follow the open account. */
+function forgetInterfaceState(): void {
+  followSystemAppearance();
+  clearNavCallbacks();
+}
 
 const createLoginSlice = (store: AuthStore): LoginActions => ({
   login: (options) => login(store, options),

@@ -1,8 +1,8 @@
 // How many changes of an account have not reached the server. Only the open account's queue can be counted; of a closed one
 // the count is known that was taken as it closed.
 import type { AccountKey, DiscoveredEnv } from '../../../config/environmentKeys';
+import { hasLocalDataToLose } from '../../../services/accounts/leaving/hasLocalDataToLose';
 import { readParkedPendingCount } from '../../../services/accounts/records/parkedPendingCounts';
-import { hasLocalDataToLose } from '../../../services/accounts/signOut/hasLocalDataToLose';
 import { countUnsyncedWork } from '../../../services/sync/countUnsyncedWork';
 
 export type UnsyncedCountProbe =

@@ -16,6 +16,7 @@ import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { readBiometricHolder } from '../../auth/unlock/biometricEnrolment';
 import { abortClientInitialSync } from '../../sync/initial/runClientInitialSync';
 import { accountStore } from '../accountStores';
+import { signOutAccount } from '../leaving/signOutAccount';
 import { markAccountRemoved } from '../markAccountRemoved';
 import { accountKeyOfEntry, type DiscoveredAccount, entryOwnerEmail } from '../records/accountLists';
 import { hashedIdentity } from '../records/accountMarks';
@@ -24,7 +25,6 @@ import { ACCOUNT_REMOVED_MESSAGE, REMOVED_ACCESS_MESSAGE } from '../records/remo
 import { recordRemovedAccessNotice, rememberSignedInIdentity } from '../records/removedAccessNotices';
 import { supportSessionId } from '../records/supportSession';
 import { sessionService } from '../sessionServices';
-import { signOutAccount } from '../signOut/signOutAccount';
 import { unsyncedCountForAccount } from './accountFiles';
 import { readCompletedJobs } from './completedJobs';
 import { completeWipe, isMixedSharedSlotError, recordBiometricClearOwed } from './completeWipe';

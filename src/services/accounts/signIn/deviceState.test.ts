@@ -7,6 +7,7 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { useEnvPickerStore } from '../../../stores/auth/useEnvPickerStore';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { devicePinService } from '../../auth/unlock/devicePinService';
+import { keysOutsideTeardownProof } from '../leaving/teardownProofs';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { writeRemovedMark } from '../records/accountMarks';
 import {
@@ -18,7 +19,6 @@ import {
 } from './deviceGate';
 import { deviceHasAnyRecordedName } from './deviceIdentities';
 import { loadStoredAccounts, persistDiscoveredEnvs } from './storedAccounts';
-import { keysOutsideTeardownProof } from './teardownProofs';
 
 installHostBridges({ database: false });
 beforeEach(() => {

@@ -5,9 +5,9 @@ import { UnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import { NoVerifiedEmailError } from '../../auth/discovery/envDiscoveryService';
 import { Auth0ReauthRequiredError, SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { databaseKeyUnavailableError } from '../../auth/keys/openKeyFailure';
+import { offlineTeardownMessage } from '../leaving/teardownDialogs';
 import { classifyInitialSyncFailure } from './initialSyncFailures';
 import { isAuthFailure, isUserCancelled, signInFailureMessage } from './signInFailures';
-import { offlineTeardownMessage } from './teardownDialogs';
 import { verifyEmailMessage, verifyEmailTargetOf } from './verifyEmail';
 
 const answered = (status: number) =>

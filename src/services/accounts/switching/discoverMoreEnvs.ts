@@ -15,6 +15,7 @@ import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { withAccountLifecycle } from '../accountLifecycle';
 import { accountStore } from '../accountStores';
+import { NEAR_DUPLICATE_ACCOUNT_MESSAGE } from '../leaving/teardownDialogs';
 import { reconcileLegacySessionAccounts } from '../leftovers/reconcileLegacySessionAccounts';
 import { UNREADABLE_DEVICE_MESSAGE } from '../opening/accountMessages';
 import { readmitAccounts } from '../readmitAccounts';
@@ -24,7 +25,6 @@ import { checkSupportEligibility } from '../records/supportAccess';
 import { accountRowIdentity, refreshOutgoingStash, restoreCredentialSlot } from '../selection/credentialSlot';
 import { isUserCancelled } from '../signIn/signInFailures';
 import { loadStoredAccounts, persistDiscoveredEnvs } from '../signIn/storedAccounts';
-import { NEAR_DUPLICATE_ACCOUNT_MESSAGE } from '../signIn/teardownDialogs';
 import {
   isNoVerifiedEmailError,
   noEnvironmentMessage,

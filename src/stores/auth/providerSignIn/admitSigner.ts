@@ -5,14 +5,19 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
 import { ask } from '../../../ground/platform/ask';
 import { secureStorage } from '../../../ground/storage/secureStorage';
+import { deviceSwitch, forgetSecurityMethod } from '../../../services/accounts/leaving/deviceSwitch';
+import {
+  type OutgoingWork,
+  summarizeOutgoingPending,
+} from '../../../services/accounts/leaving/summarizeOutgoingPending';
+import {
+  NEAR_DUPLICATE_ACCOUNT_MESSAGE,
+  NOTHING_CHANGED_SUFFIX,
+} from '../../../services/accounts/leaving/teardownDialogs';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
 import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';
 import { signInFailureMessage } from '../../../services/accounts/signIn/signInFailures';
-import {
-  NEAR_DUPLICATE_ACCOUNT_MESSAGE,
-  NOTHING_CHANGED_SUFFIX,
-} from '../../../services/accounts/signIn/teardownDialogs';
 import {
   noEnvironmentMessage,
   reportNoVerifiedEmail,
@@ -24,11 +29,9 @@ import { findAccountOwnedByOther } from '../../../services/auth/identity/account
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { clearBiometricCredential } from '../../../services/auth/unlock/biometricService';
 import type { AuthState } from '../AuthState';
-import { deviceSwitch, forgetSecurityMethod } from './deviceSwitch';
 import { identityEmailOf } from './identityEmailOf';
 import { type Admission, clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
 import { readDeviceAccounts } from './resetForgottenPin';
-import { type OutgoingWork, summarizeOutgoingPending } from './summarizeOutgoingPending';
 
 export type DeviceMembership =
   | { verdict: 'member' | 'admit' }

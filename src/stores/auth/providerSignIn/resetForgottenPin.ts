@@ -5,6 +5,7 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
+import { confirmSignInAsDifferentUser } from '../../../services/accounts/leaving/teardownDialogs';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
 import { parkPendingChangeCount } from '../../../services/accounts/records/parkedPendingCounts';
@@ -14,7 +15,6 @@ import {
   persistDiscoveredEnvs,
   persistHiddenAccounts,
 } from '../../../services/accounts/signIn/storedAccounts';
-import { confirmSignInAsDifferentUser } from '../../../services/accounts/signIn/teardownDialogs';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import { useEnvPickerStore } from '../useEnvPickerStore';

@@ -1,8 +1,8 @@
 // Before an account's data goes from this device, its owed notice about refused session data is shown: it would go too.
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { readDroppedClinicalDataFlag } from '../../sync/status/droppedClinicalData';
-import { showSessionDataNotAccepted, type TeardownMode } from '../signIn/teardownDialogs';
-import type { NamedAccount } from '../signIn/teardownProofs';
+import { showSessionDataNotAccepted, type TeardownMode } from './teardownDialogs';
+import type { NamedAccount } from './teardownProofs';
 
 /** Resolves when the user has acknowledged. */
 export async function showDroppedDataNoticesBeforeTeardown(

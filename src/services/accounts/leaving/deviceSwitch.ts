@@ -13,24 +13,18 @@ import { logger } from '../../../ground/logger/logger';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
-import {
-  parkPendingChangeCount,
-  readParkedPendingCount,
-} from '../../../services/accounts/records/parkedPendingCounts';
-import { sessionService } from '../../../services/accounts/sessionServices';
-import {
-  persistDiscoveredEnvs,
-  persistHiddenAccounts,
-} from '../../../services/accounts/signIn/storedAccounts';
-import { hasLocalDataToLose } from '../../../services/accounts/signOut/hasLocalDataToLose';
-import { authService } from '../../../services/auth/authService';
-import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
-import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
-import { clearWebSessionDatabaseKey } from '../../../services/auth/keys/webSessionDatabaseKey';
-import { devicePinService } from '../../../services/auth/unlock/devicePinService';
-import { syncService } from '../../../services/sync/syncService';
-import { useEnvPickerStore } from '../useEnvPickerStore';
+import { authService } from '../../auth/authService';
+import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { clearWebSessionDatabaseKey } from '../../auth/keys/webSessionDatabaseKey';
+import { devicePinService } from '../../auth/unlock/devicePinService';
+import { syncService } from '../../sync/syncService';
+import { accountStore } from '../accountStores';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
+import { parkPendingChangeCount, readParkedPendingCount } from '../records/parkedPendingCounts';
+import { sessionService } from '../sessionServices';
+import { persistDiscoveredEnvs, persistHiddenAccounts } from '../signIn/storedAccounts';
+import { hasLocalDataToLose } from './hasLocalDataToLose';
 import { readActiveAccountKey } from './summarizeOutgoingPending';
 
 const { ACTIVE_ACCOUNT_KEY, AUTH_TOKEN, BIOMETRIC_ENABLED, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
@@ -130,7 +124,7 @@ async function forgetOpenAccount(): Promise<void> {
   }
   databaseKeyService.clearMemory();
   clearWebSessionDatabaseKey();
-  useEnvPickerStore.getState().clear();
+  accountStore('envPicker').getState().clear();
 }
 
 /** One step that fails must not leave the device between two people. */

@@ -6,9 +6,9 @@ import { databaseService } from '../../../database/databaseService';
 import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
-import { openMarkersOf } from '../../../services/accounts/opening/openFailureOf';
-import { resetEnvsUnderProof } from '../../../services/accounts/signOut/resetEnvsUnderProof';
-import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
+import { initialSyncService } from '../../sync/initial/initialSyncService';
+import { openMarkersOf } from '../opening/openFailureOf';
+import { resetEnvsUnderProof } from './resetEnvsUnderProof';
 
 export interface FilesTeardown {
   /** The open account's database, or part of it, stays. */

@@ -3,14 +3,14 @@ import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
+import { syncService } from '../../sync/syncService';
+import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import {
   PARKED_COUNT_UNKNOWN,
   type ParkedCount,
   readParkedPendingCount,
-} from '../../../services/accounts/records/parkedPendingCounts';
-import { hasLocalDataToLose } from '../../../services/accounts/signOut/hasLocalDataToLose';
-import { syncService } from '../../../services/sync/syncService';
+} from '../records/parkedPendingCounts';
+import { hasLocalDataToLose } from './hasLocalDataToLose';
 
 export type OutgoingWork = 'some' | 'unknown' | 'none';
 

@@ -8,62 +8,63 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../../../services/accounts/opening/accountMessages';
-import { accountKeyOfEntry } from '../../../services/accounts/records/accountLists';
-import type { ParkedCount } from '../../../services/accounts/records/parkedPendingCounts';
-import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../../services/accounts/signIn/statePatches';
-import { setLeavingAtLock } from '../../../services/accounts/signIn/teardownDialogs';
+import { authService } from '../../auth/authService';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import {
-  keysOutsideTeardownProof,
-  provenByParkedRead,
-} from '../../../services/accounts/signIn/teardownProofs';
-import {
-  forgetSubmittedNotes,
-  stopAccountServices,
-} from '../../../services/accounts/signOut/closeOpenAccount';
-import { guardTeardownPush, resumeSync } from '../../../services/accounts/signOut/guardTeardownPush';
-import {
-  collectSignOutScope,
-  readSignOutAccountList,
-  restoreSignOutAccountList,
-  type SignOutScope,
-  type StoredListReading,
-} from '../../../services/accounts/signOut/signOutScope';
+  finishOwedBiometricClear,
+  markBiometricClearOwed,
+  settleBiometricClearOwed,
+} from '../../auth/unlock/biometricClearOwed';
+import { recordOldCopyOwed, sendOldCopyAtSignOut } from '../../sync/push/oldCopy/oldCopySend';
+import { withAccountLifecycle } from '../accountLifecycle';
+import { accountStore } from '../accountStores';
+import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../opening/accountMessages';
+import { accountKeyOfEntry } from '../records/accountLists';
+import type { ParkedCount } from '../records/parkedPendingCounts';
+import { DROP_TO_LOGIN_PRESERVING_DATA } from '../signIn/statePatches';
 import {
   currentAccountMayHoldUnsyncedWork,
   type FirstCopyState,
   isFirstCopyStillCurrent,
   sendFirstCopy,
   summarizeQueuedOperations,
-} from '../../../services/accounts/supportCopies/sendFirstCopy';
-import { authService } from '../../../services/auth/authService';
-import { databaseKeyService } from '../../../services/auth/keys/databaseKeyService';
-import {
-  finishOwedBiometricClear,
-  markBiometricClearOwed,
-  settleBiometricClearOwed,
-} from '../../../services/auth/unlock/biometricClearOwed';
-import { recordOldCopyOwed, sendOldCopyAtSignOut } from '../../../services/sync/push/oldCopy/oldCopySend';
-import type { AuthStore, LogoutOptions } from '../AuthState';
+} from '../supportCopies/sendFirstCopy';
+import { forgetSubmittedNotes, stopAccountServices } from './closeOpenAccount';
 import { forgetSignedInPerson } from './forgetSignedInPerson';
+import { guardTeardownPush, resumeSync } from './guardTeardownPush';
 import { KeySlots } from './KeySlots';
 import { signOutOutcome } from './signOutOutcome';
+import {
+  collectSignOutScope,
+  readSignOutAccountList,
+  restoreSignOutAccountList,
+  type SignOutScope,
+  type StoredListReading,
+} from './signOutScope';
 import { type FilesTeardown, tearDownFiles } from './tearDownFiles';
+import { setLeavingAtLock } from './teardownDialogs';
+import { keysOutsideTeardownProof, provenByParkedRead } from './teardownProofs';
 
 const { DISCOVERED_ENVS_FULL, HIDDEN_ACCOUNTS } = STORAGE_KEYS;
 const COPY_TIMEOUT_MS = 60_000;
 
+export interface LogoutOptions {
+  /** Pushes nothing first, and deletes no database that isn't proved clean. */
+  keepUnprovenData?: boolean;
+  /** Refuses, instead of asking, when unsynced work could not be pushed. */
+  refuseDiscard?: boolean;
+}
+
 const log = logger.child('AuthStore');
 let running: Promise<boolean> | null = null;
 
-export function logout(store: AuthStore, options: LogoutOptions = {}): Promise<boolean> {
-  if (store.getState().isLocked) setLeavingAtLock(true);
+export function logout(options: LogoutOptions = {}): Promise<boolean> {
+  if (accountStore('auth').getState().isLocked) setLeavingAtLock(true);
   if (running) {
     log.note('logout: already in progress — coalescing duplicate call');
     return running;
   }
-  running = signOut(store, options).finally(() => {
+  running = signOut(options).finally(() => {
     running = null;
     setLeavingAtLock(false);
   });
@@ -71,29 +72,28 @@ export function logout(store: AuthStore, options: LogoutOptions = {}): Promise<b
 }
 
 /** The busy hold keeps an unattended update from interrupting the teardown once it has begun. */
-const signOut = withLazyBusyHold(
-  async (beginTeardown, store: AuthStore, options: LogoutOptions): Promise<boolean> => {
-    const scope = await orShow(store, collectSignOutScope());
-    const parkedRead = new Map<string, ParkedCount>();
-    if (!options.keepUnprovenData && !(await orShow(store, mayDiscard(store, scope, parkedRead, options)))) {
-      if (store.getState().isAuthenticated) store.setState({ error: null });
-      return false;
-    }
-    // An account operation that still runs would write its keys back after they were removed.
-    await withAccountLifecycle(async () => {
-      const lists = await orShow(store, readLists());
-      const listsCorrupt = scope.listsCorrupt || lists.some(({ corrupt }) => corrupt);
-      const biometricKeys = [...new Set([getAccountKey(), getEnvironmentName(), ...scope.envKeys])];
-      if (!listsCorrupt) await orShow(store, markBiometricClearOwed(biometricKeys));
-      beginTeardown();
-      await tearDown(store, options, { scope, parkedRead, lists, listsCorrupt, biometricKeys });
-    }).catch((error: unknown) => {
-      if (store.getState().isAuthenticated) resumeSync();
-      throw error;
-    });
-    return true;
-  },
-);
+const signOut = withLazyBusyHold(async (beginTeardown, options: LogoutOptions): Promise<boolean> => {
+  const store = accountStore('auth');
+  const scope = await orShow(collectSignOutScope());
+  const parkedRead = new Map<string, ParkedCount>();
+  if (!options.keepUnprovenData && !(await orShow(mayDiscard(scope, parkedRead, options)))) {
+    if (store.getState().isAuthenticated) store.setState({ error: null });
+    return false;
+  }
+  // An account operation that still runs would write its keys back after they were removed.
+  await withAccountLifecycle(async () => {
+    const lists = await orShow(readLists());
+    const listsCorrupt = scope.listsCorrupt || lists.some(({ corrupt }) => corrupt);
+    const biometricKeys = [...new Set([getAccountKey(), getEnvironmentName(), ...scope.envKeys])];
+    if (!listsCorrupt) await orShow(markBiometricClearOwed(biometricKeys));
+    beginTeardown();
+    await tearDown(options, { scope, parkedRead, lists, listsCorrupt, biometricKeys });
+  }).catch((error: unknown) => {
+    if (store.getState().isAuthenticated) resumeSync();
+    throw error;
+  });
+  return true;
+});
 
 interface TeardownPlan {
   scope: SignOutScope;
@@ -104,7 +104,6 @@ interface TeardownPlan {
 }
 
 async function tearDown(
-  store: AuthStore,
   { keepUnprovenData = false }: LogoutOptions,
   { scope, parkedRead, lists, listsCorrupt, biometricKeys }: TeardownPlan,
 ): Promise<void> {
@@ -132,7 +131,7 @@ async function tearDown(
     await keySlots.restoreCompletion();
     if (!listsCorrupt) await finishOwedBiometricClear();
     // The session is gone, and the database may be: the account opens, or is built again, after a sign-in.
-    store.setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error: errorMessage(error) });
+    accountStore('auth').setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error: errorMessage(error) });
     throw error;
   }
   const oldCopyState = keepUnprovenData ? 'none' : await recordOldCopyOwed(accountKey, oldCopy);
@@ -141,26 +140,25 @@ async function tearDown(
     else await settleBiometricClearOwed(biometricKeys, teardown.keptKeys);
   }
   await restoreKeptRows(lists, scope, teardown);
-  await forgetSignedInPerson(store, scope, teardown, keySlots);
+  await forgetSignedInPerson(scope, teardown, keySlots);
 
   const outcome = signOutOutcome({ listsCorrupt, noDiscard, oldCopyState, teardown });
   if (!outcome) return;
   log.note(`logout: ${outcome.log}`);
-  store.setState({ error: outcome.message });
+  accountStore('auth').setState({ error: outcome.message });
 }
 
 /** Nothing was deleted yet: the reason is all that the user needs. */
-async function orShow<T>(store: AuthStore, step: Promise<T>): Promise<T> {
+async function orShow<T>(step: Promise<T>): Promise<T> {
   try {
     return await step;
   } catch (error) {
-    store.setState({ error: errorMessage(error) });
+    accountStore('auth').setState({ error: errorMessage(error) });
     throw error;
   }
 }
 
 function mayDiscard(
-  store: AuthStore,
   scope: SignOutScope,
   parkedRead: Map<string, ParkedCount>,
   { refuseDiscard }: LogoutOptions,
@@ -168,7 +166,8 @@ function mayDiscard(
   return guardTeardownPush('logout', scope.parked, 'signOut', {
     parkedRead,
     refuseDiscard,
-    requireReauthentication: () => store.getState().requireReauthentication({ userChoseSignIn: true }),
+    requireReauthentication: () =>
+      accountStore('auth').getState().requireReauthentication({ userChoseSignIn: true }),
   });
 }
 

@@ -9,18 +9,16 @@ import { logger } from '../../../ground/logger/logger';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
-import { noteGone } from '../../../services/accounts/records/whoIsHere';
-import { sessionService } from '../../../services/accounts/sessionServices';
-import { wipeDeviceGate } from '../../../services/accounts/signIn/deviceGate';
-import { SIGNED_OUT_FIELDS } from '../../../services/accounts/signOut/signedOutFields';
-import type { SignOutScope } from '../../../services/accounts/signOut/signOutScope';
-import { clearEnvLessIdentities } from '../../../services/accounts/support/supportOnlyIdentities';
-import { removeAccountCredentials } from '../../../services/auth/credentials/accountCredentials';
-import { clearWebAuthSession } from '../../../services/auth/provider/webAuthSession';
-import { followSystemAppearance } from '../../AppearanceSync';
-import { clearNavCallbacks } from '../../navCallbacks';
-import type { AuthStore } from '../AuthState';
+import { removeAccountCredentials } from '../../auth/credentials/accountCredentials';
+import { clearWebAuthSession } from '../../auth/provider/webAuthSession';
+import { accountStore } from '../accountStores';
+import { noteGone } from '../records/whoIsHere';
+import { sessionService } from '../sessionServices';
+import { wipeDeviceGate } from '../signIn/deviceGate';
+import { clearEnvLessIdentities } from '../support/supportOnlyIdentities';
 import type { KeySlots } from './KeySlots';
+import { SIGNED_OUT_FIELDS } from './signedOutFields';
+import type { SignOutScope } from './signOutScope';
 import type { FilesTeardown } from './tearDownFiles';
 
 const {
@@ -36,7 +34,6 @@ const {
 const log = logger.child('AuthStore');
 
 export async function forgetSignedInPerson(
-  store: AuthStore,
   { accountKeys }: SignOutScope,
   { activeKept, keptKeys }: FilesTeardown,
   keySlots: KeySlots,
@@ -63,11 +60,9 @@ export async function forgetSignedInPerson(
     SESSIONS_MONTH_BODY,
     SESSIONS_BILLABLE_CARD_EXPANDED,
   ]);
-  followSystemAppearance();
   await attempt('Failed to clear note drafts on logout', () => clearNoteDrafts(accountKeys, keptKeys));
   await attempt('clearing the time-edit outcomes failed', () => sessionService('clearTimeEditOutcomes')());
   await attempt('clearing the tracked series failed', () => sessionService('clearTrackedSeries')());
-  clearNavCallbacks();
   await secureStorage.remove(PIN_VALUE).catch(() => undefined);
   if (activeKept) await keySlots.restore('for the kept database');
   else await keySlots.remove();
@@ -77,7 +72,7 @@ export async function forgetSignedInPerson(
   resetAllStores();
   analyticsService.logEvent('logout');
   analyticsService.reset();
-  store.setState({
+  accountStore('auth').setState({
     ...SIGNED_OUT_FIELDS,
     needsInitialSync: false,
     needsSecuritySetup: false,

@@ -24,14 +24,14 @@ import {
 } from '../records/parkedPendingCounts';
 import { accountLabel } from '../signIn/accountLabel';
 import { routeToEnvManager } from '../signIn/routeToEnvManager';
-import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';
-import { keysOutsideTeardownProof } from '../signIn/teardownProofs';
 import { stopAccountServices } from './closeOpenAccount';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import { guardTeardownPush } from './guardTeardownPush';
 import { hasLocalDataToLose } from './hasLocalDataToLose';
 import { type ResetOutcome, resetEnvsUnderProof } from './resetEnvsUnderProof';
 import { SIGNED_OUT_FIELDS } from './signedOutFields';
+import { confirmKeepUnsyncedAccount } from './teardownDialogs';
+import { keysOutsideTeardownProof } from './teardownProofs';
 
 const { ACTIVE_ACCOUNT_KEY, DATABASE_KEY, DISCOVERED_ENV, ENVIRONMENT, USER_EMAIL, USER_ID } = STORAGE_KEYS;
 

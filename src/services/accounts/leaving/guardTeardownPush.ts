@@ -7,14 +7,14 @@ import { syncService } from '../../sync/syncService';
 import { DISCARD_REFUSED_MESSAGE } from '../opening/accountMessages';
 import type { ParkedCount } from '../records/parkedPendingCounts';
 import { isAuthFailure, isAuthStatusError } from '../signIn/signInFailures';
+import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import {
   confirmSignOutWithParkedChanges,
   confirmTeardownAfterFailedPush,
   offlineTeardownMessage,
   type TeardownMode,
-} from '../signIn/teardownDialogs';
-import { listParkedWork, type NamedAccount, type ParkedWork } from '../signIn/teardownProofs';
-import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
+} from './teardownDialogs';
+import { listParkedWork, type NamedAccount, type ParkedWork } from './teardownProofs';
 
 const OFFLINE_REASONS: Record<TeardownMode, string> = {
   signOut: "Can't Sign Out — You have changes that must be synced before signing out",

@@ -38,7 +38,6 @@ import { plainEnvironment } from '../records/plainEnvironment';
 import { noteGone } from '../records/whoIsHere';
 import { wipeDeviceGate } from '../signIn/deviceGate';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../signIn/statePatches';
-import { confirmKeepUnsyncedAccount } from '../signIn/teardownDialogs';
 import { type ClosedAccount, closeOpenAccount } from './closeOpenAccount';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import { endSessionOf } from './endSessionOf';
@@ -49,6 +48,7 @@ import {
   removeSignedOutAccounts,
 } from './removeSignedOutAccounts';
 import { SIGNED_OUT_FIELDS } from './signedOutFields';
+import { confirmKeepUnsyncedAccount } from './teardownDialogs';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
 

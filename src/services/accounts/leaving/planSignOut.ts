@@ -13,8 +13,8 @@ import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import type { DiscoveredAccount } from '../records/accountLists';
 import { accountLabel } from '../signIn/accountLabel';
 import { loadHiddenAccountsStrict, loadStoredAccountsStrict } from '../signIn/storedAccounts';
-import type { NamedAccount } from '../signIn/teardownProofs';
 import { readSignOutAccountList } from './signOutScope';
+import type { NamedAccount } from './teardownProofs';
 
 const { DISCOVERED_ENVS_FULL, HIDDEN_ACCOUNTS, USER_EMAIL } = STORAGE_KEYS;
 

@@ -27,13 +27,13 @@ import {
   persistDiscoveredEnvs,
   persistHiddenAccounts,
 } from '../signIn/storedAccounts';
-import { keysOutsideTeardownProof, provenByParkedRead } from '../signIn/teardownProofs';
 import { resetSupportAccounts } from '../support/resetSupportAccounts';
 import { forgetSupportOnlyIdentity } from '../support/supportOnlyIdentities';
 import { isFirstCopyStillCurrent } from '../supportCopies/sendFirstCopy';
 import type { ClosedAccount } from './closeOpenAccount';
 import type { ScopeRow, SignOutPlan } from './planSignOut';
 import { type ResetOutcome, resetEnvsUnderProof } from './resetEnvsUnderProof';
+import { keysOutsideTeardownProof, provenByParkedRead } from './teardownProofs';
 
 export interface Removal extends ResetOutcome {
   /** Kept accounts keep their rows. */
