@@ -15,20 +15,15 @@ import {
   loadTrialTotalsForSession,
 } from '../../../queries/observations/taskAnalysisTrials';
 import { loadStepsForTargets } from '../../../queries/targets/targetDetails';
+import { unitOfForm } from '../../../shared/measures/MEASURES';
 import { goalStatusFromAchievement } from '../../../shared/targets/goalStatus';
+import { isMinimumTrialKind } from '../../../shared/targets/measures';
 import { toSqlComparableDateTime } from '../../../shared/time/dates';
-import { isTotalDurationType } from '../../../shared/time/durations';
 import { isAbcObservationMeasure } from '../../observations/abcMeasureRules';
 import type { CategorizedInsight, InsightCategory } from './CategorizedInsight';
 import type { InsightTarget } from './InsightTarget';
 import { loadPreviousScores } from './loadPreviousScores';
-import {
-  behaviorScore,
-  type CollectedTotals,
-  insightKind,
-  skillTargetScore,
-  type TargetScore,
-} from './targetScores';
+import { behaviorScore, type CollectedTotals, skillTargetScore, type TargetScore } from './targetScores';
 
 interface InsightSession {
   readonly startedAt: string | null;
@@ -133,11 +128,8 @@ function skillCategory(
   { score, trialCount }: TargetScore,
   previousScore: number | undefined,
 ): InsightCategory {
-  const kind = insightKind(target);
-  const minTrials = target.minTrials ?? 0;
-  const isAlwaysComplete =
-    kind === 'count' || kind === 'rate' || isTotalDurationType(target.formOfMeasureDetail);
-  if (!isAlwaysComplete && minTrials > 0 && trialCount < minTrials) return 'incomplete';
+  const minTrials = isMinimumTrialKind(target.formOfMeasureDetail) ? (target.minTrials ?? 0) : 0;
+  if (trialCount < minTrials) return 'incomplete';
   const isBelow = previousScore !== undefined && score !== null && score < previousScore;
   return isBelow ? 'regressing' : 'improving';
 }
@@ -162,12 +154,14 @@ function behaviorInsight(target: InsightTarget, totals: CollectedTotals): Catego
 }
 
 function hasMeasuredValue(target: InsightTarget, { aggregate, components }: CollectedTotals): boolean {
-  switch (insightKind(target)) {
+  switch (unitOfForm(target.formOfMeasure)) {
     case 'rate':
       return aggregate.denominatorSum !== 0;
     case 'duration':
       return components.total !== 0 || aggregate.quantitySum !== 0 || aggregate.integerSum !== 0;
-    default:
+    case 'percent':
+    case 'count':
+    case null:
       return aggregate.quantitySum !== 0;
   }
 }

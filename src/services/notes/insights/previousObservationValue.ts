@@ -1,5 +1,6 @@
 // The value of one earlier observation, in the unit of its kind: a count, a percentage, seconds or a rate.
 import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { dataPointTypeOf } from '../../../queries/targets/historyItem';
 import type { EarlierComponent, EarlierObservation } from './earlierObservations';
 import { percentHalfEven, roundHundredthsHalfEven } from './halfEvenRounding';
 
@@ -15,23 +16,21 @@ export function previousObservationValue(observation: EarlierObservation): numbe
       ? percent(components.filter(isCorrect).length, components.length)
       : percent(numerator, denominator);
 
-  switch (codeId) {
-    case OBSERVATION_CODE_IDS.Count:
+  switch (dataPointTypeOf(codeId)) {
+    case 'count':
       return components.length || quantity;
-    case OBSERVATION_CODE_IDS.DTTGoal:
+    case 'dtt':
       return quantity ?? percentOf(({ answerId }) => answerId === DTT_YES_ID);
-    case OBSERVATION_CODE_IDS.Prompt:
+    case 'prompt':
       return quantity ?? percentOf(({ score, answerId }) => whole(score) === 1 || answerId === DTT_YES_ID);
-    case OBSERVATION_CODE_IDS.TaskAnalysis:
+    case 'taskAnalysis':
       return quantity ?? percent(numerator, denominator);
-    case OBSERVATION_CODE_IDS.TotalDuration:
-      if (components.length > 0) return recordedSeconds;
-      return numerator ? (quantity ?? 0) : 0;
-    case OBSERVATION_CODE_IDS.AverageDuration:
-      if (components.length > 0) return Math.trunc(recordedSeconds / components.length);
-      return quantity ?? 0;
-    case OBSERVATION_CODE_IDS.RatePerHour:
-    case OBSERVATION_CODE_IDS.RatePerMinute: {
+    case 'duration': {
+      const isTotal = codeId === OBSERVATION_CODE_IDS.TotalDuration;
+      if (components.length === 0) return isTotal && !numerator ? 0 : (quantity ?? 0);
+      return isTotal ? recordedSeconds : Math.trunc(recordedSeconds / components.length);
+    }
+    case 'rate': {
       const rateOf = (count: number | null, seconds: number | null) =>
         previousRateValue(codeId, count, seconds);
       if (observation.isOverSession || components.length === 0) {
@@ -43,7 +42,7 @@ export function previousObservationValue(observation: EarlierObservation): numbe
       if (rates.length === 0) return null;
       return roundHundredthsHalfEven(rates.reduce((sum, rate) => sum + rate, 0) / rates.length);
     }
-    default:
+    case undefined:
       return null;
   }
 }

@@ -9,6 +9,7 @@ import {
   type SessionTrialTotals,
   type TaTotals,
 } from '../../../queries/observations/taskAnalysisTrials';
+import { unitOfForm } from '../../../shared/measures/MEASURES';
 import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
 import { percentScore } from '../../observations/scores';
@@ -45,22 +46,18 @@ const plainResult = (score: number, trialCount: number): TargetScore => ({
 
 export function skillTargetScore(target: InsightTarget, totals: CollectedTotals): TargetScore {
   const { aggregate, components } = totals;
-  switch (insightKind(target)) {
+  switch (target.formOfMeasure) {
     case 'dtt':
-    case 'dttprompting': {
+    case 'prompt': {
       const answers = components.yes + components.no;
       if (answers > 0) return percentResult(percentScore(components.yes, answers), answers);
       const trials = aggregate.ratioSumDen || aggregate.total;
       return percentResult(percentScore(aggregate.ratioSumNum, trials) ?? 0, trials);
     }
-    case 'taskanalysis':
+    case 'taskAnalysis':
       return taskAnalysisScore(totals);
     case 'count':
       return plainResult(Math.max(components.total, aggregate.countSum), aggregate.total);
-    case 'prompt': {
-      const { ratioSumNum, ratioSumDen } = aggregate;
-      return percentResult(percentScore(ratioSumNum, ratioSumDen) ?? 0, ratioSumDen);
-    }
     case 'duration': {
       const seconds = storedSeconds(target, aggregate) || recordedSeconds(target, totals);
       return {
@@ -71,38 +68,30 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
     }
     case 'rate':
       return rateResult(target.ratePeriod, aggregate);
-    default:
+    case 'abc':
       return plainResult(aggregate.total, aggregate.total);
   }
 }
 
 /** As shown. */
 export function behaviorScore(
-  {
-    formOfMeasure,
-    formOfMeasureDetail,
-    ratePeriod,
-  }: Pick<InsightTarget, 'formOfMeasureDetail' | 'ratePeriod'> & { readonly formOfMeasure: string },
+  { formOfMeasure, formOfMeasureDetail, ratePeriod }: InsightTarget,
   { aggregate, components }: Pick<CollectedTotals, 'aggregate' | 'components'>,
 ): string {
   const { numeratorSum, denominatorSum, quantitySum, integerSum, total } = aggregate;
-  switch (formOfMeasure.replace(/[\s_-]/g, '').toLowerCase()) {
-    case 'dtt':
-    case 'taskanalysis':
+  switch (unitOfForm(formOfMeasure)) {
+    case 'percent':
       return `${percentScore(numeratorSum, denominatorSum) ?? 0}%`;
     case 'duration':
-    case 'skillacquisitionduration':
       return formatDuration(
         Math.floor(quantitySum) || integerSum || recordedSeconds({ formOfMeasureDetail }, { components }),
       );
     case 'rate':
-    case 'skillacquisitionrate':
       if (numeratorSum > 0) return formatRateScore(denominatorSum, numeratorSum, ratePeriod);
       return String(denominatorSum > 0 ? Math.round(denominatorSum) : total);
     case 'count':
-    case 'skillacquisitioncount':
       return String(Math.round(quantitySum));
-    default:
+    case null:
       return String(total);
   }
 }
@@ -110,10 +99,6 @@ export function behaviorScore(
 /** "2 Per Minute" */
 export const formatRateScore = (events: number, seconds: number, ratePeriod: OptionalRatePeriod): string =>
   `${ratePerPeriod(events, seconds, ratePeriod) ?? events} ${rateUnitLabel(ratePeriod)}`;
-
-/** How the target's data is judged. */
-export const insightKind = ({ formOfMeasure, formOfMeasureDetail }: InsightTarget): string =>
-  formOfMeasureDetail === 'dtt_prompting' ? 'dttprompting' : formOfMeasure.toLowerCase();
 
 function taskAnalysisScore(totals: CollectedTotals): TargetScore {
   const { aggregate, stepCount, completedTrials = EMPTY_TA_TOTALS, trialTotals } = totals;
