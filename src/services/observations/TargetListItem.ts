@@ -115,6 +115,12 @@ export interface TargetListItem extends SessionSummary, TaScoringSettings, Promp
   _carePlanTitle?: string | null;
 }
 
+/** What decides how the data points of a target are stored. */
+export type MeasuredTarget = Pick<
+  TargetListItem,
+  'id' | 'formOfMeasureDetail' | 'durationType' | 'ratePeriod' | 'observationCategoryId'
+>;
+
 export interface GroupHeaderItem {
   readonly id: string;
   readonly title: string;

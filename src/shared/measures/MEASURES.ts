@@ -21,6 +21,12 @@ export const MEASURES: Readonly<Record<MeasureKind, Measure>> = {
   abc_observation: abcObservation,
 };
 
+export const measureOf = ({
+  formOfMeasureDetail: kind,
+}: {
+  readonly formOfMeasureDetail: MeasureKind;
+}): Measure => MEASURES[kind];
+
 const MEASURE_ENTRIES = Object.entries(MEASURES) as [MeasureKind, Measure][];
 
 /** Of a target, by the stored code of its form of measure; null for a code that isn't known. */
@@ -48,6 +54,10 @@ export function measureFormOfCode(code: string | null | undefined): MeasureForm 
   const base = baseFormOfMeasure(code ?? '').toLowerCase();
   return MEASURE_ENTRIES.find(([, { form }]) => form.toLowerCase() === base)?.[1].form ?? null;
 }
+
+/** Whether what was recorded at several times adds up. Otherwise its average counts. */
+export const addsUp = (unit: MeasureUnit | null, isTotalDuration: boolean): boolean =>
+  unit === 'count' || (unit === 'duration' && isTotalDuration);
 
 export function unitOfForm(form: MeasureForm): MeasureUnit | null {
   return MEASURE_ENTRIES.find(([, measure]) => measure.form === form)?.[1].unit ?? null;

@@ -1,6 +1,7 @@
 // An ABC observation has no measured value: its data are the antecedents and consequences chosen for it.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { ABC_OBSERVATION_FOM_CODE, ABC_OBSERVATION_OBJECTIVE_NAME } from '../../config/codeSystems';
+import { noValues } from './entries';
 import type { Measure } from './Measure';
 
 export const abcObservation: Measure = {
@@ -11,4 +12,14 @@ export const abcObservation: Measure = {
   isMeantBy: () => true,
   observationCodes: [OBSERVATION_CODE_IDS.AbcObservation],
   summaryCode: () => null,
+
+  entry: 'choices',
+  firstStatus: 'final',
+  isOverSession: null,
+  score: () => null,
+  entryValues: noValues,
+  observationValues: noValues,
+  summaryValues: noValues,
+  zeroValues: noValues,
+  entriesOfSum: () => [],
 };

@@ -1,5 +1,6 @@
 // A count of events: each entry says that one happened.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { entriesOf, noValues } from './entries';
 import type { Measure } from './Measure';
 
 const { Count } = OBSERVATION_CODE_IDS;
@@ -12,4 +13,14 @@ export const count: Measure = {
   isMeantBy: () => true,
   observationCodes: [Count],
   summaryCode: () => Count,
+
+  entry: 'event',
+  firstStatus: 'final',
+  isOverSession: null,
+  score: () => null,
+  entryValues: noValues,
+  observationValues: noValues,
+  summaryValues: (_entry, { total }) => ({ msemr_valuetypequantityvalue: total }),
+  zeroValues: noValues,
+  entriesOfSum: ({ quantity }) => entriesOf(quantity),
 };

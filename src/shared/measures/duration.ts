@@ -1,6 +1,7 @@
 // Timed episodes, summed up or averaged.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { toDurationMeasureDetail } from '../time/durations';
+import { durationScore, entriesOf, noValues, wholeSecondsOf } from './entries';
 import type { Measure, MeasureSettings } from './Measure';
 
 const { AverageDuration, TotalDuration } = OBSERVATION_CODE_IDS;
@@ -16,16 +17,37 @@ const shared = {
     if (kind === null) return null;
     return kind === 'duration_total' ? TotalDuration : AverageDuration;
   },
-} as const;
+  entry: 'episode',
+  firstStatus: 'final',
+  isOverSession: null,
+  entryValues: (entry) => ({ msemr_valuequantityvalue: wholeSecondsOf(entry) }),
+  observationValues: (entry) => ({
+    msemr_valuetypequantityvalue: wholeSecondsOf(entry),
+    kvtemr_valueinteger: wholeSecondsOf(entry),
+  }),
+  summaryValues: noValues,
+  zeroValues: ({ session }) => ({ msemr_valuerationumeratorvalue: 1, kvtemr_valueinteger: session }),
+} as const satisfies Partial<Measure>;
 
 const isTotal = ({ durationType }: MeasureSettings): boolean =>
   toDurationMeasureDetail(durationType) === 'duration_total';
 
-export const totalDuration: Measure = { ...shared, isMeantBy: isTotal, observationCodes: [TotalDuration] };
+export const totalDuration: Measure = {
+  ...shared,
+  isMeantBy: isTotal,
+  observationCodes: [TotalDuration],
+  score: (entries) => durationScore(entries, 'duration_total'),
+  entriesOfSum: ({ quantity }) => episodes(1, quantity),
+};
 
 /** Also of a target whose duration type isn't chosen yet. */
 export const averageDuration: Measure = {
   ...shared,
   isMeantBy: (settings) => !isTotal(settings),
   observationCodes: [AverageDuration],
+  score: (entries) => durationScore(entries, 'duration_average'),
+  entriesOfSum: ({ numerator, quantity }) => episodes(numerator ?? 1, quantity),
 };
+
+const episodes = (count: number, seconds: number | null) =>
+  entriesOf(seconds === null ? 0 : count, () => ({ durationMs: (seconds ?? 0) * 1_000 }));

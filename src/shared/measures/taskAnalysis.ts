@@ -1,5 +1,7 @@
-// A task analysis: each trial answers the steps of a task one by one.
+// A task analysis: each trial answers the steps of a task one by one. The answers are rows of their own, and the end of a trial
+// scores them.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { noValues, percentCorrect } from './entries';
 import type { Measure } from './Measure';
 
 const { TaskAnalysis } = OBSERVATION_CODE_IDS;
@@ -12,4 +14,14 @@ export const taskAnalysis: Measure = {
   isMeantBy: () => true,
   observationCodes: [TaskAnalysis],
   summaryCode: () => TaskAnalysis,
+
+  entry: 'steps',
+  firstStatus: 'preliminary',
+  isOverSession: null,
+  score: percentCorrect,
+  entryValues: noValues,
+  observationValues: noValues,
+  summaryValues: noValues,
+  zeroValues: noValues,
+  entriesOfSum: () => [],
 };

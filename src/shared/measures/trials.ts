@@ -1,10 +1,28 @@
 // Discrete trials: each is correct or not. With prompt fading each is recorded at a prompt level.
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { entriesOf, noValues, percentCorrect } from './entries';
 import type { Measure } from './Measure';
 
 const { DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
 
-const shared = { unit: 'percent', label: 'Percent Correct', storedCodes: ['DTT'] } as const;
+const shared = {
+  unit: 'percent',
+  label: 'Percent Correct',
+  storedCodes: ['DTT'],
+  entry: 'trial',
+  firstStatus: 'preliminary',
+  isOverSession: null,
+  score: percentCorrect,
+  summaryValues: (_entry, { correct, total }) => ({
+    msemr_valuerationumeratorvalue: correct,
+    msemr_valueratiodenominatorvalue: total,
+  }),
+  zeroValues: noValues,
+  entriesOfSum: ({ numerator, denominator }) =>
+    entriesOf(denominator ?? (numerator === null ? 0 : 1), (index) => ({
+      isCorrect: index < (numerator ?? 0),
+    })),
+} as const satisfies Partial<Measure>;
 
 export const trials: Measure = {
   ...shared,
@@ -12,6 +30,8 @@ export const trials: Measure = {
   isMeantBy: ({ isPrompting }) => !isPrompting,
   observationCodes: [DTTGoal],
   summaryCode: () => DTTGoal,
+  entryValues: ({ isCorrect }) => ({ msemr_obscomponentcode_id: isCorrect ? DTT_YES_ID : DTT_NO_ID }),
+  observationValues: ({ isCorrect }) => ({ msemr_valuerationumeratorvalue: isCorrect ? 1 : 0 }),
 };
 
 export const promptedTrials: Measure = {
@@ -20,4 +40,12 @@ export const promptedTrials: Measure = {
   isMeantBy: ({ isPrompting }) => isPrompting === true,
   observationCodes: [Prompt],
   summaryCode: () => Prompt,
+  entryValues: ({ isCorrect, promptLevelId }) => ({
+    kvt_componentresponse_id: promptLevelId || null,
+    msemr_valuequantityvalue: isCorrect ? 1 : 0,
+  }),
+  observationValues: ({ isCorrect, promptLevelId }) => ({
+    msemr_valuecodeableconcept_id: promptLevelId || null,
+    msemr_valuerationumeratorvalue: isCorrect ? 1 : 0,
+  }),
 };

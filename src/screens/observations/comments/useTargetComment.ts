@@ -9,7 +9,7 @@ import { useInFront } from '../../../components/hooks/useInFront';
 import { type ToastApi, useToast } from '../../../components/toasts/toastContext';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { canEditPostSessionData } from '../../../services/observations/collectionGating';
-import { summaryCodeOf } from '../../../services/observations/persistence/measuredValues';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { CollectionView } from '../frame/collectionView';
 
@@ -56,7 +56,7 @@ export function useTargetComment(
 
   const isShown = featureFlagService.isEnabled('enableTargetComments') && !isEditMode;
   // A comment stands with the target's values; without any, nothing can hold it.
-  const takesComment = target === null || summaryCodeOf(target) !== null;
+  const takesComment = target === null || measureOf(target).summaryCode(target) !== null;
   const isComposed = isShown && !isReadOnly && isSessionOwner && takesComment;
   const hasSaved = isShown && !isComposed && (savedText.trim() !== '' || wasEdited);
   // Without a target the store holds what is typed on another screen, which saves it itself.

@@ -15,6 +15,7 @@ import { signedInUserId } from '../../../queries/signedInUser';
 import { findTargetLearnerId } from '../../../queries/targets/findTargetLearnerId';
 import { scoreDisplayOf } from '../../../queries/targets/historyItem';
 import { ChangedMeanwhileError, mergeEditedText } from '../../../shared/edits/mergeEdit';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import {
   observationNoteText,
   replaceObservationNoteText,
@@ -22,7 +23,6 @@ import {
 } from '../../../shared/observations/observationNotes';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { syncService } from '../../sync/syncService';
-import { summaryCodeOf } from '../persistence/measuredValues';
 import type { TargetListItem } from '../TargetListItem';
 import {
   type DataPointValues,
@@ -54,7 +54,7 @@ export interface ManualDataPoint extends DataPointValues {
  */
 export async function saveManualDataPoint(dataPoint: ManualDataPoint): Promise<string> {
   const { target } = dataPoint;
-  if (!summaryCodeOf(target) || !isCompleteDataPoint(target, dataPoint)) {
+  if (!measureOf(target).summaryCode(target) || !isCompleteDataPoint(target, dataPoint)) {
     throw new Error(`saveManualDataPoint: no value to store for the target ${target.id}`);
   }
   const id = await inTransaction((tx) =>
@@ -71,7 +71,7 @@ export async function deleteManualDataPoint(id: string): Promise<void> {
 
 const valueFields = (dataPoint: ManualDataPoint): RowFields => ({
   // With the values: the target's rate may be counted in another period since.
-  msemr_code_id: summaryCodeOf(dataPoint.target),
+  msemr_code_id: measureOf(dataPoint.target).summaryCode(dataPoint.target),
   ...summaryOfDataPoint(dataPoint.target, dataPoint),
 });
 

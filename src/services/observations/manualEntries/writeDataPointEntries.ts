@@ -9,8 +9,8 @@ import {
   type RowFields,
   updateFields,
 } from '../../../queries/queuedWrites';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { idsEqual } from '../../../shared/targets/measures';
-import { entryValuesOf } from '../persistence/measuredValues';
 import { insertEntry } from '../persistence/summaryObservation';
 import { componentStatusCode, stepConceptIdOf } from '../persistence/taskAnalysisWrites';
 import type { TargetListItem } from '../TargetListItem';
@@ -35,7 +35,7 @@ export async function writeDataPointEntries(
     [observationId],
   );
   const wanted = [
-    ...entries.map((entry) => ({ values: entryValuesOf(target, entry), steps: [] })),
+    ...entries.map((entry) => ({ values: measureOf(target).entryValues(entry), steps: [] })),
     ...trials.map(({ steps }) => ({ values: {}, steps })),
   ];
   const ids = new Set(stored.map(({ id }) => id.toLowerCase()));

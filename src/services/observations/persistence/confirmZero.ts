@@ -1,10 +1,11 @@
 // Stores that nothing happened: a summary that says zero and has no entries counts as data collected.
 import { databaseService } from '../../../database/databaseService';
 import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import type { StoredValues } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { localDayStartDate } from '../../../shared/time/dates';
 import { syncService } from '../../sync/syncService';
 import type { TargetListItem } from '../TargetListItem';
-import { isOverSessionValue, summaryCodeOf } from './measuredValues';
 import { type DataOwner, NO_VALUES, upsertSummary } from './summaryObservation';
 
 interface SessionTime {
@@ -19,7 +20,8 @@ export class UnconfirmableZeroError extends Error {
 
 /** False, and nothing is stored, when the target has data by now. A comment and an exclusion of the summary stay. */
 export async function persistConfirmedZero(owner: DataOwner, target: TargetListItem): Promise<boolean> {
-  const codeId = summaryCodeOf(target);
+  const measure = measureOf(target);
+  const codeId = measure.summaryCode(target);
   if (!codeId) {
     throw new UnconfirmableZeroError(`confirmZeroBehaviors: target ${target.id} can hold no value`);
   }
@@ -43,7 +45,7 @@ export async function persistConfirmedZero(owner: DataOwner, target: TargetListI
         ...NO_VALUES,
         ...zeroValuesOf(target, Math.trunc((session?.minutes ?? 0) * 60)),
         msemr_valuetypequantityvalue: 0,
-        msemr_valueboolean: isOverSessionValue(target),
+        msemr_valueboolean: measure.isOverSession,
       },
     });
     return true;
@@ -63,28 +65,11 @@ async function hasData(tx: QueuedWriter, sessionId: string, targetId: string): P
   return data !== undefined;
 }
 
-function zeroValuesOf(target: TargetListItem, sessionSeconds: number) {
-  switch (target.formOfMeasureDetail) {
-    case 'duration_total':
-    case 'duration_average':
-      return { msemr_valuerationumeratorvalue: 1, kvtemr_valueinteger: sessionSeconds };
-    case 'rate_session_duration':
-      return {
-        msemr_valuerationumeratorvalue: sessionSeconds,
-        msemr_valueratiodenominatorvalue: 0,
-        kvtemr_valueinteger: sessionSeconds,
-      };
-    case 'rate_observation_period':
-      if (!target.observationPeriodSeconds) {
-        throw new UnconfirmableZeroError(
-          `confirmZeroBehaviors: rate(OP) target ${target.id} has no observation period configured`,
-        );
-      }
-      return {
-        msemr_valuerationumeratorvalue: target.observationPeriodSeconds,
-        msemr_valueratiodenominatorvalue: 0,
-      };
-    default:
-      return {};
-  }
+function zeroValuesOf(target: TargetListItem, sessionSeconds: number): StoredValues {
+  const times = { session: sessionSeconds, period: target.observationPeriodSeconds };
+  const values = measureOf(target).zeroValues(times);
+  if (values) return values;
+  throw new UnconfirmableZeroError(
+    `confirmZeroBehaviors: rate(OP) target ${target.id} has no observation period configured`,
+  );
 }

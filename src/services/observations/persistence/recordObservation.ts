@@ -4,18 +4,12 @@
 import { combineGuids } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import type { TrialTotals } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { syncService } from '../../sync/syncService';
-import { warnAbcTargetHasNoValue } from '../abcMeasureRules';
+import { isAbcObservationMeasure, warnAbcTargetHasNoValue } from '../abcMeasureRules';
 import type { ObservationComponent } from '../scores';
-import {
-  entryValuesOf,
-  firstSummaryStatus,
-  isMeasured,
-  type MeasuredTarget,
-  summaryCodeOf,
-  summaryValuesOf,
-  type TrialTotals,
-} from './measuredValues';
+import type { MeasuredTarget } from '../TargetListItem';
 import { splitSum } from './splitSum';
 import { type DataOwner, insertEntry, resolveSessionStartIso, upsertSummary } from './summaryObservation';
 
@@ -30,7 +24,7 @@ const log = logger.child('DataCollectionPersistence');
 
 /** True when earlier data of the target have become entries too. */
 export async function persistObservationToDbAsync(write: ObservationWrite): Promise<boolean> {
-  if (!isMeasured(write.target)) {
+  if (isAbcObservationMeasure(write.target.formOfMeasureDetail)) {
     warnAbcTargetHasNoValue('persistObservationToDbAsync');
     return false;
   }
@@ -51,7 +45,8 @@ export async function writeDataPoint(
   { target, component, totals, ...owner }: ObservationWrite,
   startedAt: string | null,
 ): Promise<boolean> {
-  const codeId = summaryCodeOf(target);
+  const measure = measureOf(target);
+  const codeId = measure.summaryCode(target);
   if (!codeId)
     throw new Error(`No data can be stored for a target measured as ${target.formOfMeasureDetail}`);
   const summaryId = combineGuids(target.id, owner.sessionId);
@@ -61,15 +56,15 @@ export async function writeDataPoint(
     targetId: target.id,
     categoryId: target.observationCategoryId,
     codeId,
-    status: firstSummaryStatus(target),
+    status: measure.firstStatus,
     effectiveAt: startedAt ?? component.timestamp,
-    values: summaryValuesOf(target, component, totals),
+    values: measure.summaryValues(component, totals),
   });
   await insertEntry(tx, 'msemr_observationcomponent', component.id, {
     msemr_observation_id: summaryId,
     kvt_sequence: await nextSequence(tx, summaryId, component.id),
     msemr_valuedatetime: component.timestamp,
-    ...entryValuesOf(target, component),
+    ...measure.entryValues(component),
     kvt_addedaftersession: component.addedAfterSession ?? false,
     statuscode: 'Completed',
   });

@@ -7,13 +7,13 @@ import {
   type RowFields,
   updateFields,
 } from '../../../queries/queuedWrites';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { sqlLowerIn } from '../../../shared/text/sqlText';
 import { syncService } from '../../sync/syncService';
 import { observationUpdateCommands } from '../observationUpdateCommands';
 import type { ObservationComponent } from '../scores';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
-import { entryValuesOf, observationValuesOf } from './measuredValues';
 import { writeDataPoint } from './recordObservation';
 import { type DataOwner, resolveSessionStartIso } from './summaryObservation';
 import { planTrialEdits, trialsAsSaved, writeTrialEdits } from './taskAnalysisEdits';
@@ -77,12 +77,12 @@ async function changeEntry(
   component: ObservationComponent,
 ): Promise<void> {
   if (component.isWholeObservation) {
-    await updateFields(tx, 'msemr_observation', component.id, observationValuesOf(target, component));
+    await updateFields(tx, 'msemr_observation', component.id, measureOf(target).observationValues(component));
     return;
   }
   await updateFields(tx, 'msemr_observationcomponent', component.id, {
     msemr_valuedatetime: new Date().toISOString(),
-    ...entryValuesOf(target, component),
+    ...measureOf(target).entryValues(component),
     ...(await correctedAnswer(tx, component)),
   });
 }

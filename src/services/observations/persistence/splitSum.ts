@@ -4,14 +4,13 @@
 
 import { nameBasedGuid } from '../../../ground/ids/nameBasedGuid';
 import type { QueuedWriter } from '../../../queries/queuedWrites';
+import type { StoredSum } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { idsEqual } from '../../../shared/targets/measures';
-import { type EntryValues, entryValuesOf, type MeasuredTarget, summaryCodeOf } from './measuredValues';
+import type { MeasuredTarget } from '../TargetListItem';
 import { insertEntry } from './summaryObservation';
 
-interface Sum {
-  readonly numerator: number | null;
-  readonly denominator: number | null;
-  readonly quantity: number | null;
+interface Sum extends StoredSum {
   readonly recordedAt: string | null;
 }
 
@@ -25,15 +24,16 @@ export async function splitSum(
   summaryId: string,
   target: MeasuredTarget,
 ): Promise<string | null> {
+  const measure = measureOf(target);
   const [sum] = await tx.executeSql<Sum>(
     `SELECT msemr_valuerationumeratorvalue AS numerator, msemr_valueratiodenominatorvalue AS denominator,
        msemr_valuetypequantityvalue AS quantity, msemr_effectivetypedatetime AS recordedAt
      FROM msemr_observation o WHERE id = ? AND COALESCE(msemr_valuetypequantityvalue, 1) <> 0
        AND lower(msemr_code_id) = ? AND NOT EXISTS (
          SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`,
-    [summaryId, summaryCodeOf(target)],
+    [summaryId, measure.summaryCode(target)],
   );
-  const entries = sum ? entriesOf(target, sum) : [];
+  const entries = sum ? measure.entriesOfSum(sum) : [];
   let lastId: string | null = null;
   for (const [index, values] of entries.entries()) {
     const sequence = index + 1;
@@ -42,7 +42,7 @@ export async function splitSum(
       msemr_observation_id: summaryId,
       kvt_sequence: sequence,
       msemr_valuedatetime: sum?.recordedAt,
-      ...entryValuesOf(target, values),
+      ...measure.entryValues(values),
       statuscode: 'Completed',
     });
   }
@@ -58,35 +58,3 @@ export async function lastSplitEntryId(tx: QueuedWriter, summaryId: string): Pro
   );
   return entries.find(({ id, sequence }) => idsEqual(id, splitEntryId(summaryId, sequence)))?.id ?? null;
 }
-
-function entriesOf(
-  { formOfMeasureDetail: detail }: MeasuredTarget,
-  { numerator, denominator, quantity }: Sum,
-): EntryValues[] {
-  switch (detail) {
-    case 'count':
-      return times(quantity);
-    case 'rate_session_duration':
-      // Once the session has ended, the quantity is the rate.
-      return times(denominator ?? quantity);
-    case 'dtt':
-    case 'dtt_prompting':
-      return times(denominator ?? (numerator === null ? 0 : 1), (index) => ({
-        isCorrect: index < (numerator ?? 0),
-      }));
-    case 'duration_total':
-      return times(quantity === null ? 0 : 1, () => ({ durationMs: (quantity ?? 0) * 1_000 }));
-    case 'duration_average':
-      return times(quantity === null ? 0 : (numerator ?? 1), () => ({ durationMs: (quantity ?? 0) * 1_000 }));
-    case 'rate_observation_period':
-      return times(numerator && denominator ? 1 : 0, () => ({
-        durationMs: (numerator ?? 0) * 1_000,
-        value: denominator ?? 0,
-      }));
-    default:
-      return [];
-  }
-}
-
-const times = (count: number | null, valuesOf: (index: number) => EntryValues = () => ({})): EntryValues[] =>
-  Array.from({ length: Math.round(count ?? 0) }, (_, index) => valuesOf(index));

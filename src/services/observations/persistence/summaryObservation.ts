@@ -12,10 +12,10 @@ import { logger } from '../../../ground/logger/logger';
 import { keepExcludedStatusSql } from '../../../queries/observations/exclusionStatus';
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
+import type { SummaryStatus } from '../../../shared/measures/Measure';
 import { observationNoteText, VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { idsEqual } from '../../../shared/targets/measures';
 import { localDayStartMs, parseUtcMs, toIsoUtc } from '../../../shared/time/dates';
-import type { SummaryStatus } from './measuredValues';
 
 /** Whose data they are, and who records them. */
 export interface DataOwner {

@@ -10,6 +10,7 @@ import {
 } from '../../../queries/observations/observationText';
 import { inTransaction } from '../../../queries/queuedWrites';
 import { mergeEditedText } from '../../../shared/edits/mergeEdit';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import {
   appendExclusionEvents,
   applyIncludeInNarrative,
@@ -19,7 +20,7 @@ import {
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observations/observationNotes';
 import { syncService } from '../../sync/syncService';
-import { firstSummaryStatus, isOverSessionValue, type MeasuredTarget, summaryCodeOf } from './measuredValues';
+import type { MeasuredTarget } from '../TargetListItem';
 import {
   type DataOwner,
   localMidnightIso,
@@ -84,19 +85,19 @@ export async function setTargetNoteIncludeInNarrative(
 }
 
 async function insertNote(owner: DataOwner, target: MeasuredTarget, note: string): Promise<boolean> {
-  const codeId = summaryCodeOf(target);
+  const measure = measureOf(target);
+  const codeId = measure.summaryCode(target);
   if (!codeId) return false;
   const startedAt = (await resolveSessionStartIso(owner.sessionId)) ?? new Date().toISOString();
-  const isTaskAnalysis = target.formOfMeasureDetail === 'task_analysis';
   await inTransaction((tx) =>
     upsertSummary(tx, {
       ...owner,
       targetId: target.id,
       categoryId: target.observationCategoryId,
       codeId,
-      status: firstSummaryStatus(target),
-      effectiveAt: isTaskAnalysis ? localMidnightIso(startedAt) : startedAt,
-      values: { ...noteFields(note), msemr_valueboolean: isOverSessionValue(target) },
+      status: measure.firstStatus,
+      effectiveAt: measure.form === 'taskAnalysis' ? localMidnightIso(startedAt) : startedAt,
+      values: { ...noteFields(note), msemr_valueboolean: measure.isOverSession },
     }),
   );
   return true;

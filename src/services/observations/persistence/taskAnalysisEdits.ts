@@ -7,11 +7,11 @@ import { logger } from '../../../ground/logger/logger';
 import { preserveExcludedStatus } from '../../../queries/observations/exclusionStatus';
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { deleteRow, deleteRowsOf, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import type { SummaryStatus } from '../../../shared/measures/Measure';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from '../TaskAnalysisTrial';
 import { goalTargetIdOfStep, isAnswered, trialNumberFromLabel } from '../taskAnalysisSteps';
 import { UnstorableTaskAnalysisAnswersError } from '../UnstorableTaskAnalysisAnswersError';
-import type { SummaryStatus } from './measuredValues';
 import { type DataOwner, insertEntry, pruneObservationIfEmpty } from './summaryObservation';
 import {
   componentStatusCode,

@@ -7,7 +7,7 @@ import { deleteRow, inTransaction, type QueuedWriter, updateFields } from '../..
 import { sqlLowerIn } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
 import { syncService } from '../../sync/syncService';
-import type { MeasuredTarget } from './measuredValues';
+import type { MeasuredTarget } from '../TargetListItem';
 import { lastSplitEntryId, splitSum } from './splitSum';
 import { clearOrDeleteSummaryObservation, pruneObservationIfEmpty } from './summaryObservation';
 

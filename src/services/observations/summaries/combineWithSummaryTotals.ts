@@ -1,8 +1,8 @@
 // Some data of a session stand only in summaries without entries: those of older devices and of other programs.
 import type { ObservationAggregate } from '../../../queries/observations/sessionObservationTotals';
+import type { TrialTotals } from '../../../shared/measures/entries';
 import type { MeasureKind } from '../../../shared/measures/Measure';
 import { roundToTwoDecimals } from '../../../shared/targets/rates';
-import type { TrialTotals } from '../persistence/measuredValues';
 
 export function combineWithSummaryTotals(
   detail: MeasureKind,

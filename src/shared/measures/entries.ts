@@ -1,0 +1,78 @@
+// What the entries of a target say, and the sums over them that several measures share.
+import { computeRate, type OptionalRatePeriod } from '../targets/rates';
+import { type AnyDurationType, averageDurationSeconds, isTotalDurationType } from '../time/durations';
+
+const MINUTE_MS = 60_000;
+
+/** What one entry is: a trial, the answered steps of one, one event, a timed episode, a period with the events in it, or chosen options. */
+export type EntryKind = 'trial' | 'steps' | 'event' | 'episode' | 'period' | 'choices';
+
+export interface EntryValues {
+  readonly isCorrect?: boolean;
+  /** How many events; an entry that another program wrote may stand for several. */
+  readonly value?: number;
+  /** The length of an episode, or of an observation period. */
+  readonly durationMs?: number;
+  readonly promptLevelId?: string;
+}
+
+export interface TrialTotals {
+  readonly correct: number;
+  readonly total: number;
+}
+
+/** Columns of an observation or of one of its entries. */
+export type StoredValues = Record<string, string | number | boolean | null | undefined>;
+
+/** The numbers of an observation that has no entries. */
+export interface StoredSum {
+  readonly numerator: number | null;
+  readonly denominator: number | null;
+  readonly quantity: number | null;
+}
+
+export const noValues = (): StoredValues => ({});
+
+export const wholeSecondsOf = ({ durationMs = 0 }: EntryValues): number => Math.floor(durationMs / 1_000);
+
+export const entriesOf = (
+  count: number | null,
+  valuesOf: (index: number) => EntryValues = () => ({}),
+): EntryValues[] => Array.from({ length: Math.round(count ?? 0) }, (_, index) => valuesOf(index));
+
+export const countEvents = (entries: readonly EntryValues[]): number =>
+  entries.reduce((total, { value = 0 }) => total + value, 0);
+
+/** Null when nothing was scored. */
+export function percentScore(correct: number, total: number): number | null {
+  return total > 0 ? Math.round((correct / total) * 100) : null;
+}
+
+export const percentCorrect = (entries: readonly EntryValues[]): number | null =>
+  percentScore(entries.filter(({ isCorrect }) => isCorrect === true).length, entries.length);
+
+/** Whole seconds, in milliseconds. */
+export function durationScore(entries: readonly EntryValues[], durationType: AnyDurationType): number | null {
+  if (entries.length === 0) return null;
+  const totalMs = entries.reduce((total, { durationMs = 0 }) => total + durationMs, 0);
+  return averageDurationSeconds(totalMs / 1000, entries.length, isTotalDurationType(durationType)) * 1000;
+}
+
+/** The mean rate of the observation periods that had a length. */
+export function rateScore(entries: readonly EntryValues[], ratePeriod: OptionalRatePeriod): number | null {
+  if (entries.length === 0) return null;
+  const timed = entries.filter(hasPositiveDuration);
+  if (timed.length === 0) return 0;
+  // Only the mean is rounded: lists, which read it from the database, show the same.
+  const ratesPerMinute = timed.map(({ value = 0, durationMs = 0 }) => value / (durationMs / MINUTE_MS));
+  const sum = ratesPerMinute.reduce((total, rate) => total + rate, 0);
+  return computeRate(sum, timed.length, ratePeriod);
+}
+
+export function isPositiveCount(value: number | null | undefined): boolean {
+  return (value ?? 0) > 0;
+}
+
+export function hasPositiveDuration({ durationMs }: EntryValues): boolean {
+  return isPositiveCount(durationMs);
+}
