@@ -1,8 +1,6 @@
-// What the queries of observations, sessions and services add to the database: operations of `databaseService`, and
-// the rules of collected data that it needs to queue a change. Start-up loads this before the first open.
-import { registerDatabaseCollaborator } from '../database/base/databaseCollaborators';
+// What the queries of observations, sessions and services add to the database as operations of `databaseService`.
+// Start-up loads this before the first open.
 import { DatabaseService } from '../database/databaseService';
-import { markSeenBy, parseObservationNote } from '../shared/observations/observationNotes';
 import { getLocationsByLearner, locationExists } from './learners/locations';
 import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from './learners/services';
 import {
@@ -12,16 +10,6 @@ import {
   saveSessionNarrativeObservation,
 } from './notes/sessionNotes';
 import { createSignedSessionNoteSnapshot, getSignedSessionNoteSnapshot } from './notes/signedNoteSnapshots';
-import {
-  findObservationSessionId,
-  queuedDescendantsQuery,
-  reportObservationDataChange,
-} from './observations/observationChangeFeed';
-import {
-  createSubmittedSessionObservationCheck,
-  manualObservationDateRepairSql,
-  repairDuplicatedExclusionTrails,
-} from './observations/observationRepairs';
 import {
   deleteGoalTargetObservation,
   deleteObservation,
@@ -56,17 +44,6 @@ import {
   markSessionSubmitEscalated,
   recordSessionSubmitAttempt,
 } from './sessions/submitLedger';
-
-registerDatabaseCollaborator('clinicalData', {
-  reportObservationDataChange,
-  findObservationSessionId,
-  queuedDescendantsQuery,
-  manualObservationDateRepairSql,
-  repairDuplicatedExclusionTrails,
-  createSubmittedSessionObservationCheck,
-  parseObservationNote,
-  markSeenBy,
-});
 
 export const clinicalQueryMixin = {
   insertObservation,

@@ -12,7 +12,6 @@ import { PracticeClock } from '../../practice-server/store/PracticeClock';
 import type { OwedRepull } from '../../src/database/base/owedRepulls';
 import type { SqlCommand, SqlRunner, SqlValue } from '../../src/database/base/types';
 import { installBrowserGlobals } from '../support/browserGlobals';
-import { clinicalDataForTests } from '../support/database/clinicalDataForTests';
 import { installRemoteWorkerDb } from '../support/database/remoteWorkerDb';
 
 export const name = 'Database service, against the bare driver';
@@ -251,7 +250,6 @@ async function toBatches(db: SqlRunner, rows: ServerRows): Promise<SqlCommand[][
 
 async function registerCollaborators(): Promise<void> {
   const { registerDatabaseCollaborator } = await import('../../src/database/base/databaseCollaborators');
-  registerDatabaseCollaborator('clinicalData', clinicalDataForTests);
   registerDatabaseCollaborator('accountMarks', { hashedIdentity: (text) => text });
   registerDatabaseCollaborator('databaseKeys', {
     getOpenKeyOrThrow: async () => KEY,

@@ -1,11 +1,7 @@
 // What the database needs of services that are built on top of it. Each registers here as its module loads.
-import type { ClinicalDataRules } from './clinicalDataRules';
 import type { OwedRepulls } from './owedRepulls';
 
 export interface DatabaseCollaborators {
-  /** Registered by the clinical queries: without them nothing can be queued. */
-  clinicalData: ClinicalDataRules;
-
   /** Registered by the sync engine: without them no migration that owes a re-pull is recorded. */
   owedRepulls: OwedRepulls;
 

@@ -10,10 +10,10 @@ import type { OwedRepull } from '../base/owedRepulls';
 import { ensureAppLocalSchema } from '../tables/appLocalSchema';
 import {
   CLINICAL_INDEX_STATEMENTS,
+  CLINICAL_TABLES,
   clinicalTableStatements,
   ensureClinicalSchema,
 } from '../tables/clinicalSchema';
-import { CLINICAL_TABLES } from '../tables/clinicalTables';
 import {
   applyMigrations,
   isNoSuchTableError,
@@ -73,7 +73,9 @@ async function shape(of: TestDatabase): Promise<Record<string, string[]>> {
 async function createFifthVersion(): Promise<void> {
   for (const { name, columns } of CLINICAL_TABLES) {
     const later = LATER_COLUMNS[name] ?? [];
-    const kept = columns.split(',').filter((column) => !later.includes(column.trim().split(' ')[0] ?? ''));
+    const kept = Object.entries(columns).flatMap(([column, { type }]) =>
+      later.includes(column) ? [] : `${column} ${type}`,
+    );
     await db.executeSql(
       `CREATE TABLE ${name} (id TEXT PRIMARY KEY, ${kept.join(',')}, version TEXT, CreatedAt DATETIME,
          UpdatedAt DATETIME, Deleted BOOLEAN, statecode TEXT)`,
@@ -179,7 +181,7 @@ describe('a run that fails or began long ago', () => {
     await db.executeSql('ALTER TABLE kvt_phasechangecriteria ADD COLUMN kvt_conditionname TEXT');
     await db.executeBatch([
       [
-        "INSERT INTO kvt_phasechangecriteria (id, kvt_conditionname, createdon) VALUES ('c', 'New room', '2020-01-01')",
+        "INSERT INTO kvt_phasechangecriteria (id, kvt_conditionname, createdon) VALUES ('c', 'New room', '2020-01-01 10:00:00')",
         [],
       ],
       [
@@ -195,7 +197,7 @@ describe('a run that fails or began long ago', () => {
       'SELECT id, msemr_status AS status, kvtemr_valuetext AS text, msemr_effectivetypedatetime AS at FROM msemr_observation ORDER BY id',
     );
     expect(observations).toEqual([
-      { id: 'c', status: 'final', text: 'New room', at: '2020-01-01' },
+      { id: 'c', status: 'final', text: 'New room', at: '2020-01-01 10:00:00' },
       { id: 'x', status: 'entered-in-error', text: null, at: null },
     ]);
     expect(await db.queue.getPendingChanges()).toMatchObject([

@@ -1,8 +1,11 @@
 import { logger } from '../../ground/logger/logger';
-import { databaseCollaborator } from '../base/databaseCollaborators';
 import { quoteIdentifier } from '../base/quoteIdentifier';
 import { selectRows, tableExists } from '../base/schemaProbes';
 import { moveCommentReadStateOntoComments } from '../repairs/moveCommentReadStateOntoComments';
+import {
+  manualObservationDateRepairSql,
+  repairDuplicatedExclusionTrails,
+} from '../repairs/observationRepairs';
 import { repairPreliminaryObservations } from '../repairs/repairPreliminaryObservations';
 import { restoreTemplateServiceTypeCodes } from '../repairs/restoreTemplateServiceTypeCodes';
 import {
@@ -95,8 +98,7 @@ export const MIGRATIONS: readonly Migration[] = [
   // Manual entries that were dated by a bare day move to the start of that day in local time.
   {
     version: 9,
-    run: (connection) =>
-      connection.executeSql(databaseCollaborator('clinicalData').manualObservationDateRepairSql(0), []),
+    run: (connection) => connection.executeSql(manualObservationDateRepairSql(0), []),
   },
   // Exclusions from analysis stand in the observations themselves; their tables and queued changes go.
   {
@@ -144,7 +146,7 @@ export const MIGRATIONS: readonly Migration[] = [
   // Audit lines of exclusions that had been written twice are removed.
   {
     version: 23,
-    run: (connection) => databaseCollaborator('clinicalData').repairDuplicatedExclusionTrails(connection),
+    run: repairDuplicatedExclusionTrails,
   },
   // Benefits say whether they require an assignment.
   {

@@ -5,11 +5,11 @@ import { DEFAULT_ETAG_VERSION } from '../../config/constants';
 import { assertAdmitted } from '../../ground/platform/commandGate';
 import { chunked } from '../../shared/chunked';
 import { parseJsonFields } from '../../shared/text/parseJson';
-import { databaseCollaborator } from '../base/databaseCollaborators';
 import { IN_ID_LIST, idList } from '../base/idList';
 import type { LockingSqlExecutor, PendingChange, PendingOperation, SqlRow, SqlRunner } from '../base/types';
 import { createPendingChangesTable } from '../tables/pendingChangesTable';
 import { mergePendingChange, type NewChange, parseDirtyFields } from './mergePendingChange';
+import { queuedDescendantsQuery } from './observationChangeFeed';
 import { PushedChanges } from './PushedChanges';
 import {
   captureConflictBase,
@@ -196,7 +196,7 @@ export class PendingChangesQueue {
   /** The queued children of an observation or of one of its components. */
   async getPendingClinicalDescendants(tableName: string, recordId: string): Promise<PendingRecord[]> {
     if (tableName !== 'msemr_observation' && tableName !== 'msemr_observationcomponent') return [];
-    const query = databaseCollaborator('clinicalData').queuedDescendantsQuery(tableName, recordId);
+    const query = queuedDescendantsQuery(tableName, recordId);
     if (!query) return [];
     await this.ensurePendingChangesTable();
     return this.db.executeSql<PendingRecord>(query.sql, query.params);

@@ -1,7 +1,7 @@
 // Read marks of comments whose text can't change any more: they stay on this device. A receipt counts while the
 // comment reads as it did when the receipt was written.
 
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { parseObservationNote } from '../../shared/observations/observationNotes';
 import type { StatementRunner } from '../tables/clinicalSchema';
 
 export const COMMENT_DEVICE_RECEIPTS_TABLE = '__bt_comment_device_receipts';
@@ -21,7 +21,7 @@ export async function ensureCommentDeviceReceiptsTable(db: StatementRunner): Pro
 
 /** The comment as people read it, without its annotation lines. */
 export function receiptNoteText(storedText: string | null): string {
-  return databaseCollaborator('clinicalData').parseObservationNote(storedText).text.trim();
+  return parseObservationNote(storedText).text.trim();
 }
 
 /** `seenBy` maps each reader to the session in which they read the comment, or null. */

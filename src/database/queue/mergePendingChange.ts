@@ -1,11 +1,11 @@
 // How a local change enters the queue. A record that still waits keeps its one row: the new change is merged
 // into it by fixed rules, and its revision rises so that a push on the wire notices.
 
-import { databaseCollaborator } from '../base/databaseCollaborators';
 import { quoteIdentifier } from '../base/quoteIdentifier';
 import type { PendingChange, PendingOperation, SqlRow, SqlRunner } from '../base/types';
 import { pendingChangeId } from '../tables/pendingChangesTable';
 import { hasServerEtag } from '../tables/pushColumns';
+import { findObservationSessionId, reportObservationDataChange } from './observationChangeFeed';
 
 export interface NewChange {
   tableName: string;
@@ -25,8 +25,7 @@ type QueuedChange = Pick<
 /** Runs on a connection whose write lock is held. A delete must be queued before its row goes. */
 export async function mergePendingChange(db: SqlRunner, change: NewChange): Promise<void> {
   const { tableName, recordId, operation } = change;
-  const rules = databaseCollaborator('clinicalData');
-  await rules.reportObservationDataChange(db, tableName, recordId, operation);
+  await reportObservationDataChange(db, tableName, recordId, operation);
   const [queued] = await db.executeSql<QueuedChange>(
     `SELECT id, operation, dirtyFields, attempts, inFlightRevision, sentValues FROM __pending_changes
      WHERE tableName = ? AND recordId = ?`,
@@ -38,8 +37,7 @@ export async function mergePendingChange(db: SqlRunner, change: NewChange): Prom
     await db.executeSql('DELETE FROM __pending_changes WHERE id = ?', [queued.id]);
     return;
   }
-  const sessionId =
-    operation === 'delete' ? await rules.findObservationSessionId(db, tableName, recordId) : null;
+  const sessionId = operation === 'delete' ? await findObservationSessionId(db, tableName, recordId) : null;
   if (queued) await mergeInto(db, queued, change, sessionId);
   else await insertRow(db, change, sessionId);
 }

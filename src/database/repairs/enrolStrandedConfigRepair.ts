@@ -7,8 +7,9 @@ import { logger } from '../../ground/logger/logger';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { databaseCollaborator } from '../base/databaseCollaborators';
 import type { OwedRepull } from '../base/owedRepulls';
+import { tablesWhere } from '../tables/schema/TABLES';
 
-const GOAL_TABLES = ['msemr_goal', 'kvtemr_goaltarget'];
+const GOAL_TABLES = tablesWhere(({ strandedConfig }) => strandedConfig);
 
 const log = logger.child('migrations');
 

@@ -2,11 +2,12 @@
 // every device sees them; a comment of a submitted session can't change any more and gets receipts instead.
 
 import { logger } from '../../ground/logger/logger';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { markSeenBy } from '../../shared/observations/observationNotes';
 import { selectRows, tableExists } from '../base/schemaProbes';
 import type { ResultSetConnection } from '../base/types';
 import { recordCommentDeviceReceipts } from '../queue/commentDeviceReceipts';
 import { enqueueRepairedObservationUpdate } from '../queue/enqueueRepairedObservationUpdate';
+import { createSubmittedSessionObservationCheck } from './observationRepairs';
 
 const ACKNOWLEDGMENTS = '__bt_comment_acknowledgments';
 const REPAIR_TAG = 'seen-marker-28';
@@ -16,8 +17,7 @@ export async function moveCommentReadStateOntoComments(
 ): Promise<{ observations: number }> {
   if (!(await tableExists(connection, ACKNOWLEDGMENTS))) return { observations: 0 };
   const readers = await readersByObservation(connection);
-  const isSubmitted =
-    await databaseCollaborator('clinicalData').createSubmittedSessionObservationCheck(connection);
+  const isSubmitted = await createSubmittedSessionObservationCheck(connection);
   let observations = 0;
   for (const [observationId, userIds] of readers) {
     const [row] = await selectRows<{ text: string | null }>(
@@ -63,7 +63,6 @@ async function markComment(
   storedText: string | null,
   userIds: readonly string[],
 ): Promise<boolean> {
-  const { markSeenBy } = databaseCollaborator('clinicalData');
   const marked = userIds.reduce<string | null>(
     (text, userId) => markSeenBy(text, userId) ?? text,
     storedText,

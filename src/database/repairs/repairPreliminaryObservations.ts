@@ -7,10 +7,10 @@ import { OBSERVATION_COMPONENT_STATUS_CODES, SESSION_STATUS_CODES } from '../../
 import { TA_NA_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import { logger } from '../../ground/logger/logger';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
-import { databaseCollaborator } from '../base/databaseCollaborators';
 import { hasColumns, selectRows } from '../base/schemaProbes';
 import type { ResultSetConnection } from '../base/types';
 import { enqueueRepairedObservationUpdate } from '../queue/enqueueRepairedObservationUpdate';
+import { createSubmittedSessionObservationCheck } from './observationRepairs';
 
 interface Candidate {
   id: string;
@@ -57,8 +57,7 @@ export async function repairPreliminaryObservations(connection: ResultSetConnect
       PRELIMINARY_REPAIR_SINCE,
     ],
   );
-  const isSubmitted =
-    await databaseCollaborator('clinicalData').createSubmittedSessionObservationCheck(connection);
+  const isSubmitted = await createSubmittedSessionObservationCheck(connection);
   let repaired = 0;
   for (const candidate of candidates) {
     try {

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../../tests/support/browserGlobals';
-import { clinicalDataForTests } from '../../../tests/support/database/clinicalDataForTests';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database/testDatabase';
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { GOALTARGET_MEASURE_PROMPT_FADING } from '../../config/measures';
@@ -33,10 +32,6 @@ describe('preliminary observations', () => {
     await insert('kvt_encounterassignment', { id: 'incomplete', statuscode: '862590006' });
     await insert('kvt_encounterassignment', { id: 'submitted', statuscode: 'Submitted' });
     await insert('kvt_encounterassignment', { id: 'scheduled', statuscode: 'Scheduled' });
-    registerDatabaseCollaborator('clinicalData', {
-      ...clinicalDataForTests,
-      createSubmittedSessionObservationCheck: async () => (id) => id === 'of submitted',
-    });
   });
 
   async function observe(code: string, row: Record<string, SqlValue>, minimum: number, trials: object[]) {
@@ -130,10 +125,7 @@ describe('preliminary observations', () => {
 });
 
 it('moves read marks onto comments, and keeps receipts where a comment cannot change', async () => {
-  registerDatabaseCollaborator('clinicalData', {
-    ...clinicalDataForTests,
-    createSubmittedSessionObservationCheck: async () => (id) => id === 'submitted',
-  });
+  await insert('kvt_encounterassignment', { id: 'final', statuscode: 'Submitted' });
   await db.executeSql('CREATE TABLE __bt_comment_acknowledgments (userId TEXT, observationId TEXT)');
   await db.executeSql(
     `INSERT INTO __bt_comment_acknowledgments VALUES ('u1', 'empty'), ('u2', 'empty'), ('u1', 'marked'),
@@ -141,7 +133,11 @@ it('moves read marks onto comments, and keeps receipts where a comment cannot ch
   );
   await insert('msemr_observation', { id: 'empty' });
   await insert('msemr_observation', { id: 'marked', kvtemr_valuetext: 'Well done\n[seen-by:u1]' });
-  await insert('msemr_observation', { id: 'submitted', kvtemr_valuetext: ' Fine ' });
+  await insert('msemr_observation', {
+    id: 'submitted',
+    kvt_encounterservice_id: 'final',
+    kvtemr_valuetext: ' Fine ',
+  });
 
   expect(await moveCommentReadStateOntoComments(db.migrationConnection)).toEqual({ observations: 2 });
   expect(await db.getRecordById('msemr_observation', 'empty')).toMatchObject({

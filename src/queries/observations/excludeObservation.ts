@@ -3,6 +3,7 @@
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import type { SqlRow, SqlTransaction } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { combineGuids } from '../../ground/ids/ids';
 import {
   appendExclusionEvent,
@@ -15,7 +16,6 @@ import { idsEqual } from '../../shared/targets/measures';
 import { changeObservation } from '../changeObservation';
 import { queryCallbacks } from '../queryCallbacks';
 import { requireLoggedInUserId } from '../signedInUser';
-import { isSubmittedSessionSql } from './observationRepairs';
 
 export async function excludeObservation({
   observationId,

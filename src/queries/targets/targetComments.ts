@@ -9,6 +9,7 @@ import {
   ensureCommentDeviceReceiptsTable,
   recordCommentDeviceReceipts,
 } from '../../database/queue/commentDeviceReceipts';
+import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { logger } from '../../ground/logger/logger';
 import {
   includeInNarrativeSqlTest,
@@ -23,7 +24,6 @@ import { sqlLowerIn } from '../../shared/text/sqlText';
 import { parseDateMs, sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
 import { changeObservation } from '../changeObservation';
 import { carePlanScopeParams, carePlanScopeSql, codeSystemUrlSql, isActiveRecordSql } from '../clinicalSql';
-import { isSubmittedSessionSql } from '../observations/observationRepairs';
 import { isUnseenBy, readDeviceReceipts, readerKey, readersOf } from './commentReaders';
 
 export interface TargetNote {

@@ -1,7 +1,7 @@
 // What a technician captured as a new behaviour turns out to be one that the care plan has. Its ABC objective moves there
 // itself: the server changes no observation of a submitted session, and those must stay in reach.
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
-import { isSubmittedSessionSql } from '../../queries/observations/observationRepairs';
+import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { inTransaction, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
 import { changeTargetPhase } from '../../queries/targets/targetPhases';
 import { findAbcObjective } from './abcObjectives';

@@ -4,14 +4,14 @@ import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { isConnectionGenerationStale } from '../../database/base/connectionGeneration';
 import { IN_ID_LIST, idInAnyCase, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
-import { isPhaseProgressionEnabled } from '../../ground/flags/combinedFlags';
-import { logger } from '../../ground/logger/logger';
-import { isActiveRecordSql } from '../../queries/clinicalSql';
 import {
   type DataChangeEvent,
   dataChangeRow,
   onDataChange,
-} from '../../queries/observations/observationChangeFeed';
+} from '../../database/queue/observationChangeFeed';
+import { isPhaseProgressionEnabled } from '../../ground/flags/combinedFlags';
+import { logger } from '../../ground/logger/logger';
+import { isActiveRecordSql } from '../../queries/clinicalSql';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { endedUnsubmittedSessionSql } from './counting/countedData';
 import { evaluateTargets } from './phaseProgressionEvaluation';

@@ -2,7 +2,6 @@
 // the modules are loaded afresh, while storage, locks and the host's worker stay.
 import { vi } from 'vitest';
 import type { OwedRepull } from '../../../src/database/base/owedRepulls';
-import { clinicalDataForTests } from './clinicalDataForTests';
 
 export const DATABASE_KEY = 'a database key';
 export const ACCOUNT = 'production~jane';
@@ -23,7 +22,6 @@ export async function openDatabaseWindow(options: WindowOptions = {}) {
 
   const { registerDatabaseCollaborator } = await import('../../../src/database/base/databaseCollaborators');
   const keptReasons: string[] = [];
-  registerDatabaseCollaborator('clinicalData', clinicalDataForTests);
   registerDatabaseCollaborator('accountMarks', { hashedIdentity: (text) => `hash of ${text}` });
   registerDatabaseCollaborator('keptCopyReasons', {
     recordKeptCopyReason: (reason) => void keptReasons.push(reason),

@@ -1,8 +1,6 @@
-// A database for tests, on either real engine, with the service's own statement layer and queue over it. What the
-// layers above the database register is replaced by the smallest thing that answers.
+// A database for tests, on either real engine, with the service's own statement layer and queue over it.
 
 import { afterAll } from 'vitest';
-import { registerDatabaseCollaborator } from '../../../src/database/base/databaseCollaborators';
 import { asResultSets } from '../../../src/database/base/resultSets';
 import type {
   LockingSqlExecutor,
@@ -17,10 +15,7 @@ import { Statements } from '../../../src/database/connection/Statements';
 import { openDesktopDb } from '../../../src/database/files/desktopDb';
 import { createMemoryDatabase } from '../../../src/database/files/memoryEngine';
 import { PendingChangesQueue } from '../../../src/database/queue/PendingChangesQueue';
-import { clinicalDataForTests } from './clinicalDataForTests';
 import { installWorkerDb, type WorkerDb } from './workerDb';
-
-export { clinicalDataForTests };
 
 export type TestEngine = 'worker' | 'memory';
 export const TEST_ENGINES: TestEngine[] = ['worker', 'memory'];
@@ -61,7 +56,6 @@ export async function openTestDatabase(engine: TestEngine): Promise<TestDatabase
   };
   const queue = new PendingChangesQueue(db);
   const statements = new Statements(connection, lock, persistence, queue);
-  registerDatabaseCollaborator('clinicalData', clinicalDataForTests);
   return {
     ...db,
     queue,

@@ -8,7 +8,6 @@ import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { beginLongOperation } from '../../../ground/logger/longOperations';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import { repairAfterPull } from '../../../queries/observations/observationRepairs';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { isAccountFrozen } from '../../accounts/records/frozenAccounts';
 import { REMOVED_ACCESS_MESSAGE } from '../../accounts/records/removedAccess';
@@ -27,6 +26,7 @@ import {
   type BackdatedPullResult,
   runBackdatedPull,
 } from '../pull/owed/runBackdatedPull';
+import { repairAfterPull } from '../repair/repairAfterPull';
 import type { MutationPush } from '../scheduler/MutationPush';
 import type { SchedulerState } from '../scheduler/SchedulerState';
 import type { LockHold } from '../scheduler/SyncLock';

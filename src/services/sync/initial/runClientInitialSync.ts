@@ -4,6 +4,7 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
+import { tablesWhere } from '../../../database/tables/schema/TABLES';
 import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import { envKey } from '../../../ground/environment/accountStorageNames';
 import { getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
@@ -12,7 +13,6 @@ import { refreshServerFeatureFlags } from '../../../ground/flags/serverFeatureFl
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
-import { repairAfterPull } from '../../../queries/observations/observationRepairs';
 import { steadyNow } from '../../../shared/time/steadyClock';
 import { verifySlotForCycle } from '../../auth/identity/cycleSubject';
 import { auth0Service } from '../../auth/provider/auth0Service';
@@ -25,6 +25,7 @@ import { CURRENT_SYNC_SCHEMA_VERSION } from '../pull/owed/purgeOnSyncSchemaChang
 import { watermarkOfPull } from '../pull/requests/serverClock';
 import { clearColumnMapCache, getColumnMap, primeColumnMaps } from '../pull/writes/columnMaps';
 import { maxBindParameters } from '../pull/writes/maxBindParameters';
+import { repairAfterPull } from '../repair/repairAfterPull';
 import { clearClientBuildUnfinished, setClientBuildUnfinished } from './clientBuildMark';
 import { clientInitialSyncStageError } from './clientInitialSyncStage';
 import { createBuildDatabase } from './createBuildDatabase';
@@ -36,13 +37,7 @@ import { recordBuildDebts } from './recordBuildDebts';
 const FLAG_REFRESH_WAIT_MS = 5_000;
 
 /** Only the templates of session notes: without them a note has its plain text box. */
-const BUILD_SKIPPABLE_TABLES: ReadonlySet<string> = new Set([
-  'kvt_sessionnotetemplate',
-  'kvt_templateservicetype',
-  'kvt_section',
-  'kvt_sectionfield',
-  'kvt_templateassignment',
-]);
+const BUILD_SKIPPABLE_TABLES: ReadonlySet<string> = new Set(tablesWhere(({ pull }) => pull?.canFollow));
 
 export interface InitialSyncProgress {
   /** From 0 to 1; absent while the database is prepared. */

@@ -1,9 +1,9 @@
 // What follows from pulled rows of data collected in sessions, beyond the rows themselves. What fails here is told, and
 // fails no batch.
 
-import { databaseCollaborator } from '../../../../database/base/databaseCollaborators';
 import { isDatabaseClosedError } from '../../../../database/base/openFailures';
 import { databaseService } from '../../../../database/databaseService';
+import { manualObservationDateRepairSql } from '../../../../database/repairs/observationRepairs';
 import { logger } from '../../../../ground/logger/logger';
 import { chunked } from '../../../../shared/chunked';
 import { rethrowIfSyncEnded } from '../../status/cancellation';
@@ -43,10 +43,8 @@ const noteRows = (
     syncCallbacks.notePulledSessionData({ table, ids: chunk, isGoing }),
   );
 
-const repairManualDates: Step = (ids) => {
-  const { manualObservationDateRepairSql } = databaseCollaborator('clinicalData');
-  return databaseService.executeSql(manualObservationDateRepairSql(ids.length), ids);
-};
+const repairManualDates: Step = (ids) =>
+  databaseService.executeSql(manualObservationDateRepairSql(ids.length), ids);
 
 async function inChunks(
   ids: readonly string[],

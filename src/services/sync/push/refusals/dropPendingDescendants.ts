@@ -1,7 +1,7 @@
 // A new record that the server refuses for good takes the queued records under it along: they can't stand alone.
 
-import { databaseCollaborator } from '../../../../database/base/databaseCollaborators';
 import { databaseService } from '../../../../database/databaseService';
+import { queuedDescendantsQuery } from '../../../../database/queue/observationChangeFeed';
 import { logger } from '../../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import type { PushContext } from '../PushContext';
@@ -30,7 +30,7 @@ async function readDescendants(
     if (reason !== 'parent_not_on_server') {
       return await databaseService.getPendingClinicalDescendants(table, recordId);
     }
-    const query = databaseCollaborator('clinicalData').queuedDescendantsQuery(table, recordId);
+    const query = queuedDescendantsQuery(table, recordId);
     return query ? await databaseService.executeSql<DroppedChange>(query.sql, query.params) : [];
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;

@@ -1,9 +1,9 @@
 // The server refused data because their session is submitted: the device shows it so until the next pull brings the row.
 
 import { SESSION_STATUS_CODES } from '../../../../config/optionSets';
-import { databaseCollaborator } from '../../../../database/base/databaseCollaborators';
 import type { PendingChange } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
+import { findObservationSessionId } from '../../../../database/queue/observationChangeFeed';
 import { NOT_PENDING_GUARD_SQL } from '../../../../database/tables/serverRowWriter';
 import { errorMessage } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
@@ -29,11 +29,7 @@ export async function holdSessionAsSubmitted(
     const sessionId =
       operation === 'delete'
         ? deletedFromSessionId
-        : await databaseCollaborator('clinicalData').findObservationSessionId(
-            databaseService,
-            table,
-            recordId,
-          );
+        : await findObservationSessionId(databaseService, table, recordId);
     if (!sessionId) return;
     await databaseService.transaction(async (tx) => {
       beforeWrite();

@@ -1,16 +1,15 @@
 // Repairs of stored observations: exclusion trails that a merge has doubled, and manual entries whose day was stored
 // as midnight UTC. Observations of submitted sessions are final and stay as they are.
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
-import { hasColumns, selectRows } from '../../database/base/schemaProbes';
-import type { ResultSetConnection } from '../../database/base/types';
-import { databaseService } from '../../database/databaseService';
-import { enqueueRepairedObservationUpdate } from '../../database/queue/enqueueRepairedObservationUpdate';
 import { logger } from '../../ground/logger/logger';
 import {
   dedupeExclusionAuditLines,
   EXCLUSION_AUDIT_MARKERS,
 } from '../../shared/observations/observationNotes';
 import { sqlCaseMap, sqlQuote } from '../../shared/text/sqlText';
+import { hasColumns, selectRows } from '../base/schemaProbes';
+import type { ResultSetConnection } from '../base/types';
+import { enqueueRepairedObservationUpdate } from '../queue/enqueueRepairedObservationUpdate';
 
 const EXCLUSION_TRAIL_REPAIR_TAG = 'pcm23';
 
@@ -69,17 +68,6 @@ export async function repairDuplicatedExclusionTrails(connection: ResultSetConne
     }
   }
   return repaired;
-}
-
-/** The label names the pull in the log. Never fails: the pulled rows are good without the repair. */
-export async function repairAfterPull(label: string): Promise<void> {
-  try {
-    await databaseService.ensurePendingChangesTable();
-    const repaired = await repairDuplicatedExclusionTrails(await databaseService.getDatabase());
-    log.info(`${label}: repaired ${repaired} duplicated exclusion trails`);
-  } catch (error) {
-    log.warn(`${label}: repair of duplicated exclusion trails failed`, error);
-  }
 }
 
 /**

@@ -1,6 +1,6 @@
 // Tells one listener of every queued change of collected data and of phase rules, and knows which target and session
 // such a row belongs to. It runs inside each queued change: it never fails and reads single rows only.
-import type { PendingOperation, SqlRunner, SqlValue } from '../../database/base/types';
+import type { PendingOperation, SqlRunner, SqlValue } from '../base/types';
 
 export interface DataChangeRow {
   targetId: string | null;
