@@ -1,6 +1,8 @@
 // Which entries of a history are plotted, and the value that each has. Scores are read back from the text that the history
 // shows, so that a chart never tells another number than the list beside it.
 import type { HistoryItem } from '../../queries/targets/historyItem';
+import { measureFormOfCode, unitOfForm } from '../../shared/measures/MEASURES';
+import type { MeasureUnit } from '../../shared/measures/Measure';
 import { localDayStartMs } from '../../shared/time/dates';
 import { isChartMarkerType } from './chartConstants';
 
@@ -13,14 +15,14 @@ export interface PlottingRules {
   readonly isPromptingWorkflowConfigured?: boolean;
 }
 
-const PERCENT_MEASURES = ['DTT', 'TASKANALYSIS', 'PROMPT'];
 const LEADING_NUMBER = /^\d+(\.\d+)?/;
 
-export const isPercentMeasure = (measure: string): boolean =>
-  PERCENT_MEASURES.includes(measure.toUpperCase());
-export const isDurationMeasure = (measure: string): boolean => measure.toLowerCase().includes('duration');
-export const isCountMeasure = (measure: string): boolean => measure.toLowerCase() === 'count';
-export const isRateMeasure = (measure: string): boolean => measure.toLowerCase() === 'rate';
+/** By the code of a form of measure. One that isn't known may still say that it times something. */
+export function chartUnitOf(measure: string): MeasureUnit | null {
+  const form = measureFormOfCode(measure);
+  if (form) return unitOfForm(form);
+  return /duration/i.test(measure) ? 'duration' : null;
+}
 
 /** Local midnight of the text's day; 0 when it can't be read. */
 export const chartDayStartMs = (date: string | null | undefined): number => localDayStartMs(date) || 0;
@@ -39,10 +41,18 @@ export function isPlottableHistoryItem(
 /** Percent, seconds, or the number itself. */
 export function parseChartScore(text: string | null | undefined, measure: string): number | null {
   if (!text) return null;
-  if (isPercentMeasure(measure)) return parsePercent(text);
-  if (isDurationMeasure(measure)) return parseClockDuration(text);
-  const [number] = LEADING_NUMBER.exec(text) ?? [];
-  return number === undefined ? null : Number(number);
+  switch (chartUnitOf(measure)) {
+    case 'percent':
+      return parsePercent(text);
+    case 'duration':
+      return parseClockDuration(text);
+    case 'count':
+    case 'rate':
+    case null: {
+      const [number] = LEADING_NUMBER.exec(text) ?? [];
+      return number === undefined ? null : Number(number);
+    }
+  }
 }
 
 /** As `parseChartScore`, with a rate in the unit of the axis: a target's period may have changed since it was taken. */
@@ -53,7 +63,7 @@ export function chartValue(
 ): number | null {
   const value = parseChartScore(text, measure);
   const [, unit] = /\/(hr|min)$/.exec(text ?? '') ?? [];
-  if (value === null || !unit || !isRateMeasure(measure) || ratePeriod === undefined) return value;
+  if (value === null || !unit || chartUnitOf(measure) !== 'rate' || ratePeriod === undefined) return value;
   const isPerHour = unit === 'hr';
   if (isPerHour === (ratePeriod === PER_HOUR)) return value;
   return isPerHour ? value / MINUTES_PER_HOUR : value * MINUTES_PER_HOUR;

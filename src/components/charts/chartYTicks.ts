@@ -1,5 +1,6 @@
 // The vertical axis of a score chart: its ticks, their labels and its title.
-import { isDurationMeasure, isRateMeasure } from './chartScores';
+import { measureFormOfCode } from '../../shared/measures/MEASURES';
+import { chartUnitOf } from './chartScores';
 
 const TICK_STEPS = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000];
 const RATE_TICK_STEPS = [...TICK_STEPS, 10_000, 100_000, 1_000_000];
@@ -8,26 +9,34 @@ export const PERCENT_TICKS: readonly number[] = [100, 80, 60, 40, 20, 0];
 
 /** Six values from the top down. */
 export function chartYTicks(largest: number, measure: string): readonly number[] {
-  const steps = isRateMeasure(measure) ? RATE_TICK_STEPS : TICK_STEPS;
+  const steps = chartUnitOf(measure) === 'rate' ? RATE_TICK_STEPS : TICK_STEPS;
   const step = steps.find((candidate) => candidate * 5 >= largest) ?? steps.at(-1) ?? 1;
   return [5, 4, 3, 2, 1, 0].map((count) => count * step);
 }
 
 export function chartYAxisTitle(measure: string, ratePeriod?: number | null, isTotal = false): string {
-  if (isDurationMeasure(measure)) return isTotal ? 'Total Duration' : 'Average Duration';
-  switch (measure.toLowerCase()) {
+  switch (chartUnitOf(measure)) {
+    case 'duration':
+      return isTotal ? 'Total Duration' : 'Average Duration';
     case 'count':
       return 'Frequency';
     case 'rate':
       return ratePeriod === 1 ? 'Rate per hour' : 'Rate per minute';
-    case 'prompt':
-      return 'Prompt Level';
-    default:
-      return 'Percent Correct';
+    case 'percent':
+    case null:
+      return measureFormOfCode(measure) === 'prompt' ? 'Prompt Level' : 'Percent Correct';
   }
 }
 
 export function formatChartTickLabel(value: number, measure: string, inMinutes: boolean): string {
-  if (isDurationMeasure(measure)) return `${Math.round(value)}${inMinutes ? 'm' : 's'}`;
-  return isRateMeasure(measure) ? value.toFixed(1) : String(Math.round(value));
+  switch (chartUnitOf(measure)) {
+    case 'duration':
+      return `${Math.round(value)}${inMinutes ? 'm' : 's'}`;
+    case 'rate':
+      return value.toFixed(1);
+    case 'percent':
+    case 'count':
+    case null:
+      return String(Math.round(value));
+  }
 }

@@ -4,7 +4,7 @@ import type { ThemePalette } from '../../ground/theme/themeTokens';
 import type { HistoryItem } from '../../queries/targets/historyItem';
 import { type ChangeMarker, changeMarkers, labelsEnd } from './changeMarkers';
 import { isChartMarkerType, PLOT_HEIGHT, PLOT_INSET } from './chartConstants';
-import { chartDayStartMs, isPercentMeasure, isPlottableHistoryItem, type PlottingRules } from './chartScores';
+import { chartDayStartMs, chartUnitOf, isPlottableHistoryItem, type PlottingRules } from './chartScores';
 import { type ChartWindow, chartWindow, type ReportRange } from './chartWindow';
 import { chartYTicks, PERCENT_TICKS } from './chartYTicks';
 import { type DailyScore, dailyScores } from './dailyScores';
@@ -71,7 +71,7 @@ export function computeScoreChartLayout(input: ScoreChartLayoutInput): ScoreChar
   const hasDays = readableDays.length > 0;
   const markers = hasDays ? changeMarkers(historyItems, window, input) : [];
   const largest = days.reduce((most, { score }) => Math.max(most, score), 1);
-  const yTicks = isPercentMeasure(measure) ? PERCENT_TICKS : chartYTicks(largest, measure);
+  const yTicks = chartUnitOf(measure) === 'percent' ? PERCENT_TICKS : chartYTicks(largest, measure);
   const topTick = yTicks[0] ?? 1;
   const { baseWidth, ...timeScale } = window;
   return {

@@ -1,6 +1,7 @@
 // One value for each day on which a target has data.
 import type { HistoryItem } from '../../queries/targets/historyItem';
-import { chartDayStartMs, chartValue, isCountMeasure, isDurationMeasure } from './chartScores';
+import { addsUp } from '../../shared/measures/MEASURES';
+import { chartDayStartMs, chartUnitOf, chartValue } from './chartScores';
 
 export interface DailyScore {
   /** Local midnight; 0 when the entries have no readable date. */
@@ -34,10 +35,10 @@ export function dailyScores(
     item,
     value: chartValue(item.scoreDisplay, measure, ratePeriod) ?? 0,
   }));
+  const unit = chartUnitOf(measure);
   // Decided by single entries, so that one long day of short ones stays in seconds.
-  const durationIsMinutes =
-    isDurationMeasure(measure) && entries.some(({ value }) => value > MINUTES_ABOVE_SECONDS);
-  const isSummed = isCountMeasure(measure) || (isDurationMeasure(measure) && isTotalDuration);
+  const durationIsMinutes = unit === 'duration' && entries.some(({ value }) => value > MINUTES_ABOVE_SECONDS);
+  const isSummed = addsUp(unit, isTotalDuration);
   const entriesByDay = new Map<number, Entry[]>();
   for (const entry of entries) {
     const dayMs = chartDayStartMs(entry.item.date);

@@ -9,10 +9,10 @@ import {
   type SessionTrialTotals,
   type TaTotals,
 } from '../../../queries/observations/taskAnalysisTrials';
+import { percentScore } from '../../../shared/measures/entries';
 import { unitOfForm } from '../../../shared/measures/MEASURES';
 import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
-import { percentScore } from '../../observations/scores';
 import type { InsightTarget } from './InsightTarget';
 
 export interface CollectedTotals {
