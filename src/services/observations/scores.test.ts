@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { durationScore, percentScore, rateScore } from '../../shared/measures/entries';
 import { computeRate, ratePerPeriod, roundToTwoDecimals } from '../../shared/targets/rates';
 import {
   formatClock,
@@ -11,10 +12,7 @@ import { countLabels, isOtherOption } from './abcMeasureRules';
 import {
   calculateSummaryScore,
   calculateTotalTrials,
-  durationScore,
   type ObservationComponent,
-  percentScore,
-  rateScore,
   summarizeTaTrials,
   type TaStepResult,
   taTrialStatusFromSteps,

@@ -19,7 +19,6 @@ import {
   isCountDetail,
   isDurationDetail,
   type ObservationComponent,
-  percentScore,
 } from '../../services/observations/scores';
 import { loadRecordedTarget } from '../../services/observations/summaries/loadRecordedTarget';
 import {
@@ -28,6 +27,7 @@ import {
 } from '../../services/observations/summaries/totalsFromComponents';
 import type { TargetListItem } from '../../services/observations/TargetListItem';
 import { isSkillCountTarget, meetsMinimumTrials } from '../../services/observations/targetRules';
+import { percentScore } from '../../shared/measures/entries';
 import type { MeasureKind } from '../../shared/measures/Measure';
 import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/time/durations';
 import type { DataCollectionStore } from './DataCollectionState';

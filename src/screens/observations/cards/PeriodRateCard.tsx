@@ -2,7 +2,7 @@
 import { Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { typography } from '../../../ground/theme/themeTokens';
-import { isPositiveCount } from '../../../services/observations/scores';
+import { isPositiveCount } from '../../../shared/measures/entries';
 import { rateUnitLabel } from '../../../shared/targets/rates';
 import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
 import { CardLabel, EntryCard, Figure } from './EntryCard';

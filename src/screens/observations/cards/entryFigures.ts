@@ -3,15 +3,13 @@
 import { logger } from '../../../ground/logger/logger';
 import {
   calculateTotalTrials,
-  hasPositiveDuration,
   isCountDetail,
   isDurationDetail,
   type ObservationComponent,
-  percentScore,
-  rateScore,
 } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { meetsMinimumTrials } from '../../../services/observations/targetRules';
+import { hasPositiveDuration, percentScore, rateScore } from '../../../shared/measures/entries';
 import type { MeasureKind } from '../../../shared/measures/Measure';
 import { computeRate } from '../../../shared/targets/rates';
 import { type CollectionView, isBeforeSession } from '../frame/collectionView';

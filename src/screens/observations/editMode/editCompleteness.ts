@@ -1,9 +1,10 @@
 // Whether corrected data can be saved: every item and every step must have its value.
 
-import { hasPositiveDuration, type ObservationComponent } from '../../../services/observations/scores';
+import type { ObservationComponent } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import type { TaskAnalysisTrial } from '../../../services/observations/TaskAnalysisTrial';
 import { isAnswered } from '../../../services/observations/taskAnalysisSteps';
+import { hasPositiveDuration } from '../../../shared/measures/entries';
 import { itemNoun } from '../cards/measureWords';
 
 export function hasAllValues(

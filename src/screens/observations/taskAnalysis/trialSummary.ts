@@ -1,16 +1,12 @@
 // What the head of a task-analysis trial tells, and which of its steps take an answer next.
 
-import {
-  countStepResults,
-  percentScore,
-  type StepTotals,
-  type TaTrialStatus,
-} from '../../../services/observations/scores';
+import { countStepResults, type StepTotals, type TaTrialStatus } from '../../../services/observations/scores';
 import type {
   TaskAnalysisStepAnswer,
   TaskAnalysisTrial,
 } from '../../../services/observations/TaskAnalysisTrial';
 import { isAnswered, latestAnsweredStep } from '../../../services/observations/taskAnalysisSteps';
+import { percentScore } from '../../../shared/measures/entries';
 
 export interface TrialSummary {
   readonly answered: number;

@@ -7,11 +7,10 @@ import {
   taTrialTotals,
 } from '../../../queries/observations/sessionObservationTotals';
 import { EMPTY_TA_TOTALS, type TaTotals } from '../../../queries/observations/taskAnalysisTrials';
-import type { TrialTotals } from '../../../shared/measures/entries';
+import { percentScore, type TrialTotals } from '../../../shared/measures/entries';
 import { roundToTwoDecimals } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration } from '../../../shared/time/durations';
 import { isAbcObservationMeasure } from '../abcMeasureRules';
-import { percentScore } from '../scores';
 import { isTarget, type SessionListItem, type SessionSummary, type TargetListItem } from '../TargetListItem';
 import { meetsMinimumTrials } from '../targetRules';
 import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';

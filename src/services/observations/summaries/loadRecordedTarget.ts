@@ -1,8 +1,9 @@
 // Everything that a session holds for one target: its entries, and the summary that the list shows, to which data
 // without entries add.
 import { loadSessionObservationAggregates } from '../../../queries/observations/sessionObservationTotals';
+import { percentScore } from '../../../shared/measures/entries';
 import type { MeasureKind } from '../../../shared/measures/Measure';
-import { type ObservationComponent, percentScore } from '../scores';
+import type { ObservationComponent } from '../scores';
 import type { SessionSummary, TargetListItem } from '../TargetListItem';
 import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';
 import { loadTargetComponents } from './loadTargetComponents';

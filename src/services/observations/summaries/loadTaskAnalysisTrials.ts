@@ -5,9 +5,10 @@ import { type TaStepAnswer, taStepAnswerFromConceptId } from '../../../config/ta
 import { databaseService } from '../../../database/databaseService';
 import { generateId } from '../../../ground/ids/ids';
 import type { StepAnswerRow, TaskAnalysisTrialRow } from '../../../queries/observations/observations';
+import { percentScore } from '../../../shared/measures/entries';
 import { idsEqual } from '../../../shared/targets/measures';
 import { optionLabel } from '../../../shared/text/optionLabels';
-import { countStepResults, type ObservationComponent, percentScore, type TaTrialStatus } from '../scores';
+import { countStepResults, type ObservationComponent, type TaTrialStatus } from '../scores';
 import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';
 import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from '../TaskAnalysisTrial';
 import { isAnswered, trialNumberFromLabel } from '../taskAnalysisSteps';
