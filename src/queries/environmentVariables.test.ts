@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/database/clinicalDb';
-import { databaseService } from '../database/databaseService';
+import {
+  getEnvironmentVariableBool,
+  getEnvironmentVariableInt,
+  getEnvironmentVariableString,
+  getSessionActivityThresholdSettings,
+} from './environmentVariables';
 
 const clinical = setUpClinicalDb();
 
@@ -19,8 +24,6 @@ it('prefers the stored value to the default and reads each kind by its own rules
   await define('empty', 'boolean', 'yes', '');
   await define('text', 'string', 'yes');
   await define('minutes', 'string', '15', '20.9');
-  const { getEnvironmentVariableBool, getEnvironmentVariableInt, getEnvironmentVariableString } =
-    databaseService;
   const names = ['stored', 'empty', 'text', 'minutes', 'missing'];
   expect(await Promise.all(names.map((name) => getEnvironmentVariableBool(name)))).toEqual([
     true,
@@ -53,7 +56,7 @@ it('falls back to targets per hour and never asks for less than nothing', async 
   await define(name('MinimumTargetsPerHour'), 'string', '4');
   await define(name('MinimumProgramsAddressed'), 'string', '-2');
   await define(name('ElapsedMinutesBeforeEvaluation'), 'string', '0');
-  expect(await databaseService.getSessionActivityThresholdSettings()).toEqual({
+  expect(await getSessionActivityThresholdSettings()).toEqual({
     enabled: false,
     elapsedMinutesBeforeEvaluation: 60,
     minimumProgramsAddressed: 0,

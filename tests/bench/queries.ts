@@ -12,6 +12,7 @@ import {
   patientLatestLifecycleJoinSql,
   TARGET_CONFIG_SQL,
 } from '../../src/queries/clinicalSql';
+import { getStudentsForList } from '../../src/queries/learners/learners';
 import { type ClinicalDb, openClinicalDb } from '../support/database/openClinicalDb';
 import '../../src/queries/clinicalQueryMixin';
 import { loadSessionObservationAggregates } from '../../src/queries/observations/sessionObservationTotals';
@@ -71,7 +72,7 @@ async function readsOf(clinical: ClinicalDb): Promise<Record<string, Read>> {
       await applyStatusPipeline(sessions, null);
       return sessions;
     },
-    'learner list': () => databaseService.getStudentsForList(clinician),
+    'learner list': () => getStudentsForList(clinician),
     "a learner's care plan": (round) => {
       const learner = nth(learners, round);
       return clinical.rows(CARE_PLAN_SQL, learner, ...carePlanScopeParams(learner));

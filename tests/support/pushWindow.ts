@@ -13,6 +13,7 @@ export async function openPushWindow(server: PracticeServer, path: PushPath) {
   featureFlagService.saveServerValues(window.accountKey, { 'feature:brevan-push': path === 'platform' });
   const { runIncrementalPull } = await import('../../src/services/sync/pull/runIncrementalPull');
   const { startPush } = await import('../../src/services/sync/push/startPush');
+  const { getRecordById } = await import('../../src/queries/records');
   const { signal } = new AbortController();
   const pull = () => runIncrementalPull({ signal });
   // On an empty database most pushes succeed by doing nothing.
@@ -26,7 +27,7 @@ export async function openPushWindow(server: PracticeServer, path: PushPath) {
     pull,
     push: () => startPush(signal),
     /** The row as this device holds it. */
-    local: (table: string, id: string) => databaseService.getRecordById(table, id),
+    local: (table: string, id: string) => getRecordById(table, id),
     /** The row as the server holds it. */
     remote: (table: string, id: string) => server.control.row('north', table, id),
     /** Another device changes the row, or deletes it. */
@@ -35,7 +36,7 @@ export async function openPushWindow(server: PracticeServer, path: PushPath) {
     /** Creates a row here like an existing one; gives its id. */
     async clone(table: string, id: string, changes: SqlRow = {}): Promise<string> {
       const copyId = crypto.randomUUID();
-      const row = await databaseService.getRecordById(table, id);
+      const row = await getRecordById(table, id);
       await databaseService.upsertRecord(table, copyId, { ...row, ...changes, id: copyId, version: null });
       return copyId;
     },

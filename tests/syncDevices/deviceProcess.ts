@@ -18,6 +18,7 @@ import { preferencesStorage } from '../../src/ground/storage/preferencesStorage'
 import { secureStorage } from '../../src/ground/storage/secureStorage';
 import { isExcludedStatus } from '../../src/queries/observations/exclusionStatus';
 import { inTransaction, type RowFields, updateFields } from '../../src/queries/queuedWrites';
+import { getRecordById } from '../../src/queries/records';
 import { registerSignedInUser, requireLoggedInUserId } from '../../src/queries/signedInUser';
 import { expiryClaimOf } from '../../src/services/auth/identity/tokenClaims';
 import { auth0Service } from '../../src/services/auth/provider/auth0Service';
@@ -79,9 +80,9 @@ const CHILDREN: Readonly<Record<string, readonly [table: string, column: string]
 async function writeEdit(edit: DeviceEdit): Promise<DoneEdit> {
   const { kind, table, id, values = {}, from } = edit;
   const rows = [`${table}/${id}`];
-  const known = await databaseService.getRecordById(table, id);
+  const known = await getRecordById(table, id);
   if (kind === 'insert' && !known) {
-    const model = await databaseService.getRecordById(table, from ?? '');
+    const model = await getRecordById(table, from ?? '');
     if (!model) return { rows: [], seen: null };
     await databaseService.upsertRecord(table, id, { ...model, ...values, id, version: null });
     return { rows, seen: null };

@@ -1,6 +1,6 @@
 // How long the names of goals, targets and behaviours may be: a setting of the organisation.
 import { useEffect, useState } from 'react';
-import { databaseService } from '../../database/databaseService';
+import { getEnvironmentVariableInt } from '../../queries/environmentVariables';
 
 export type NamedKind = 'goal' | 'target' | 'behavior';
 
@@ -34,7 +34,7 @@ export function maxLengthFor(limit: number, text: string): number {
 async function readLimit(kind: NamedKind): Promise<number> {
   try {
     for (const variable of [COMMON_VARIABLE, KIND_VARIABLES[kind]]) {
-      const value = await databaseService.getEnvironmentVariableInt(variable);
+      const value = await getEnvironmentVariableInt(variable);
       if (value && value > 0) return value;
     }
   } catch {

@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { DIR_BUSINESS_UNIT_ID } from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
-import { databaseService } from '../../database/databaseService';
 import {
   getEpisodeOfCareIdForAssignment,
   isDirEpisodeOfCare,
@@ -11,7 +10,12 @@ import {
   resolveSubDomainUrl,
 } from './authorizations';
 import { deleteLocalCareTeamNote, listCareTeamNotes, upsertLocalCareTeamNote } from './careTeamNotes';
-import { filterTargetsAssignedToPractitioner, listCareTeamPractitionerIdsForCarePlan } from './careTeams';
+import {
+  filterTargetsAssignedToPractitioner,
+  isPractitionerBCBA,
+  listCareTeamPractitionerIdsForCarePlan,
+  practitionerBCBAEpisodesOrThrow,
+} from './careTeams';
 
 const clinical = setUpClinicalDb();
 
@@ -57,12 +61,10 @@ describe('the programme of a learner', () => {
 it('tells a BCBA by the role on the care team, in any letter case', async () => {
   const supervisor = clinical.id('supervisor').toUpperCase();
   const episodes = [clinical.id('mia-episode').toUpperCase(), 'unknown'];
-  expect(await databaseService.isPractitionerBCBA(supervisor, clinical.id('mia-episode'))).toBe(true);
-  expect(await databaseService.isPractitionerBCBA(supervisor, 'unknown')).toBe(false);
-  expect(await databaseService.isPractitionerBCBA(clinical.id('clinician'))).toBe(false);
-  expect(await databaseService.practitionerBCBAEpisodesOrThrow(supervisor, episodes)).toEqual(
-    new Set(episodes.slice(0, 1)),
-  );
+  expect(await isPractitionerBCBA(supervisor, clinical.id('mia-episode'))).toBe(true);
+  expect(await isPractitionerBCBA(supervisor, 'unknown')).toBe(false);
+  expect(await isPractitionerBCBA(clinical.id('clinician'))).toBe(false);
+  expect(await practitionerBCBAEpisodesOrThrow(supervisor, episodes)).toEqual(new Set(episodes.slice(0, 1)));
 });
 
 it('gives the people of a care plan, and the targets that are assigned to one of them', async () => {

@@ -4,6 +4,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { todayDateRange } from '../clinicalSql';
 import { getEpisodeOfCareIdForPatient } from './authorizations';
+import { getLearnersByDate, getStudentById, getStudentsForList, searchStudentsByName } from './learners';
 import { listPeoplePresentOptions, listRelatedPersons } from './relatedPersons';
 
 const clinical = setUpClinicalDb();
@@ -14,7 +15,7 @@ const firstNames = (learners: { firstName: string | null }[]) => learners.map(({
 describe('the learner list', () => {
   it('holds the learners whose care team the practitioner belongs to today', async () => {
     const clinician = clinical.id('clinician').toUpperCase();
-    expect(firstNames(await databaseService.getStudentsForList(clinician))).toEqual(['Zoe', 'Leo', 'Mia']);
+    expect(firstNames(await getStudentsForList(clinician))).toEqual(['Zoe', 'Leo', 'Mia']);
 
     const participation = clinical.id('leo-team-clinician');
     const end = (moment: string | null) =>
@@ -24,10 +25,10 @@ describe('the learner list', () => {
         participation,
       );
     await end('2020-01-01 00:00:00');
-    expect(firstNames(await databaseService.getStudentsForList(clinician))).toEqual(['Zoe', 'Mia']);
-    expect(firstNames(await databaseService.getStudentsForList())).toEqual(['Zoe', 'Leo', 'Mia']);
+    expect(firstNames(await getStudentsForList(clinician))).toEqual(['Zoe', 'Mia']);
+    expect(firstNames(await getStudentsForList())).toEqual(['Zoe', 'Leo', 'Mia']);
     await end(null);
-    expect(await databaseService.getStudentsForList('nobody')).toEqual([]);
+    expect(await getStudentsForList('nobody')).toEqual([]);
   });
 
   it('finds a practitioner who is named through a role only, and lists a learner of two episodes once', async () => {
@@ -42,11 +43,7 @@ describe('the learner list', () => {
       msemr_careteam_id: 'second team',
       msemr_memberpractioner_id: clinical.id('supervisor'),
     });
-    expect(firstNames(await databaseService.getStudentsForList(clinical.id('supervisor')))).toEqual([
-      'Zoe',
-      'Leo',
-      'Mia',
-    ]);
+    expect(firstNames(await getStudentsForList(clinical.id('supervisor')))).toEqual(['Zoe', 'Leo', 'Mia']);
   });
 
   it.each(['America/New_York', 'Pacific/Honolulu', 'Asia/Kolkata', 'Pacific/Auckland'])(
@@ -60,7 +57,7 @@ describe('the learner list', () => {
           `${day}T00:00:00Z`,
           participation,
         );
-        return firstNames(await databaseService.getStudentsForList(clinical.id('clinician'))).includes('Leo');
+        return firstNames(await getStudentsForList(clinical.id('clinician'))).includes('Leo');
       };
       const now = new Date();
       const days = [now, subDays(now, 1)].map((date) => format(date, 'yyyy-MM-dd'));
@@ -72,7 +69,7 @@ describe('the learner list', () => {
 
   it('names the episode of care that runs now, everywhere', async () => {
     const learnerId = clinical.id('mia');
-    const { episodeOfCareId: before } = (await databaseService.getStudentById(learnerId)) ?? {};
+    const { episodeOfCareId: before } = (await getStudentById(learnerId)) ?? {};
     const authorization = { owningbusinessunit_id: null, createdon: '2020-01-01' };
     const episode = async (id: string, start: string, end: string) => {
       await clinical.put('msemr_episodeofcare', { id, msemr_patient_id: learnerId });
@@ -85,9 +82,9 @@ describe('the learner list', () => {
       });
     };
     const named = async () => [
-      (await databaseService.getStudentsForList(clinical.id('supervisor'))).find(({ id }) => id === learnerId)
+      (await getStudentsForList(clinical.id('supervisor'))).find(({ id }) => id === learnerId)
         ?.episodeOfCareId,
-      (await databaseService.getStudentById(learnerId))?.episodeOfCareId,
+      (await getStudentById(learnerId))?.episodeOfCareId,
       await getEpisodeOfCareIdForPatient(learnerId),
     ];
     await episode('0 of an earlier stay', '2020-01-01', '2020-12-31');
@@ -104,7 +101,7 @@ describe('the learner list', () => {
 
   it('searches the names as typed', async () => {
     const search = async (text: string) =>
-      firstNames(await databaseService.searchStudentsByName(text, clinical.id('clinician')));
+      firstNames(await searchStudentsByName(text, clinical.id('clinician')));
     expect(await search('STO')).toEqual(['Mia']);
     expect(await search('o ')).toEqual(['Leo']);
     expect(await search("' OR 1=1 --")).toEqual([]);
@@ -112,14 +109,12 @@ describe('the learner list', () => {
 
   it('shows nobody when the care teams cannot be read, and says so', async () => {
     vi.spyOn(databaseService, 'executeSql').mockRejectedValueOnce(new Error('no such table: msemr_careteam'));
-    await expect(databaseService.getStudentsForList(clinical.id('clinician'))).rejects.toThrow(
-      'msemr_careteam',
-    );
+    await expect(getStudentsForList(clinical.id('clinician'))).rejects.toThrow('msemr_careteam');
   });
 
   it('reads the care teams through their indexes', async () => {
     const run = vi.spyOn(databaseService, 'executeSql');
-    await databaseService.getStudentsForList(clinical.id('clinician'));
+    await getStudentsForList(clinical.id('clinician'));
     const [sql = '', params = []] = run.mock.calls[0] ?? [];
     const steps = await clinical.plan(sql, ...params);
     expect(steps.filter((step) => step.startsWith('SCAN'))).toEqual(['SCAN eoc']);
@@ -129,22 +124,22 @@ describe('the learner list', () => {
 it('offers for a day the learners who have a planned service then', async () => {
   const clinician = clinical.id('clinician');
   const today = todayDateRange().start;
-  expect((await databaseService.getLearnersByDate(today, clinician)).map(({ name }) => name)).toEqual([
+  expect((await getLearnersByDate(today, clinician)).map(({ name }) => name)).toEqual([
     'Zoe Hart',
     'Leo Park',
     'Mia Stone',
   ]);
-  expect(await databaseService.getLearnersByDate('2001-01-01', clinician)).toEqual([]);
+  expect(await getLearnersByDate('2001-01-01', clinician)).toEqual([]);
 });
 
 it('gives one learner with the contact data, and null for an unknown one', async () => {
-  expect(await databaseService.getStudentById(clinical.id('mia'))).toMatchObject({
+  expect(await getStudentById(clinical.id('mia'))).toMatchObject({
     firstName: 'Mia',
     gender: 'Female',
     school: 'Hill School',
     phone: '+1 555 0100',
   });
-  expect(await databaseService.getStudentById('nobody')).toBeNull();
+  expect(await getStudentById('nobody')).toBeNull();
 });
 
 it('offers as present the caregivers of the session, each once with all roles', async () => {

@@ -7,6 +7,13 @@ import {
   loadConfiguredSections,
   loadConfiguredTemplate,
 } from './noteTemplates';
+import {
+  flushPendingOtherIndividualsPresent,
+  keptOtherIndividualsPresent,
+  saveOtherIndividualsPresentObservation,
+  saveSessionNarrativeObservation,
+} from './sessionNotes';
+import { createSignedSessionNoteSnapshot, getSignedSessionNoteSnapshot } from './signedNoteSnapshots';
 
 const clinical = setUpClinicalDb();
 beforeEach(async () => {
@@ -25,7 +32,7 @@ const notes = () =>
 
 describe('the narrative of a session', () => {
   const save = (text: string, json?: string) =>
-    databaseService.saveSessionNarrativeObservation(session(), text, null, clinical.id('clinician'), json);
+    saveSessionNarrativeObservation(session(), text, null, clinical.id('clinician'), json);
 
   it('is one row, however many saves come at once', async () => {
     expect(await Promise.all([save('First'), save('Second'), save('Second', '{}')])).toEqual([
@@ -52,10 +59,10 @@ describe('the narrative of a session', () => {
   it('is kept as it was first signed', async () => {
     await save('Signed text', '{"outline":1}');
     const template = { templateId: 'template', templateRevision: null };
-    await databaseService.createSignedSessionNoteSnapshot(session(), '2026-03-02 10:00:00', template);
+    await createSignedSessionNoteSnapshot(session(), '2026-03-02 10:00:00', template);
     await save('Changed afterwards');
-    await databaseService.createSignedSessionNoteSnapshot(session(), '2026-03-03 10:00:00');
-    expect(await databaseService.getSignedSessionNoteSnapshot(session())).toEqual({
+    await createSignedSessionNoteSnapshot(session(), '2026-03-03 10:00:00');
+    expect(await getSignedSessionNoteSnapshot(session())).toEqual({
       assignmentId: session(),
       narrativeText: 'Signed text',
       narrativeJson: '{"outline":1}',
@@ -71,21 +78,21 @@ describe('the narrative of a session', () => {
       endLatitude: null,
       endLongitude: null,
     });
-    expect(await databaseService.getSignedSessionNoteSnapshot('gone')).toBeNull();
+    expect(await getSignedSessionNoteSnapshot('gone')).toBeNull();
   });
 });
 
 it('keeps the names of people present until their concept has arrived', async () => {
   const save = (...names: string[]) =>
-    databaseService.saveOtherIndividualsPresentObservation(session(), names, null, clinical.id('clinician'));
+    saveOtherIndividualsPresentObservation(session(), names, null, clinical.id('clinician'));
   await clinical.rows("DELETE FROM msemr_codeableconcept WHERE msemr_code = 'Other-Individuals-Present'");
   expect(await save('Ann', 'Bob')).toBe(false);
-  expect(await databaseService.flushPendingOtherIndividualsPresent()).toBe(0);
+  expect(await flushPendingOtherIndividualsPresent()).toBe(0);
   await databaseService.setLocalVariable('OtherIndividualsPresentPending:gone', '{"names":["Cy"]}');
   await clinical.put('msemr_codeableconcept', { id: 'present', msemr_code: 'Other-Individuals-Present' });
-  expect(await databaseService.flushPendingOtherIndividualsPresent()).toBe(1);
+  expect(await flushPendingOtherIndividualsPresent()).toBe(1);
   expect(await notes()).toEqual([{ text: '[{"name":"Ann"},{"name":"Bob"}]', json: null }]);
-  expect(await databaseService.keptOtherIndividualsPresent()).toEqual([]);
+  expect(await keptOtherIndividualsPresent()).toEqual([]);
   expect([await save('Ann', 'Bob'), await save()]).toEqual([false, true]);
   expect((await notes())[0]?.text).toBe('[]');
 });

@@ -14,6 +14,7 @@ import {
   sqlNow,
   updateRow,
 } from '../queuedWrites';
+import { getAssignmentIdById } from '../sessions/sessions';
 
 export interface KeptIndividuals {
   /** Ends in the session's id. */
@@ -83,7 +84,7 @@ export function flushPendingOtherIndividualsPresent(): Promise<number> {
     for (const { variable_name, variable_value } of await keptOtherIndividualsPresent()) {
       const sessionId = variable_name.slice(KEPT_PREFIX.length);
       const kept = parseKept(variable_value);
-      if (kept.names.length === 0 || !(await databaseService.getAssignmentIdById(sessionId))) {
+      if (kept.names.length === 0 || !(await getAssignmentIdById(sessionId))) {
         await databaseService.deleteLocalVariable(variable_name);
       } else if (await writeIndividuals({ ...kept, sessionId }, kept.names, conceptId)) {
         written += 1;

@@ -8,9 +8,9 @@ import {
 } from '../../config/clinicalIds';
 import { TA_STEP_MOVE_BACK_CONCEPT_ID } from '../../config/taskAnalysis';
 import type { SqlRow, SqlValue } from '../../database/base/types';
-import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { combineGuids } from '../../ground/ids/ids';
+import { getRecordById } from '../records';
 import '../clinicalQueryMixin';
 import { registerQueryCallbacks } from '../queryCallbacks';
 import { scoreDisplayOf } from '../targets/historyItem';
@@ -36,7 +36,7 @@ import {
   isExcludedStatus,
   preserveExcludedStatus,
 } from './exclusionStatus';
-import { MissingPerformerError } from './observations';
+import { deleteObservation, insertObservation, MissingPerformerError } from './observations';
 import { mergeValueTextConflict, setObservationIncludeInNarrative } from './observationText';
 
 const clinical = setUpClinicalDb();
@@ -45,25 +45,23 @@ beforeEach(async () => {
   await clinical.reset();
 });
 
-const read = (id: string) => databaseService.getRecordById('msemr_observation', id) as Promise<SqlRow>;
+const read = (id: string) => getRecordById('msemr_observation', id) as Promise<SqlRow>;
 const summaryId = (target: string, session: string) =>
   combineGuids(clinical.id(target), clinical.id(session));
 
 describe('observations', () => {
   it('are written whole with their queue entry, but never without a performer', async () => {
-    await expect(databaseService.insertObservation('o', { kvt_performer_id: ' ' })).rejects.toThrow(
-      MissingPerformerError,
-    );
-    await databaseService.insertObservation('o', { kvt_performer_id: 'p', kvtemr_valuetext: 'kept?' });
-    await databaseService.insertObservation('o', { kvt_performer_id: 'p', msemr_valueboolean: true });
+    await expect(insertObservation('o', { kvt_performer_id: ' ' })).rejects.toThrow(MissingPerformerError);
+    await insertObservation('o', { kvt_performer_id: 'p', kvtemr_valuetext: 'kept?' });
+    await insertObservation('o', { kvt_performer_id: 'p', msemr_valueboolean: true });
     expect(await read('o')).toMatchObject({ msemr_valueboolean: 1, kvtemr_valuetext: null });
     expect(await clinical.queued()).toEqual(['insert msemr_observation']);
   });
 
   it('are deleted with the session that they came from', async () => {
     const id = summaryId('mia-count', 'session-ready');
-    await databaseService.deleteObservation(id);
-    expect(await databaseService.getRecordById('msemr_observation', id)).toBeNull();
+    await deleteObservation(id);
+    expect(await getRecordById('msemr_observation', id)).toBeNull();
     expect(await clinical.queuedChanges()).toMatchObject([
       { operation: 'delete', recordId: id, deletedFromSessionId: clinical.id('session-ready') },
     ]);

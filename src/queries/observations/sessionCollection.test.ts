@@ -6,6 +6,17 @@ import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { toSqlUtcDateTime } from '../../shared/time/dates';
+import {
+  assignmentHas1OrMoreObservations,
+  encounterServiceHasData,
+  encounterServiceHasObservations,
+  getObservationDataForEncounters,
+} from '../sessions/sessionDataState';
+import {
+  getGoalTargetObservationsForTrialComponent,
+  getObservationsForTarget,
+  getTaskAnalysisTrialRows,
+} from './observations';
 import '../clinicalQueryMixin';
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../sessions/sessionTargets';
 import {
@@ -233,21 +244,18 @@ describe('the data of a session', () => {
 
   it('lists the entries of a target, last first, and a summary without entries as one', async () => {
     const session = clinical.id('session-ready');
-    const trials = await databaseService.getObservationsForTarget(session, clinical.id('mia-trials'));
+    const trials = await getObservationsForTarget(session, clinical.id('mia-trials'));
     expect(trials.map(({ kvt_sequence }) => kvt_sequence)).toEqual([5, 4, 3, 2, 1]);
-    const [rate, ...others] = await databaseService.getObservationsForTarget(
-      session,
-      clinical.id('mia-session-rate'),
-    );
+    const [rate, ...others] = await getObservationsForTarget(session, clinical.id('mia-session-rate'));
     expect(others).toEqual([]);
     expect(rate).toMatchObject({ kvt_sequence: 0, msemr_valuetypequantityvalue: 7 });
   });
 
   it('gives the trials of a task analysis in either shape', async () => {
     const [session, target] = [clinical.id('session-ready'), clinical.id('mia-steps')];
-    const [trial] = await databaseService.getTaskAnalysisTrialRows(session, target);
+    const [trial] = await getTaskAnalysisTrialRows(session, target);
     expect(trial).toMatchObject({ shape: 'v2', trialNumber: 1, msemr_valueratiodenominatorvalue: 3 });
-    const answers = await databaseService.getGoalTargetObservationsForTrialComponent(trial?.id ?? '');
+    const answers = await getGoalTargetObservationsForTrialComponent(trial?.id ?? '');
     expect(answers).toHaveLength(3);
 
     for (const [id, day] of [
@@ -262,7 +270,7 @@ describe('the data of a session', () => {
         msemr_effectivetypedatetime: daysAgo(day),
       });
     }
-    const old = await databaseService.getTaskAnalysisTrialRows('old session', target);
+    const old = await getTaskAnalysisTrialRows('old session', target);
     expect(old).toMatchObject([
       { shape: 'v1', id: 'newer' },
       { shape: 'v1', id: 'older' },
@@ -290,12 +298,12 @@ describe('the data of a session', () => {
     await put('e', 'noted', { ...narrative, kvtemr_valuetext: 'a longer one', kvt_valuejson: '{}' });
 
     const sessions = [clinical.id('session-ready'), 'started', 'opened', 'zero', 'noted', 'unknown'];
-    const data = await databaseService.getObservationDataForEncounters(sessions, sessions.slice(0, 4));
+    const data = await getObservationDataForEncounters(sessions, sessions.slice(0, 4));
     const answers = await Promise.all(
       sessions.map(async (id) => [
-        await databaseService.assignmentHas1OrMoreObservations(id),
-        await databaseService.encounterServiceHasObservations(id),
-        await databaseService.encounterServiceHasData(id),
+        await assignmentHas1OrMoreObservations(id),
+        await encounterServiceHasObservations(id),
+        await encounterServiceHasData(id),
         data.get(id)?.hasAnyData,
       ]),
     );
@@ -330,7 +338,7 @@ it('reads what a session list and its screens need through indexes', async () =>
     loadSessionObservationAggregates(session),
     loadObservationComponentsAndZeroFlags(session),
     loadCompletedStepAnswerTotals(session),
-    databaseService.getObservationDataForEncounters([session]),
+    getObservationDataForEncounters([session]),
   ]);
   const queries = run.mock.calls.map(([sql, params]) => [sql, params ?? []] as const);
   run.mockRestore();

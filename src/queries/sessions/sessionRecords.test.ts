@@ -3,10 +3,28 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { getLocationsByLearner, locationExists } from '../learners/locations';
+import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from '../learners/services';
+import { getRecordById } from '../records';
+import {
+  deleteSessionSubmitConfirmation,
+  getUnconfirmedSessionSubmits,
+  markSessionSubmitChecked,
+  markSessionSubmitEscalated,
+  recordSessionSubmitAttempt,
+} from './submitLedger';
 import '../clinicalQueryMixin';
 import { getWeekStartDay } from '../weekStartDay';
-import { EVV_BILLING_RULE_ID, isEvvSessionBatch } from './evvSessions';
-import { getAssignmentStatusCode, updateEncounterAssignmentLocalOnly } from './sessions';
+import { EVV_BILLING_RULE_ID, isEvvSession, isEvvSessionBatch } from './evvSessions';
+import {
+  getAssignmentById,
+  getAssignmentIdById,
+  getAssignmentStatusCode,
+  getSessionEditMetadata,
+  getSessionForEdit,
+  updateEncounterAssignment,
+  updateEncounterAssignmentLocalOnly,
+} from './sessions';
 
 const clinical = setUpClinicalDb();
 beforeEach(async () => {
@@ -24,31 +42,26 @@ describe('the row of a session', () => {
       statuscode: 'Submitted',
       kvt_bcbasupervisionviatelehealth: true,
     });
-    expect(await databaseService.getAssignmentById(id)).toMatchObject({
+    expect(await getAssignmentById(id)).toMatchObject({
       statuscode: 'Submitted',
       isTelecare: true,
     });
     const refuse = () => {
       throw new Error('closed');
     };
-    await expect(
-      databaseService.updateEncounterAssignment(id, { statuscode: 'Draft' }, refuse),
-    ).rejects.toThrow('closed');
+    await expect(updateEncounterAssignment(id, { statuscode: 'Draft' }, refuse)).rejects.toThrow('closed');
     expect(await clinical.queued()).toEqual([]);
-    await databaseService.updateEncounterAssignment(id, { kvt_startlatitude: 40.7, kvt_startlongitude: -74 });
+    await updateEncounterAssignment(id, { kvt_startlatitude: 40.7, kvt_startlongitude: -74 });
     expect(await clinical.queuedChanges()).toMatchObject([
       { operation: 'update', recordId: id, dirtyFields: '["kvt_startlatitude","kvt_startlongitude"]' },
     ]);
     expect(await getAssignmentStatusCode(id)).toBe('Submitted');
-    expect([
-      await databaseService.getAssignmentIdById('gone'),
-      await getAssignmentStatusCode('gone'),
-    ]).toEqual([null, null]);
+    expect([await getAssignmentIdById('gone'), await getAssignmentStatusCode('gone')]).toEqual([null, null]);
   });
 
   it('fills the form that edits it', async () => {
     const id = clinical.id('session-ready');
-    expect(await databaseService.getSessionForEdit(id)).toMatchObject({
+    expect(await getSessionForEdit(id)).toMatchObject({
       patientId: clinical.id('mia'),
       patientName: 'Mia Stone',
       locationName: "Mia's home",
@@ -58,73 +71,68 @@ describe('the row of a session', () => {
       isTelecare: false,
     });
     await set('kvt_encounterassignment', id, 'kvt_servicetype', '862590001');
-    expect(await databaseService.getSessionEditMetadata(id)).toMatchObject({
+    expect(await getSessionEditMetadata(id)).toMatchObject({
       wasScheduledAgainstAuthorization: true,
       originalDuration: 60,
       hasEpisodeOfCare: true,
     });
-    expect(await databaseService.getSessionForEdit('gone')).toBeNull();
-    expect(await databaseService.getSessionEditMetadata('gone')).toMatchObject({ hasEpisodeOfCare: false });
+    expect(await getSessionForEdit('gone')).toBeNull();
+    expect(await getSessionEditMetadata('gone')).toMatchObject({ hasEpisodeOfCare: false });
   });
 
   it('tells whether the visit has to be verified, and that it does not know', async () => {
     const id = clinical.id('session-ready');
-    expect([await databaseService.isEvvSession(id), (await isEvvSessionBatch([id])).size]).toEqual([
-      false,
-      0,
-    ]);
+    expect([await isEvvSession(id), (await isEvvSessionBatch([id])).size]).toEqual([false, 0]);
     await clinical.put('kvt_insuranceplanbillingrequirement', {
       id: 'rule',
       kvt_insuranceplan_id: clinical.id('plan'),
       kvt_rule_id: EVV_BILLING_RULE_ID.toUpperCase(),
     });
-    expect(await databaseService.isEvvSession(id)).toBe(true);
+    expect(await isEvvSession(id)).toBe(true);
     for (const [table, row, column, value] of [
       ['msemr_location', clinical.id('mia-home'), 'kvt_locationtype', 'Office'],
       ['kvt_encounterassignment', id, 'kvt_bcbasupervisionviatelehealth', null],
       ['kvt_insuranceplanbenefit', clinical.id('benefit-direct'), 'kvt_requirespatientpresent', 0],
     ] as const) {
-      const before = (await databaseService.getRecordById(table, row))?.[column] ?? null;
+      const before = (await getRecordById(table, row))?.[column] ?? null;
       await set(table, row, column, value);
       expect([...(await isEvvSessionBatch([id]))]).toEqual([[id, false]]);
       await set(table, row, column, before);
     }
-    expect(await databaseService.isEvvSession(id)).toBe(true);
+    expect(await isEvvSession(id)).toBe(true);
     vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('closed'));
-    expect(await databaseService.isEvvSession(id)).toBeNull();
+    expect(await isEvvSession(id)).toBeNull();
   });
 });
 
 it('keeps a ledger of submits: the untold ones first, confirmed once', async () => {
-  const check = databaseService.markSessionSubmitChecked;
+  const check = markSessionSubmitChecked;
   for (const [id, on] of [
     ['b', '2026-01-02'],
     ['a', '2026-01-03'],
     ['told', '2026-01-01'],
     ['done', '2026-01-01'],
   ] as const) {
-    await databaseService.recordSessionSubmitAttempt(id, on);
+    await recordSessionSubmitAttempt(id, on);
   }
-  await databaseService.markSessionSubmitEscalated('told', 'later');
+  await markSessionSubmitEscalated('told', 'later');
   await check('done', { checkedAt: 'first', confirmed: true });
   await check('done', { checkedAt: 'second', confirmed: true, repushed: true });
-  const open = await databaseService.getUnconfirmedSessionSubmits(10);
+  const open = await getUnconfirmedSessionSubmits(10);
   expect(open.map(({ assignmentId }) => assignmentId)).toEqual(['b', 'a', 'told']);
   expect(
     await clinical.rows("SELECT * FROM session_submit_confirmation WHERE assignmentId = 'done'"),
   ).toMatchObject([{ confirmedAt: 'first', lastCheckedAt: 'second', checks: 2, repushes: 1 }]);
-  await databaseService.recordSessionSubmitAttempt('told', '2026-01-05');
-  await databaseService.deleteSessionSubmitConfirmation('a');
-  expect(await databaseService.getUnconfirmedSessionSubmits(1)).toMatchObject([
-    { assignmentId: 'b', checks: 0 },
-  ]);
-  expect((await databaseService.getUnconfirmedSessionSubmits(10))[1]).toMatchObject({ escalatedAt: null });
+  await recordSessionSubmitAttempt('told', '2026-01-05');
+  await deleteSessionSubmitConfirmation('a');
+  expect(await getUnconfirmedSessionSubmits(1)).toMatchObject([{ assignmentId: 'b', checks: 0 }]);
+  expect((await getUnconfirmedSessionSubmits(10))[1]).toMatchObject({ escalatedAt: null });
 });
 
 describe('the services of a learner', () => {
   const today = format(new Date(), 'yyyy-MM-dd');
   const offered = (day = today, practitioner: string | null = clinical.id('clinician')) =>
-    databaseService.getServicesByLearnerAndDate(clinical.id('mia-episode'), day, practitioner);
+    getServicesByLearnerAndDate(clinical.id('mia-episode'), day, practitioner);
 
   it('are those that the practitioner performs and that cover the day', async () => {
     const services = await offered();
@@ -166,7 +174,7 @@ describe('the services of a learner', () => {
       const [service] = await offered();
       expect(service?.usedItems).toHaveLength(sessions - 2);
       expect(service?.usedItems[0]).toMatchObject({ durationMinutes: 60, providerName: 'Ada Moss' });
-      const used = await databaseService.getServiceUtilizationForPatient(clinical.id('mia'));
+      const used = await getServiceUtilizationForPatient(clinical.id('mia'));
       expect(used[0]).toMatchObject({
         name: 'Direct Treatment',
         frequency,
@@ -178,7 +186,7 @@ describe('the services of a learner', () => {
   it.each([null, ''])('run today only with both dates (%j)', async (missing) => {
     const activity = clinical.id('mia-activity-direct');
     const isRunning = async () => {
-      const running = await databaseService.getServiceUtilizationForPatient(clinical.id('mia'));
+      const running = await getServiceUtilizationForPatient(clinical.id('mia'));
       return running.some(({ activityId }) => activityId === activity);
     };
     expect(await isRunning()).toBe(true);
@@ -205,10 +213,7 @@ describe('the services of a learner', () => {
 
 it('offers the shared places and those of the learner', async () => {
   await clinical.put('msemr_location', { id: 'unnamed', kvt_locationtype: '862590001.0' });
-  const places = await databaseService.getLocationsByLearner(clinical.id('mia'));
+  const places = await getLocationsByLearner(clinical.id('mia'));
   expect(places.map(({ name }) => name)).toEqual(['North Clinic', "Mia's home", 'School']);
-  expect([
-    await databaseService.locationExists('unnamed'),
-    await databaseService.locationExists('gone'),
-  ]).toEqual([true, false]);
+  expect([await locationExists('unnamed'), await locationExists('gone')]).toEqual([true, false]);
 });

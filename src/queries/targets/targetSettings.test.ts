@@ -15,6 +15,7 @@ import { TA_CHAINING_BACKWARD, TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } fro
 import { databaseService } from '../../database/databaseService';
 import { combineGuidsStrict } from '../../ground/ids/ids';
 import { isBehaviorTargetConfigured } from '../carePlan/isBehaviorTargetConfigured';
+import { getRecordById } from '../records';
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../sessions/sessionTargets';
 import { saveTargetSettings, type TargetSettingChanges } from './saveTargetSettings';
 import { saveTaskAnalysisSteps } from './saveTaskAnalysisSteps';
@@ -199,7 +200,7 @@ describe('a setting of a target', () => {
       valueColumn: 'kvtemr_detailboolean',
       exactCase: true,
     });
-    expect(await databaseService.getRecordById('kvtemr_goaltarget', yesNo)).toMatchObject({
+    expect(await getRecordById('kvtemr_goaltarget', yesNo)).toMatchObject({
       kvtemr_detailboolean: 0,
     });
   });
@@ -229,7 +230,7 @@ describe('a change of phase', () => {
       changedBy: clinical.id('clinician'),
     });
     expect(await clinical.queued()).toEqual(['update msemr_goal', 'insert kvt_goallifecycleactivity']);
-    expect(await databaseService.getRecordById('msemr_goal', target())).toMatchObject({
+    expect(await getRecordById('msemr_goal', target())).toMatchObject({
       kvtemr_lifecyclestatus: 'Accepted',
       kvtemr_achievementstatus_id: null,
     });
@@ -311,7 +312,7 @@ it("goes through the target's own prompt levels and ends with Independent", asyn
     throw new Error('closed');
   });
   await expect(cancelled).rejects.toThrow('closed');
-  expect(await databaseService.getRecordById('msemr_goal', target())).toMatchObject({
+  expect(await getRecordById('msemr_goal', target())).toMatchObject({
     kvt_activeprompt_id: 'partial',
   });
 

@@ -9,6 +9,7 @@ import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import type { FeatureFlag } from '../../ground/flags/featureFlags';
 import { keepReplacedNote } from '../../queries/notes/replacedNotes';
+import { saveSessionNarrativeObservation } from '../../queries/notes/sessionNotes';
 import { sessionNotePersister } from '../../services/notes/drafts/SessionNotePersister';
 import type { Session } from '../../services/sessions/list/Session';
 import { syncService } from '../../services/sync/syncService';
@@ -172,7 +173,7 @@ it('asks before an edit takes the place of what another device has saved, and ke
   }
   expect(alerts.count()).toBe(0);
 
-  await databaseService.saveSessionNarrativeObservation(session.id, 'From elsewhere.', null, null);
+  await saveSessionNarrativeObservation(session.id, 'From elsewhere.', null, null);
   await saveEdited('Went badly.');
   await alerts.press('Keep Editing');
   await waitFor(() => expect(screen.getByLabelText('Save Session Note')).toHaveProperty('disabled', false));

@@ -15,10 +15,10 @@ import {
   GOALTARGET_MEASURE_PROMPT_SCORE,
   GOALTARGET_MEASURE_PROMPT_SESSIONS,
 } from '../../config/measures';
-import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { generateId } from '../../ground/ids/ids';
 import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
+import * as observations from '../../queries/observations/observations';
 import { listUnreadBcbaNotes } from '../../queries/targets/targetComments';
 import type { DataCollectionParams } from '../../routes/routes';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
@@ -171,7 +171,7 @@ describe('while the session runs', () => {
 
   it('tells when the data of the next target can not be read, and never shows it as empty', async () => {
     await open('mia-count');
-    const read = vi.spyOn(databaseService, 'getObservationsForTarget').mockRejectedValue(new Error('busy'));
+    const read = vi.spyOn(observations, 'getObservationsForTarget').mockRejectedValue(new Error('busy'));
     await press(/^Open Names colors/);
     await screen.findByText('Failed to load target.');
     expect(screen.queryByRole('button', { name: 'Record correct trial' })).toBeNull();

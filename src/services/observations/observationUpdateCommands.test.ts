@@ -5,6 +5,7 @@ import { TA_NA_ID, TA_NO_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { combineGuids } from '../../ground/ids/ids';
+import { getRecordById } from '../../queries/records';
 import { syncService } from '../sync/syncService';
 import { observationUpdateCommands } from './observationUpdateCommands';
 
@@ -46,7 +47,7 @@ async function record(
 }
 
 async function summary() {
-  const row = await databaseService.getRecordById('msemr_observation', SUMMARY);
+  const row = await getRecordById('msemr_observation', SUMMARY);
   return [
     row?.msemr_valuerationumeratorvalue,
     row?.msemr_valueratiodenominatorvalue,

@@ -14,6 +14,7 @@ import { logger } from '../../ground/logger/logger';
 import { preserveExcludedStatus } from '../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../queries/observations/taskAnalysisTrials';
 import { registerQueryCallbacks, type ScoredTarget } from '../../queries/queryCallbacks';
+import { getRecordById } from '../../queries/records';
 import { notRefusedSql } from '../../queries/refusedRows';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
 import { idsEqual } from '../../shared/targets/measures';
@@ -253,7 +254,7 @@ async function writeSummary(
 }
 
 async function isStored(id: string, score: RecordFields): Promise<boolean> {
-  const stored = await databaseService.getRecordById('msemr_observation', id);
+  const stored = await getRecordById('msemr_observation', id);
   const inStoredForm = (value: unknown) => String(value ?? '').toLowerCase();
   return (
     stored !== null &&

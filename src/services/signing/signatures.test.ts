@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
-import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
+import { getRecordById } from '../../queries/records';
 import { sessionNotePersister } from '../notes/drafts/SessionNotePersister';
 import { parseCaptureContext } from '../sync/push/signatures/captureContext';
 import {
@@ -56,9 +56,7 @@ describe('the signatures of a submit', () => {
       provider: signed('2026-03-02T10:59:00.000Z'),
       caregiver,
     });
-    const [provider, guardian] = await Promise.all(
-      ids.map((id) => databaseService.getRecordById('kvt_attestation', id)),
-    );
+    const [provider, guardian] = await Promise.all(ids.map((id) => getRecordById('kvt_attestation', id)));
     expect(provider).toMatchObject({
       kvt_name: 'Service Provider Live Signature',
       kvt_regardingobjectid: session(),

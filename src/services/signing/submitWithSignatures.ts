@@ -3,6 +3,7 @@
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
+import { getRecordById } from '../../queries/records';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { toAssignmentStatusName } from '../../shared/text/optionLabels';
 import { parseUtcMs } from '../../shared/time/dates';
@@ -88,7 +89,7 @@ async function storeAllLeft(): Promise<void> {
 async function storeLeft(sessionId: string, value: string): Promise<void> {
   if (handledHere.has(sessionId)) return;
   const kept: KeptSignatures = JSON.parse(value);
-  const session = await databaseService.getRecordById('kvt_encounterassignment', sessionId);
+  const session = await getRecordById('kvt_encounterassignment', sessionId);
   const isSubmitted = toAssignmentStatusName(session?.statuscode as string) === 'Submitted';
   // The server may have taken it all the same: a sync will tell.
   if (session && !isSubmitted && kept.failedAtMs) return;

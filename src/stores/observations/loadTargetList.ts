@@ -1,11 +1,11 @@
 // Loads the list of one session: its targets with what was collected, less those that the session hides. The rows of the
 // same session stay on screen until the new ones are there.
 import { getAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
-import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { startSpanIfTracing } from '../../ground/reporting/tracing';
 import { AssignmentNotFoundError, probeAssignmentGone } from '../../queries/sessions/listedAssignments';
+import { getAssignmentIdById } from '../../queries/sessions/sessions';
 import { hideTargets } from '../../services/observations/hideTargets';
 import { loadFromBundledDb } from '../../services/observations/loading/loadFromBundledDb';
 import { awaitDataCollectionWrites } from '../../services/observations/persistence/dataCollectionWrites';
@@ -60,7 +60,7 @@ export async function loadTargetsForSession(
   try {
     if (hasChanged) {
       const encounterServiceId = await timed(span, 'resolve_esid_ms', () =>
-        databaseService.getAssignmentIdById(encounterAssignmentId),
+        getAssignmentIdById(encounterAssignmentId),
       );
       if (isLatest()) store.setState({ encounterServiceId });
     }

@@ -9,6 +9,7 @@ import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { shellCollaborator } from '../../ground/platform/shellCollaborators';
 import { insertPaperDataObservation } from '../../queries/observations/insertPaperDataObservation';
+import * as observations from '../../queries/observations/observations';
 import { rememberListedAssignments } from '../../queries/sessions/listedAssignments';
 import { savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
 import { saveTargetObservationNoteEdit } from '../../services/observations/persistence/targetNotes';
@@ -352,7 +353,7 @@ describe('an open target', () => {
   });
 
   it('does not open without its data, or when the session does not list it', async () => {
-    vi.spyOn(databaseService, 'getObservationsForTarget').mockRejectedValueOnce(new Error('busy'));
+    vi.spyOn(observations, 'getObservationsForTarget').mockRejectedValueOnce(new Error('busy'));
     await open('mia-trials');
     expect(store()).toMatchObject({ targetLoadFailed: true, currentTarget: null });
     await open('mia-count');

@@ -2,6 +2,7 @@
 import { databaseService } from '../../database/databaseService';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
+import { getAssignmentStatusForEncounter, updateEncounterAssignment } from '../../queries/sessions/sessions';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
   deriveSessionStatus,
@@ -106,10 +107,10 @@ async function end(
 /** The end of a session without its final data: they can still be completed. */
 async function leaveProgress(id: string): Promise<void> {
   try {
-    const row = await databaseService.getAssignmentStatusForEncounter(id);
+    const row = await getAssignmentStatusForEncounter(id);
     const status = row && toAssignmentStatusName(row.statuscode);
     if (row && (!status || status === 'InProgress')) {
-      await databaseService.updateEncounterAssignment(id, { statuscode: 'Incomplete' });
+      await updateEncounterAssignment(id, { statuscode: 'Incomplete' });
     }
     await databaseService.clearInProgressSessionId(id);
   } catch (error) {

@@ -3,6 +3,7 @@
 import { databaseService } from '../../database/databaseService';
 import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
+import { getAssignmentIdById } from '../../queries/sessions/sessions';
 import { awaitSessionWrites, readSessionRows } from '../../services/sessions/list/readSessionRows';
 import { toSession } from '../../services/sessions/list/toSession';
 import { singleFlight } from '../../shared/calls/singleFlight';
@@ -50,7 +51,7 @@ async function read(store: SessionsStore): Promise<void> {
       const kept = known?.id === row.id ? known : {};
       return show({ ...kept, ...toSession(row), status: 'in-progress' });
     }
-    if (await databaseService.getAssignmentIdById(runningId)) {
+    if (await getAssignmentIdById(runningId)) {
       log.warn('loadInProgressSession: in-progress row not joinable yet — keeping marker');
       return;
     }

@@ -1,7 +1,8 @@
 // Marks a session whose data are complete as ready to submit, and has the server validate it.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
-import { databaseService } from '../../database/databaseService';
 import type { RecordFields } from '../../database/queue/recordedWrites';
+import { isEvvSession } from '../../queries/sessions/evvSessions';
+import { updateEncounterAssignment } from '../../queries/sessions/sessions';
 import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,
@@ -80,13 +81,13 @@ async function write(
 ): Promise<void> {
   const { id, validationStatus } = session;
   // A visit that is verified by location becomes ready only by its end.
-  const keepsStatus = isHeld || (isNotEnded(session) && (await databaseService.isEvvSession(id)) !== false);
+  const keepsStatus = isHeld || (isNotEnded(session) && (await isEvvSession(id)) !== false);
   const fields: RecordFields = keepsStatus
     ? {}
     : { statuscode: 'ReadytoSubmit', ...(needsValidation && { kvt_validationstatus: 'Pending' }) };
   if (validationStatus === 'Validating') fields.kvt_validationstatus = 'Pending';
   if (Object.keys(fields).length === 0) return;
-  await databaseService.updateEncounterAssignment(id, fields, beforeWrite);
+  await updateEncounterAssignment(id, fields, beforeWrite);
   syncService.pushAfterMutation({ atOnce: true });
   if ((hasNoVerdict(session) || validationStatus === 'Failed') && syncService.getIsOnline()) {
     onlineValidationStatusService.enqueue(id);

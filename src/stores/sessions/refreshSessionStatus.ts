@@ -3,6 +3,7 @@
 // meanwhile wins over what was read.
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
+import { getObservationDataForEncounters } from '../../queries/sessions/sessionDataState';
 import { awaitSessionWrites } from '../../services/sessions/list/readSessionRows';
 import {
   presentReadyToSubmitStatus,
@@ -131,7 +132,7 @@ class StatusRefresh implements RunningLoad {
     // The user may have gone on with the session meanwhile.
     const row = asksServer ? await readStoredStatus(id) : stored;
     if (!row?.isDecided) return this.refreshAgain();
-    const data = await databaseService.getObservationDataForEncounters([id], []);
+    const data = await getObservationDataForEncounters([id], []);
     this.patch({ ...verdictOf(row), ...recordedNote(data.get(id)) });
     if (row.status === 'declined' && (await recheckDeclined([id]))) await this.refreshAgain();
   }
@@ -150,7 +151,7 @@ class StatusRefresh implements RunningLoad {
     const { id } = this;
     const shown = this.shown();
     if (!shown || !isOpenToData(shown.status)) return;
-    const data = (await databaseService.getObservationDataForEncounters([id])).get(id);
+    const data = (await getObservationDataForEncounters([id])).get(id);
     const session = this.shown();
     if (!session) return;
     const isTouched = TOUCHED_STATUSES.includes(row.status);

@@ -1,8 +1,8 @@
 // Sends a session that is ready back to validation: one without a verdict, and, once in a run, one whose validation failed
 // with an error.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
-import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
+import { updateEncounterAssignment } from '../../queries/sessions/sessions';
 import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
 import {
   clearValidationRearmed,
@@ -44,7 +44,7 @@ async function writePending(id: string, row: StoredStatus, failureText: string):
     const isSame =
       now?.assignmentStatus === row.assignmentStatus && now?.validationStatus === row.validationStatus;
     if (!isSame) return false;
-    await databaseService.updateEncounterAssignment(id, { kvt_validationstatus: 'Pending' }, beforeWrite);
+    await updateEncounterAssignment(id, { kvt_validationstatus: 'Pending' }, beforeWrite);
     syncService.pushAfterMutation({ atOnce: true });
     if (syncService.getIsOnline()) onlineValidationStatusService.enqueue(id);
     return true;

@@ -2,8 +2,9 @@
 // the form stays open with its values.
 import { addDays, isSameDay, set } from 'date-fns';
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
-import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
+import { getRecordById } from '../../queries/records';
+import { getAssignmentById } from '../../queries/sessions/sessions';
 import { createEncounterService } from '../../services/sessions/editing/createEncounterService';
 import { editEncounterService } from '../../services/sessions/editing/editEncounterService';
 import { floorToMinute } from '../../services/sessions/editing/sessionTimes';
@@ -46,7 +47,7 @@ export async function submitSession(store: SessionsStore, id: string, isOnline =
 async function settleVisit(id: string): Promise<void> {
   if (!isCapturingLocation(id)) return;
   const readPeriod = async () => {
-    const session = await databaseService.getAssignmentById(id);
+    const session = await getAssignmentById(id);
     return `${session?.periodStart} ${session?.periodEnd}`;
   };
   const assertSameAccount = guardCurrentConnectionGeneration();
@@ -76,7 +77,7 @@ export async function createSession(store: SessionsStore, form: SessionForm): Pr
 export async function updateSession(store: SessionsStore, id: string, form: SessionForm): Promise<void> {
   const check = guardCurrentConnectionGeneration();
   await reportingFailure('updateSession', async () => {
-    const row = await databaseService.getRecordById('kvt_encounterassignment', id);
+    const row = await getRecordById('kvt_encounterassignment', id);
     if (typeof row?.kvt_encounter_id !== 'string') throw new Error(MISSING_DETAILS_TEXT);
     const edit = {
       ...timesOf(form),

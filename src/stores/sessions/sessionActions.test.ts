@@ -6,6 +6,10 @@ import { connectionGenerations } from '../../database/base/connectionGeneration'
 import { databaseService } from '../../database/databaseService';
 import { runEncounterServicesCommand } from '../../ground/platform/commandGate';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import * as environmentVariables from '../../queries/environmentVariables';
+import * as evvSessions from '../../queries/sessions/evvSessions';
+import * as sessionDataState from '../../queries/sessions/sessionDataState';
+import * as sessions from '../../queries/sessions/sessions';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
   type DevicePosition,
@@ -27,7 +31,7 @@ const noon = addMinutes(startOfDay(new Date()), 12 * 60);
 const fromNoon = (minutes: number) => toSqlUtcDateTime(addMinutes(noon, minutes));
 const sessionId = () => clinical.id('session-today-1300');
 const shown = () => store().getSessionById(sessionId());
-const stored = () => databaseService.getAssignmentById(sessionId());
+const stored = () => sessions.getAssignmentById(sessionId());
 const change = (values: Record<string, string | number | null>) =>
   databaseService.updateRecordFields('kvt_encounterassignment', sessionId(), values);
 const queuedWrites = async () => (await clinical.queuedChanges()).length;
@@ -78,7 +82,7 @@ describe('the start of a session', () => {
     [5, { periodStart: 5, periodEnd: 60, scheduledPeriodEnd: null, duration: 55 }],
     [70, { periodStart: 70, periodEnd: 130, scheduledPeriodEnd: 60, duration: 60 }],
   ])('moves the period %i minutes after its start where real times count', async (minutes, expected) => {
-    vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+    vi.spyOn(environmentVariables, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
     setClock(minutes);
     await store().startSession(sessionId());
     expect(await stored()).toMatchObject({
@@ -102,7 +106,7 @@ describe('the start of a session', () => {
   });
 
   it('is taken back when it could not be written', async () => {
-    vi.spyOn(databaseService, 'updateEncounterAssignment').mockRejectedValue(new Error('disk I/O error'));
+    vi.spyOn(sessions, 'updateEncounterAssignment').mockRejectedValue(new Error('disk I/O error'));
     expect(await store().startSession(sessionId())).toMatchObject({
       started: false,
       failure: 'write-failed',
@@ -112,7 +116,7 @@ describe('the start of a session', () => {
   });
 
   it('is refused when another one has started while the user was asked about the location', async () => {
-    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     let allow: (isGranted: boolean) => void = () => {};
     const answer = new Promise<boolean>((resolve) => (allow = resolve));
     vi.spyOn(deviceLocationService, 'requestPermission').mockReturnValue(answer);
@@ -120,7 +124,7 @@ describe('the start of a session', () => {
     const starts = [store().startSession(sessionId()), store().startSession(other)];
     allow(false);
     expect((await Promise.all(starts)).map(({ started }) => started)).toEqual([true, false]);
-    expect((await databaseService.getAssignmentById(other))?.statuscode).toBe('Scheduled');
+    expect((await sessions.getAssignmentById(other))?.statuscode).toBe('Scheduled');
     expect(store().inProgressSession?.id).toBe(sessionId());
   });
 });
@@ -136,7 +140,7 @@ describe('the place where a verified visit starts', () => {
   });
   const start = (provisional: DevicePosition | null, final: DevicePosition | Error, isConfirmed = false) =>
     new Promise<string>((resolve) => {
-      vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+      vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
       vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
       vi.spyOn(deviceLocationService, 'getCurrentPosition').mockImplementation(async (request) => {
         if (provisional) request?.onProvisionalFix?.(provisional);
@@ -180,7 +184,7 @@ describe('the place where a verified visit starts', () => {
   });
 
   it('is found together with that of its end: the visit keeps its real length', async () => {
-    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
     let find: (position: DevicePosition) => void = () => {};
     const found = new Promise<DevicePosition>((resolve) => (find = resolve));
@@ -203,7 +207,7 @@ describe('the place where a verified visit starts', () => {
   describe('that is found late', () => {
     let find: (position: DevicePosition) => void = () => {};
     beforeEach(async () => {
-      vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+      vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
       vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
       vi.spyOn(deviceLocationService, 'getCurrentPosition').mockImplementation(
         () => new Promise((resolve) => (find = resolve)),
@@ -289,7 +293,7 @@ describe('the end of a session', () => {
   });
 
   it('changes nothing in an account that was opened while the user was asked about the location', async () => {
-    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     vi.spyOn(deviceLocationService, 'requestPermission').mockImplementation(async () => {
       connectionGenerations.advance();
       return false;
@@ -322,8 +326,8 @@ it('a session starts and ends when the clinician presses, also while a submit ho
 
 it('a list that is loaded while a start or an end is written shows what the user did', async () => {
   const statuses: unknown[] = [];
-  const write = databaseService.updateEncounterAssignment.bind(databaseService);
-  vi.spyOn(databaseService, 'updateEncounterAssignment').mockImplementation(async (...change) => {
+  const write = sessions.updateEncounterAssignment;
+  vi.spyOn(sessions, 'updateEncounterAssignment').mockImplementation(async (...change) => {
     await store().loadSessions();
     statuses.push(`${shown()?.assignmentStatus}: ${shown()?.status}`);
     await write(...change);
@@ -335,9 +339,9 @@ it('a list that is loaded while a start or an end is written shows what the user
 
 it('a session that is ended while its start is still being written stays ended in the list', async () => {
   const statuses: unknown[] = [];
-  const write = databaseService.updateEncounterAssignment.bind(databaseService);
+  const write = sessions.updateEncounterAssignment;
   let ended: Promise<void> | undefined;
-  vi.spyOn(databaseService, 'updateEncounterAssignment').mockImplementation(async (...change) => {
+  vi.spyOn(sessions, 'updateEncounterAssignment').mockImplementation(async (...change) => {
     if (ended) {
       await store().loadSessions();
       statuses.push(shown()?.status);
@@ -413,7 +417,7 @@ describe('a cancellation', () => {
   });
 
   it('that could not be written is reported as well', async () => {
-    vi.spyOn(databaseService, 'updateEncounterAssignment').mockRejectedValueOnce(new Error('disk I/O error'));
+    vi.spyOn(sessions, 'updateEncounterAssignment').mockRejectedValueOnce(new Error('disk I/O error'));
     store().cancelSession(sessionId(), 'Holiday');
     await store().loadSessions();
     await checkStatusChangeIntents(useSessionsStore);
@@ -441,7 +445,7 @@ it.each([
     { periodStart: 70, periodEnd: 130, duration: 60, started: 70 },
   ],
 ])('a running session that was canceled and brought back %s', async (_name, isRecorded, expected) => {
-  vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+  vi.spyOn(environmentVariables, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
   setClock(70);
   await store().startSession(sessionId());
   if (isRecorded)
@@ -488,8 +492,8 @@ it.each<[string, () => Promise<unknown>]>([
 ])('a session can %s while its way back from a cancellation is still being written', async (_, act) => {
   store().cancelSession(sessionId(), 'Holiday');
   await store().loadSessions();
-  const write = databaseService.updateEncounterAssignment.bind(databaseService);
-  vi.spyOn(databaseService, 'updateEncounterAssignment').mockImplementationOnce(async (...change) => {
+  const write = sessions.updateEncounterAssignment;
+  vi.spyOn(sessions, 'updateEncounterAssignment').mockImplementationOnce(async (...change) => {
     await new Promise((resolve) => setTimeout(resolve, 50));
     await write(...change);
   });
@@ -531,7 +535,7 @@ describe('a session of another period that a screen shows', () => {
 
 describe('a session that is ready', () => {
   const markReady = async (values: Record<string, string | null>, isEvv = false) => {
-    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(isEvv);
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(isEvv);
     await change(values);
     await store().loadSessions();
     store().markReadyToSubmit(sessionId());
@@ -559,7 +563,7 @@ describe('a session that is ready', () => {
     expect((await stored())?.validationStatus).toBe('Error');
 
     // Complete, so that only the verdict is missing
-    vi.spyOn(databaseService, 'getObservationDataForEncounters').mockImplementation(
+    vi.spyOn(sessionDataState, 'getObservationDataForEncounters').mockImplementation(
       async (ids) =>
         new Map(
           ids.map((id) => [
@@ -598,7 +602,7 @@ describe('a session that is ready', () => {
       narrativeLength: 5,
       narrativeText: 'Later',
     };
-    vi.spyOn(databaseService, 'getObservationDataForEncounters').mockImplementation(
+    vi.spyOn(sessionDataState, 'getObservationDataForEncounters').mockImplementation(
       async (ids) => new Map(ids.map((id) => [id, { ...data, narrativeJson: null }])),
     );
     await store().refreshSessionStatus(sessionId());
@@ -651,14 +655,14 @@ describe('a saved form', () => {
 
   it('makes a session that may end after midnight', async () => {
     const id = await store().createSession(form());
-    expect(await databaseService.getAssignmentById(id)).toMatchObject({ duration: 120 });
+    expect(await sessions.getAssignmentById(id)).toMatchObject({ duration: 120 });
   });
 
   it('keeps its times in the hour that comes twice when clocks go back', async () => {
     vi.stubEnv('TZ', 'America/New_York');
     const [startTime, endTime] = [new Date('2026-11-01T06:30:00Z'), new Date('2026-11-01T08:00:00Z')];
     const id = await store().createSession(form({ date: new Date(2026, 10, 1), startTime, endTime }));
-    expect(await databaseService.getAssignmentById(id)).toMatchObject({
+    expect(await sessions.getAssignmentById(id)).toMatchObject({
       periodStart: '2026-11-01 06:30:00',
       duration: 90,
     });

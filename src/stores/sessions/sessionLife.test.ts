@@ -7,6 +7,9 @@ import { type RandomNumbers, randomNumbers } from '../../../tests/syncDevices/ra
 import { isAppBusy } from '../../database/base/busyHolds';
 import { databaseService } from '../../database/databaseService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import * as environmentVariables from '../../queries/environmentVariables';
+import * as evvSessions from '../../queries/sessions/evvSessions';
+import { getAssignmentById, getSessionForEdit } from '../../queries/sessions/sessions';
 import type { ShownDetails } from '../../services/sessions/editing/editEncounterService';
 import {
   type DevicePosition,
@@ -185,7 +188,7 @@ class Day {
   private async readForm(): Promise<ShownDetails> {
     // The place of a start, or of an end, may still move the times. A form that nobody has touched follows them.
     await untilWritten();
-    const session = await databaseService.getSessionForEdit(this.id);
+    const session = await getSessionForEdit(this.id);
     const time = (stored: string | null | undefined) => (stored ? new Date(stored) : null);
     return {
       startTimeLocal: time(session?.startDate),
@@ -256,7 +259,7 @@ class Day {
     // A read waits for what is being written.
     const read = await store().fetchSessionById(id);
     await untilWritten();
-    const row = await databaseService.getAssignmentById(id);
+    const row = await getAssignmentById(id);
     expect({
       status: row?.statuscode,
       period: { start: minuteOf(row?.periodStart), end: minuteOf(row?.periodEnd) },
@@ -297,8 +300,8 @@ it.each(Array.from({ length: LIVES }, (_, index) => index + 1))(
   async (seed) => {
     const random = randomNumbers(seed);
     const kind = KINDS[seed % KINDS.length] as Kind;
-    vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(kind === 'timed');
-    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(kind.startsWith('verified'));
+    vi.spyOn(environmentVariables, 'getSessionTimingFeatureFlag').mockResolvedValue(kind === 'timed');
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(kind.startsWith('verified'));
     vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(kind === 'verified');
     const position = { latitude: 41, longitude: -74 } as DevicePosition;
     vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValue(position);

@@ -1,7 +1,7 @@
 // Shows the times of a session as they are stored: what a start, an end and the places of a visit make of its period is
 // decided where they are written.
-import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
+import { getAssignmentById } from '../../queries/sessions/sessions';
 import { toIsoUtc } from '../../shared/time/dates';
 import { takeAccountGuard } from './accountGuard';
 import type { SessionsStore } from './SessionsState';
@@ -13,7 +13,7 @@ const log = logger.child('SessionsStore');
 export async function showStoredTimes(store: SessionsStore, id: string): Promise<void> {
   const guard = takeAccountGuard();
   try {
-    const row = await databaseService.getAssignmentById(id);
+    const row = await getAssignmentById(id);
     if (!row || !guard.holds()) return;
     const startDate = toIsoUtc(row.periodStart);
     const change = {

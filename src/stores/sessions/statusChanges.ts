@@ -8,6 +8,7 @@ import { refusesCommand } from '../../ground/platform/commandGate';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
+import { getAssignmentById } from '../../queries/sessions/sessions';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/sessions/clinicalFlow';
 import { changePeriodInOrder, replannedFields } from '../../services/sessions/editing/sessionPeriod';
 import { awaitSessionWrites } from '../../services/sessions/list/readSessionRows';
@@ -65,7 +66,7 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
 
 /** What was recorded keeps the times at which that was done. */
 async function readReplanned(id: string): Promise<RecordFields> {
-  const session = await databaseService.getAssignmentById(id);
+  const session = await getAssignmentById(id);
   return session && !(await isSessionRecorded(id)) ? replannedFields(session) : {};
 }
 

@@ -1,8 +1,8 @@
 // Session writes that no screen waits for. Every later read of sessions does.
 import { acquireBusyHold } from '../../database/base/busyHolds';
-import { databaseService } from '../../database/databaseService';
 import type { RecordFields } from '../../database/queue/recordedWrites';
 import { logger } from '../../ground/logger/logger';
+import { getAssignmentStatusForEncounter, updateEncounterAssignment } from '../../queries/sessions/sessions';
 import { trackSessionWrite } from '../../services/sessions/list/readSessionRows';
 import { syncService } from '../../services/sync/syncService';
 import { isValidatingStatus, toAssignmentStatusName } from '../../shared/text/optionLabels';
@@ -24,11 +24,11 @@ export async function writeStatusChange(
   fields: RecordFields,
   beforeWrite: () => void,
 ): Promise<void> {
-  const row = await databaseService.getAssignmentStatusForEncounter(id);
+  const row = await getAssignmentStatusForEncounter(id);
   if (toAssignmentStatusName(row?.statuscode) === 'Submitted')
     throw new Error('the session is submitted already');
   const isHeld = isValidatingStatus(row?.validationStatus);
   const written = isHeld ? { ...fields, kvt_validationstatus: 'Pending' } : fields;
-  await databaseService.updateEncounterAssignment(id, written, beforeWrite);
+  await updateEncounterAssignment(id, written, beforeWrite);
   syncService.pushAfterMutation({ atOnce: true });
 }

@@ -9,6 +9,7 @@ import {
 import { createUserGoal, deleteUserGoal, renameUserGoal } from '../../../src/queries/carePlan/goalBank';
 import { writeObjectiveSettings } from '../../../src/queries/carePlan/objectiveSettings';
 import { changeAndSend } from '../../../src/queries/queuedWrites';
+import { getRecordById } from '../../../src/queries/records';
 import { insertPromptDefinition } from '../../../src/queries/targets/promptingWorkflow';
 import { saveTargetSettings } from '../../../src/queries/targets/saveTargetSettings';
 import { stepsText, writeLibrarySteps } from '../../../src/queries/targets/saveTaskAnalysisSteps';
@@ -242,7 +243,7 @@ const ownConcept = (scene: Scene, library: string): Promise<string> =>
   );
 
 async function codeableConceptOf(conceptId: string): Promise<string | null> {
-  const concept = await databaseService.getRecordById('kvtemr_codesystemconcept', conceptId);
+  const concept = await getRecordById('kvtemr_codesystemconcept', conceptId);
   return (concept?.kvt_codeableconcept_id as string | undefined) ?? null;
 }
 

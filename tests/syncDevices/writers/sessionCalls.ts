@@ -1,7 +1,6 @@
 // Writes of sessions: planning, moving, starting, ending, canceling and signing them.
 
-import { databaseService } from '../../../src/database/databaseService';
-import { updateEncounterAssignment } from '../../../src/queries/sessions/sessions';
+import { getAssignmentById, updateEncounterAssignment } from '../../../src/queries/sessions/sessions';
 import { createEncounterService } from '../../../src/services/sessions/editing/createEncounterService';
 import { editEncounterService } from '../../../src/services/sessions/editing/editEncounterService';
 import { readDate, replannedFields } from '../../../src/services/sessions/editing/sessionPeriod';
@@ -74,7 +73,7 @@ export const SESSION_CALLS: WriterCalls = {
     const id = await scene.id(
       "SELECT id FROM kvt_encounterassignment WHERE statuscode = 'Canceled' ORDER BY id",
     );
-    const session = await databaseService.getAssignmentById(id);
+    const session = await getAssignmentById(id);
     if (!session) throw new NothingFitsError(id);
     const fields = { statuscode: 'Scheduled', kvt_cancellationreason: null, ...replannedFields(session) };
     await updateEncounterAssignment(id, fields);

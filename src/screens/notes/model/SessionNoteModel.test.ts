@@ -5,6 +5,7 @@ import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
+import { saveSessionNarrativeObservation } from '../../../queries/notes/sessionNotes';
 import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/records/accountMarks';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
@@ -270,7 +271,7 @@ describe('saving the narrative', () => {
 describe('saving over a narrative that another device has saved meanwhile', () => {
   beforeEach(removeNarrative);
   const saveElsewhere = (text: string) =>
-    databaseService.saveSessionNarrativeObservation(clinical.id(SESSION), text, null, null);
+    saveSessionNarrativeObservation(clinical.id(SESSION), text, null, null);
 
   it.each([
     ['Keep Editing', false, 'From elsewhere.', 'noteForm'],

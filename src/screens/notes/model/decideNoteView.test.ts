@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { databaseService } from '../../../database/databaseService';
+import * as sessionDataState from '../../../queries/sessions/sessionDataState';
 import '../../../queries/clinicalQueryMixin';
 import type { Session } from '../../../services/sessions/list/Session';
 import { decideNoteView, templateTypeOf } from './decideNoteView';
@@ -9,7 +9,7 @@ it.each([
   [false, 'empty'],
   [null, 'noteForm'],
 ])('the note of a treatment whose data answer %s shows as %s', async (hasData, view) => {
-  vi.spyOn(databaseService, 'assignmentHas1OrMoreObservations').mockResolvedValue(hasData);
+  vi.spyOn(sessionDataState, 'assignmentHas1OrMoreObservations').mockResolvedValue(hasData);
   const session = { status: 'incomplete', startDate: '2030-01-01' } as Session;
   const inputs = { session, hasCollectedObservations: false, isOwner: true, hasTemplates: false };
   expect(await decideNoteView('session', inputs, 'directTreatment')).toBe(view);

@@ -1,5 +1,5 @@
 // Which kind of note a session needs, and how the note is presented to this user.
-import { databaseService } from '../../../database/databaseService';
+import { assignmentHas1OrMoreObservations } from '../../../queries/sessions/sessionDataState';
 import type { NoteTemplateType } from '../../../services/notes/template/noteTemplateType';
 import {
   type NoteViewMode,
@@ -55,7 +55,7 @@ async function hasOtherData(sessionId: string, templateType: NoteTemplateType): 
   if (templateType === 'noTemplate') return false;
   if (templateType !== 'directTreatment') return true;
   // A read that fails must not keep the note from being written.
-  return (await databaseService.assignmentHas1OrMoreObservations(sessionId)) !== false;
+  return (await assignmentHas1OrMoreObservations(sessionId)) !== false;
 }
 
 function isDayReached(startDate: DateText): boolean {

@@ -1,11 +1,15 @@
 // Saves the narrative of a session, and with its first narrative makes the session ready to submit. Nothing is written for
 // an account that is no longer the one in whose window the note was opened.
 import { Alert } from 'react-native';
-import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { askToReplace } from '../../../ground/platform/saveOverShown';
+import {
+  saveOtherIndividualsPresentObservation,
+  saveSessionNarrativeObservation,
+} from '../../../queries/notes/sessionNotes';
+import { getAssignmentIdById, getAssignmentStatusForEncounter } from '../../../queries/sessions/sessions';
 import { isAccountRemoved, wipedSince } from '../../../services/accounts/records/accountMarks';
 import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
 import {
@@ -49,7 +53,7 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
       Alert.alert('Save Failed', SUBMITTED_TEXT, [{ text: 'OK' }]);
       return false;
     }
-    if (!(await databaseService.getAssignmentIdById(sessionId))) {
+    if (!(await getAssignmentIdById(sessionId))) {
       throw new Error('Encounter assignment not found locally — cannot save session narrative');
     }
     unseen = await runInTurn(() => writeNarrative(note, narrative));
@@ -78,7 +82,7 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
 }
 
 async function isSubmitted(sessionId: string): Promise<boolean> {
-  const stored = await databaseService.getAssignmentStatusForEncounter(sessionId);
+  const stored = await getAssignmentStatusForEncounter(sessionId);
   return toAssignmentStatusName(stored?.statuscode) === 'Submitted';
 }
 
@@ -110,10 +114,10 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
   const unseen = await findUnseenNarrative(note, narrative.text);
   if (unseen !== null) return unseen;
   // The session shown here may not tell yet that another device has canceled it.
-  const stored = await databaseService.getAssignmentStatusForEncounter(sessionId);
+  const stored = await getAssignmentStatusForEncounter(sessionId);
   const isOpen = isSessionOpen(resolveDisplayStatus(session)) && !isClosedAssignment(stored?.statuscode);
   const { userId } = useAuthStore.getState();
-  const isFirst = await databaseService.saveSessionNarrativeObservation(
+  const isFirst = await saveSessionNarrativeObservation(
     sessionId,
     narrative.text,
     session.startDate,
@@ -132,7 +136,7 @@ async function writeOtherIndividuals(
   if (!featureFlagService.isEnabled('enableOtherIndividualsPresentRecord')) return;
   const names = otherIndividualsPresent(state.participants, state.templateType, session);
   try {
-    await databaseService.saveOtherIndividualsPresentObservation(sessionId, names, session.startDate, userId);
+    await saveOtherIndividualsPresentObservation(sessionId, names, session.startDate, userId);
   } catch (error) {
     log.warn('saveOtherIndividualsPresentObservation failed', error);
   }

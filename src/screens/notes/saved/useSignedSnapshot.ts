@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react';
-import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import type { SignedSessionNoteSnapshot } from '../../../queries/notes/signedNoteSnapshots';
+import {
+  getSignedSessionNoteSnapshot,
+  type SignedSessionNoteSnapshot,
+} from '../../../queries/notes/signedNoteSnapshots';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import { sessionNoteLog as log } from '../model/sessionNoteLog';
 
@@ -22,7 +24,7 @@ export function useSignedSnapshot(
     const show = (read: SignedSessionNoteSnapshot | null) => {
       if (isCurrent) setSnapshot(read);
     };
-    databaseService.getSignedSessionNoteSnapshot(sessionId).then(show, (error) => {
+    getSignedSessionNoteSnapshot(sessionId).then(show, (error) => {
       log.warn('Failed to load signed session note snapshot', error);
       show(null);
     });

@@ -2,8 +2,12 @@
 // organisation allows, and what of its note is there. A setting that can't be read has the default that hinders nobody.
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
-import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
+import {
+  getEnvironmentVariableBool,
+  getSessionTimingFeatureFlag,
+} from '../../../queries/environmentVariables';
+import { getSessionEditMetadata } from '../../../queries/sessions/sessions';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import { getSessionRoleBlock } from '../../../services/sessions/editing/sessionPermissionsService';
 import type { Session } from '../../../services/sessions/list/Session';
@@ -74,14 +78,10 @@ function useSessionSettings(
 ): SessionSettings {
   const isSubmitEnabled = useReadValue<boolean | null>(
     sessionId,
-    async () => (await databaseService.getEnvironmentVariableBool('kvt_IsSubmitSessionEnabled')) ?? true,
+    async () => (await getEnvironmentVariableBool('kvt_IsSubmitSessionEnabled')) ?? true,
     null,
   );
-  const isTimingOn = useReadValue<boolean | null>(
-    sessionId,
-    () => databaseService.getSessionTimingFeatureFlag(),
-    null,
-  );
+  const isTimingOn = useReadValue<boolean | null>(sessionId, () => getSessionTimingFeatureFlag(), null);
   const { episodeOfCareId = null } = session ?? {};
   const isEditBlocked = useReadValue(
     session && userId && `${userId}|${episodeOfCareId}`,
@@ -97,7 +97,7 @@ function useSessionSettings(
   );
   const wasScheduledAgainstAuthorization = useReadValue<boolean | null>(
     sessionId,
-    async () => (await databaseService.getSessionEditMetadata(sessionId)).wasScheduledAgainstAuthorization,
+    async () => (await getSessionEditMetadata(sessionId)).wasScheduledAgainstAuthorization,
     null,
   );
   return { isSubmitEnabled, isTimingOn, isEditBlocked, wasScheduledAgainstAuthorization };

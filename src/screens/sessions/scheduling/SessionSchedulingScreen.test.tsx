@@ -9,6 +9,8 @@ import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { createPlainStack } from '../../../../tests/support/screens/plainStack';
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { databaseService } from '../../../database/databaseService';
+import * as sessionDataState from '../../../queries/sessions/sessionDataState';
+import * as sessions from '../../../queries/sessions/sessions';
 import type { SessionSchedulingParams } from '../../../routes/routes';
 import type { Session } from '../../../services/sessions/list/Session';
 import { syncService } from '../../../services/sync/syncService';
@@ -130,7 +132,7 @@ describe('an existing session', () => {
     await waitFor(() => expect(canSave()).toBe(true));
     fireEvent.click(screen.getByTestId('ok-button'));
     await waitFor(() => expect(screen.queryByText('Edit Session')).toBeNull());
-    expect(await databaseService.getAssignmentById(sessionId())).toMatchObject({ duration: 45 });
+    expect(await sessions.getAssignmentById(sessionId())).toMatchObject({ duration: 45 });
     expect(alert).not.toHaveBeenCalled();
   });
 
@@ -249,7 +251,7 @@ describe('an existing session', () => {
     await untilFilled();
 
     await press('Set duration to 45m');
-    const readAgain = vi.spyOn(databaseService, 'getSessionForEdit');
+    const readAgain = vi.spyOn(sessions, 'getSessionForEdit');
     await setReady(false);
     await setReady(true);
     await waitFor(() => expect(canSave()).toBe(true));
@@ -275,7 +277,7 @@ describe('an existing session', () => {
   });
 
   it('keeps learner and service once it has data', async () => {
-    vi.spyOn(databaseService, 'encounterServiceHasObservations').mockResolvedValueOnce(true);
+    vi.spyOn(sessionDataState, 'encounterServiceHasObservations').mockResolvedValueOnce(true);
     open({ encounterAssignmentId: sessionId() });
     await untilFilled();
     expect(screen.getAllByTestId('lock-icon')).toHaveLength(2);

@@ -13,6 +13,7 @@ import { setUpCollectionSession } from '../../../../tests/support/collectionSess
 import { createPlainStack } from '../../../../tests/support/screens/plainStack';
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { databaseService } from '../../../database/databaseService';
+import * as sessions from '../../../queries/sessions/sessions';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -96,7 +97,7 @@ it.each([
   ['leaves a session alone that was canceled meanwhile', 'Canceled', null, 0],
   ['ends a session whose changes wait for validation while it runs', 'InProgress', 'Pending', 1],
 ])('%s', async (_case, statuscode, validationStatus, ends) => {
-  vi.spyOn(databaseService, 'getAssignmentStatusForEncounter').mockResolvedValue({
+  vi.spyOn(sessions, 'getAssignmentStatusForEncounter').mockResolvedValue({
     statuscode,
     validationStatus,
     cancellationReason: null,
@@ -222,7 +223,7 @@ it.each([
 describe('a session whose targets can’t be read', () => {
   beforeEach(() => {
     useDataCollectionStore.getState().reset();
-    vi.spyOn(databaseService, 'getAssignmentIdById').mockRejectedValue(new Error('no such row'));
+    vi.spyOn(sessions, 'getAssignmentIdById').mockRejectedValue(new Error('no such row'));
   });
 
   it('does not end', async () => {

@@ -2,6 +2,7 @@
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { getAssignmentStatusForEncounter } from '../../../queries/sessions/sessions';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
 import { hasSessionEnded } from '../../../services/sessions/status/sessionStatusRules';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
@@ -53,7 +54,7 @@ async function readRunningId(confirmedId: string): Promise<string> {
 /** Empty once the session has ended meanwhile, as on another device. */
 async function keepUnlessEnded(sessionId: string): Promise<string> {
   try {
-    const row = await databaseService.getAssignmentStatusForEncounter(sessionId);
+    const row = await getAssignmentStatusForEncounter(sessionId);
     return hasSessionEnded(row?.statuscode) ? '' : sessionId;
   } catch (error) {
     log.warn('Confirm-zero could not read whether the session still runs; ending it', error);

@@ -3,9 +3,9 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { GroupedList } from '../../../components/lists/GroupedList';
-import { databaseService } from '../../../database/databaseService';
 import { formatDate } from '../../../ground/dates/formatDates';
 import { spacing } from '../../../ground/theme/themeTokens';
+import { deleteObservation } from '../../../queries/observations/observations';
 import type { HistoryItem } from '../../../queries/targets/historyItem';
 import { insertTargetComment, updateTargetComment } from '../../../queries/targets/saveTargetComment';
 import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
@@ -75,10 +75,7 @@ function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
             ) : null}
           </GroupedList>
           {comment && isAuthor ? (
-            <RemoveButton
-              noun="comment"
-              onConfirmed={() => run(() => databaseService.deleteObservation(comment.id))}
-            />
+            <RemoveButton noun="comment" onConfirmed={() => run(() => deleteObservation(comment.id))} />
           ) : null}
         </HistoryItemColumn>
       )}

@@ -4,7 +4,6 @@ import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { isDatabaseGoneError } from '../../../database/base/openFailures';
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import type { SqlRow } from '../../../database/base/types';
-import { databaseService } from '../../../database/databaseService';
 import { hasServerEtag } from '../../../database/tables/pushColumns';
 import { combineGuids } from '../../../ground/ids/ids';
 import { isSqlTimeout } from '../../../ground/logger/failureShapes';
@@ -12,6 +11,7 @@ import { logger } from '../../../ground/logger/logger';
 import { keepExcludedStatusSql } from '../../../queries/observations/exclusionStatus';
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
+import { getEncounterAssignmentById } from '../../../queries/sessions/sessions';
 import type { SummaryStatus } from '../../../shared/measures/Measure';
 import { observationNoteText, VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { idsEqual } from '../../../shared/targets/measures';
@@ -169,7 +169,7 @@ export async function moveObservations(
 /** Null when the session has none. Rejects when the database doesn't answer: nothing may guess the time then. */
 export async function resolveSessionStartIso(sessionId: string): Promise<string | null> {
   try {
-    const session = await databaseService.getEncounterAssignmentById(sessionId);
+    const session = await getEncounterAssignmentById(sessionId);
     return toIsoUtc(session?.periodStart) ?? null;
   } catch (error) {
     if (isDatabaseGoneError(error)) throw error;

@@ -2,7 +2,7 @@
 import { DELETED_PROMPT_LEVEL_SEQUENCE, DTT_YES_ID } from '../../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
-import type { TargetDataPoint } from '../../../queries/observations/observations';
+import { getObservationsForTarget, type TargetDataPoint } from '../../../queries/observations/observations';
 import type { MeasureKind } from '../../../shared/measures/Measure';
 import { idsEqual } from '../../../shared/targets/measures';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
@@ -20,7 +20,7 @@ export async function loadTargetComponents(
     promptLevels = [],
   }: Pick<TargetListItem, 'id' | 'formOfMeasureDetail' | 'promptLevels'>,
 ): Promise<ObservationComponent[]> {
-  const rows = await databaseService.getObservationsForTarget(sessionId, targetId);
+  const rows = await getObservationsForTarget(sessionId, targetId);
   const levels =
     detail === 'dtt_prompting'
       ? await resolveDeletedPromptLevels(rows, promptLevels)

@@ -2,9 +2,14 @@
 // entry of the session's summary for each trial, or an observation of its own.
 import { OBSERVATION_COMPONENT_STATUS_CODES } from '../../../config/optionSets';
 import { type TaStepAnswer, taStepAnswerFromConceptId } from '../../../config/taskAnalysis';
-import { databaseService } from '../../../database/databaseService';
 import { generateId } from '../../../ground/ids/ids';
-import type { StepAnswerRow, TaskAnalysisTrialRow } from '../../../queries/observations/observations';
+import {
+  getGoalTargetObservationsForTrialComponent,
+  getObservationComponentsForTrials,
+  getTaskAnalysisTrialRows,
+  type StepAnswerRow,
+  type TaskAnalysisTrialRow,
+} from '../../../queries/observations/observations';
 import { percentScore } from '../../../shared/measures/entries';
 import { idsEqual } from '../../../shared/targets/measures';
 import { optionLabel } from '../../../shared/text/optionLabels';
@@ -33,7 +38,7 @@ export async function loadTaskAnalysisTrials(
     taAllSteps,
   }: Pick<TargetListItem, 'id' | 'taskAnalysisSteps' | 'taAllSteps'>,
 ): Promise<TaskAnalysisData> {
-  const rows = await databaseService.getTaskAnalysisTrialRows(sessionId, targetId);
+  const rows = await getTaskAnalysisTrialRows(sessionId, targetId);
   const current = rows.filter((row) => row.shape === 'v2');
   const older = rows.filter((row) => row.shape === 'v1');
   const { trials, stepComponents } =
@@ -51,9 +56,7 @@ export async function readTrials(
   taughtSteps: readonly TaskAnalysisStep[],
   steps = taughtSteps,
 ): Promise<TaskAnalysisData> {
-  const answers = await Promise.all(
-    rows.map(({ id }) => databaseService.getGoalTargetObservationsForTrialComponent(id)),
-  );
+  const answers = await Promise.all(rows.map(({ id }) => getGoalTargetObservationsForTrialComponent(id)));
   const trials = rows.map((row, index) => {
     const allSteps = steps.flatMap((step) => {
       const answer = answers[index]?.find((other) => idsEqual(other.kvt_goaltarget_id, step.id));
@@ -89,7 +92,7 @@ export async function readOlderTrials(
   targetId: string,
   steps: readonly TaskAnalysisStep[],
 ): Promise<TaskAnalysisTrial[]> {
-  const entries = await databaseService.getObservationComponentsForTrials(rows.map(({ id }) => id));
+  const entries = await getObservationComponentsForTrials(rows.map(({ id }) => id));
   return rows.map((row) => {
     const trialSteps = steps.map((step): TaskAnalysisStepAnswer => {
       const entry = entries.find(

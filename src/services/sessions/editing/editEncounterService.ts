@@ -8,7 +8,7 @@ import { formatDate, formatTime } from '../../../ground/dates/formatDates';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { inTransaction, type QueuedWriter, type RowFields, updateRow } from '../../../queries/queuedWrites';
 import { isSessionRecorded } from '../../../queries/sessions/sessionDataState';
-import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import { type EncounterAssignment, getAssignmentById } from '../../../queries/sessions/sessions';
 import { changedFields } from '../../../shared/edits/mergeEdit';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../../shared/sessions/driveTime';
 import { optionLabel, toAssignmentStatusName } from '../../../shared/text/optionLabels';
@@ -79,7 +79,7 @@ async function writeEdit(edit: SessionEdit, check: () => void): Promise<void> {
 
 /** Another device may have closed the session while the form was open. */
 async function readEditable(sessionId: string): Promise<EncounterAssignment> {
-  const session = await databaseService.getAssignmentById(sessionId);
+  const session = await getAssignmentById(sessionId);
   if (!session) throw new Error(`EncounterService not found for id "${sessionId}"`);
   const closedText = CLOSED_TEXTS[toAssignmentStatusName(session.statuscode) ?? ''];
   if (closedText) throw new Error(closedText);

@@ -4,6 +4,8 @@ import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { combineGuids } from '../../../ground/ids/ids';
+import { getRecordById } from '../../../queries/records';
+import { getAssignmentById, getSessionForEdit } from '../../../queries/sessions/sessions';
 import { isReferencedRowHeld } from '../../sync/push/rows/dropUnheldLookups';
 import '../pulled/inProgressAdoption';
 import { createEncounterService, type NewSession } from './createEncounterService';
@@ -32,7 +34,7 @@ const newSession = (changes: Partial<NewSession> = {}): NewSession => ({
 describe('scheduling a session', () => {
   it('writes its two rows, linked to the learner through the authorized service', async () => {
     const id = await createEncounterService.create(newSession());
-    const session = await databaseService.getRecordById('kvt_encounterassignment', id);
+    const session = await getRecordById('kvt_encounterassignment', id);
     expect(session).toMatchObject({
       kvt_periodstart: '2026-03-02 10:00:00',
       kvt_periodend: '2026-03-02 11:30:00',
@@ -43,14 +45,12 @@ describe('scheduling a session', () => {
       statuscode: 'Scheduled',
       statecode: 'Active',
     });
-    expect(
-      await databaseService.getRecordById('msemr_encounter', String(session?.kvt_encounter_id)),
-    ).toMatchObject({
+    expect(await getRecordById('msemr_encounter', String(session?.kvt_encounter_id))).toMatchObject({
       kvtemr_duration: 90,
       kvt_form_service_id: clinical.id('service-direct'),
       kvt_scheduletype: 'SingleEncounter',
     });
-    expect(await databaseService.getSessionForEdit(id)).toMatchObject({ patientName: 'Mia Stone' });
+    expect(await getSessionForEdit(id)).toMatchObject({ patientName: 'Mia Stone' });
     expect(await clinical.queued()).toEqual(['insert msemr_encounter', 'insert kvt_encounterassignment']);
   });
 
@@ -86,7 +86,7 @@ describe('moving a session', () => {
   it('changes both rows and keeps a service that this device does not know', async () => {
     await editEncounterService.edit(edit({ carePlanActivityId: 'Direct Treatment' }));
     const id = clinical.id('session-ready');
-    expect(await databaseService.getRecordById('kvt_encounterassignment', id)).toMatchObject({
+    expect(await getRecordById('kvt_encounterassignment', id)).toMatchObject({
       kvt_duration: 90,
       kvt_validationstatus: 'Pending',
       kvt_careplanactivity_id: clinical.id('mia-activity-direct'),
@@ -108,7 +108,7 @@ describe('moving a session', () => {
       locationId: clinical.id('mia-home'),
       carePlanActivityId: clinical.id('mia-activity-direct'),
     });
-    const row = () => databaseService.getRecordById('kvt_encounterassignment', edit().sessionId);
+    const row = () => getRecordById('kvt_encounterassignment', edit().sessionId);
     beforeEach(async () => {
       await editEncounterService.edit(edit(details()));
       await editEncounterService.edit(
@@ -121,7 +121,7 @@ describe('moving a session', () => {
         edit({ ...details(), shown: details(), locationId: clinical.id('clinic') }),
       );
       expect(await row()).toMatchObject({ kvt_periodstart: '2026-03-02 18:00:00', kvt_duration: 45 });
-      expect(await databaseService.getRecordById('msemr_encounter', edit().encounterId)).toMatchObject({
+      expect(await getRecordById('msemr_encounter', edit().encounterId)).toMatchObject({
         kvt_location_id: clinical.id('clinic'),
         msemr_periodstart: '2026-03-02 18:00:00',
       });
@@ -148,7 +148,7 @@ describe('moving a session', () => {
       await start();
       await databaseService.setInProgressSessionId(id());
       await editEncounterService.edit(edit());
-      expect(await databaseService.getAssignmentById(id())).toMatchObject({
+      expect(await getAssignmentById(id())).toMatchObject({
         statuscode: 'Scheduled',
         periodStart: '2026-03-02 10:00:00',
         duration: 90,
@@ -161,17 +161,17 @@ describe('moving a session', () => {
     it('is refused when it has data', async () => {
       await start();
       await expect(editEncounterService.edit(edit())).rejects.toThrow('End it before you move it');
-      expect((await databaseService.getAssignmentById(id()))?.statuscode).toBe('InProgress');
+      expect((await getAssignmentById(id()))?.statuscode).toBe('InProgress');
     });
   });
 
   it('takes its data along to another day', async () => {
     const dayOf = async (target: string) => {
       const summary = combineGuids(clinical.id(target), edit().sessionId);
-      return (await databaseService.getRecordById('msemr_observation', summary))?.msemr_effectivetypedatetime;
+      return (await getRecordById('msemr_observation', summary))?.msemr_effectivetypedatetime;
     };
     const start = edit().startTimeLocal;
-    const session = await databaseService.getAssignmentById(edit().sessionId);
+    const session = await getAssignmentById(edit().sessionId);
     const putObservation = (id: string, time: string | null | undefined) =>
       clinical.put('msemr_observation', {
         id,
@@ -197,7 +197,7 @@ describe('moving a session', () => {
     const summary = combineGuids(clinical.id('mia-session-rate'), edit().sessionId);
     await clinical.put('msemr_observationcomponent', { id: 'entry', msemr_observation_id: summary });
     await editEncounterService.edit(edit());
-    expect(await databaseService.getRecordById('msemr_observation', summary)).toMatchObject({
+    expect(await getRecordById('msemr_observation', summary)).toMatchObject({
       msemr_valuerationumeratorvalue: 90 * 60,
       msemr_valueratiodenominatorvalue: 1,
     });
@@ -231,7 +231,7 @@ describe('moving a session', () => {
   it('shows later that the server did not keep the new times', async () => {
     vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
     const id = clinical.id('session-ready');
-    const before = await databaseService.getAssignmentById(id);
+    const before = await getAssignmentById(id);
     await editEncounterService.edit(edit());
     const local = { start: '2026-03-02T10:00:00Z', end: '2026-03-02T11:30:00Z', duration: 90 };
     const server = { start: before?.periodStart, end: before?.periodEnd, duration: 60 };

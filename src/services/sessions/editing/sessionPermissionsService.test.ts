@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
+import * as environmentVariables from '../../../queries/environmentVariables';
 import { checkSessionCreatePermission, checkSessionCreateRangePermission } from './sessionPermissionsService';
 
 const clinical = setUpClinicalDb();
@@ -55,7 +56,7 @@ test('an assignment that covers the day allows, and both checks agree on its las
 });
 
 test('an agency can switch session creation off for a role', async () => {
-  const setting = vi.spyOn(databaseService, 'getEnvironmentVariableBool').mockResolvedValue(true);
+  const setting = vi.spyOn(environmentVariables, 'getEnvironmentVariableBool').mockResolvedValue(true);
   const refusal = await checkSessionCreateRangePermission('somebody without a role', DAY, DAY);
   expect(refusal.reason).toBe('Session creation/editing is disabled for BTs by your agency.');
   expect(setting).toHaveBeenCalledWith('kvt_BlockCreateOrEditSessionsBTs');

@@ -6,6 +6,7 @@ import { isDatabaseClosedError } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { CARE_TEAM_PARTICIPANT_ACTIVE_SQL, coversDaysSql } from '../../../queries/clinicalSql';
+import { getEnvironmentVariableBool } from '../../../queries/environmentVariables';
 import { isPractitionerBCBAOrThrow } from '../../../queries/learners/careTeams';
 import { localDayRangeUtc } from '../../../shared/time/dates';
 
@@ -104,7 +105,7 @@ export async function getSessionRoleBlock(
   episodeOfCareId: string | null,
 ): Promise<{ blocked: boolean; role: SessionRole }> {
   const role = (await getIsBCBA(userId, episodeOfCareId)) ? 'BCBA' : 'BT';
-  const setting = await databaseService.getEnvironmentVariableBool(ROLE_BLOCK_SETTINGS[role]);
+  const setting = await getEnvironmentVariableBool(ROLE_BLOCK_SETTINGS[role]);
   return { blocked: setting === true, role };
 }
 

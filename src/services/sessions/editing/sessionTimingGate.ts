@@ -1,9 +1,9 @@
 // Before a session is signed: when its times were moved to the real start and end, the clinician confirms them.
 import { Alert } from 'react-native';
-import { databaseService } from '../../../database/databaseService';
 import { formatTime } from '../../../ground/dates/formatDates';
 import { logger } from '../../../ground/logger/logger';
-import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
+import { type EncounterAssignment, getAssignmentById } from '../../../queries/sessions/sessions';
 import { parseDateMs } from '../../../shared/time/dates';
 
 export type TimingGateAnswer = 'proceedToSignAndSubmit' | 'switchToSessionEditMode';
@@ -18,8 +18,8 @@ export async function sessionTimingGate(sessionId: string): Promise<TimingGateAn
 /** The session, when its times differ from those it was scheduled for. */
 async function readMovedSession(sessionId: string): Promise<EncounterAssignment | null> {
   try {
-    if (!(await databaseService.getSessionTimingFeatureFlag())) return null;
-    const session = await databaseService.getAssignmentById(sessionId);
+    if (!(await getSessionTimingFeatureFlag())) return null;
+    const session = await getAssignmentById(sessionId);
     return session && hasMoved(session) ? session : null;
   } catch (error) {
     log.warn('timing gate could not read its inputs; deferring to Gate 2', error);

@@ -6,6 +6,10 @@ import { HS_SVC_JOIN } from '../../../database/base/sessionSqlFragments';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { SERVICE_CHAIN_GAP_SQL, type ServiceChainGap } from '../../../queries/sessions/serviceChainGapSql';
+import {
+  assignmentHas1OrMoreObservations,
+  getObservationDataForEncounters,
+} from '../../../queries/sessions/sessionDataState';
 import { awaitDataCollectionWrites } from '../../observations/persistence/dataCollectionWrites';
 import { activeStopwatchTargetIds } from '../stopwatchStorage';
 import type { EndSessionCallbacks } from './captureEndLocation';
@@ -46,7 +50,7 @@ export const EndObservationsService = {
     await awaitDataCollectionWrites();
     const service = await readService(id);
     if (!service) throw new Error(`EncounterService returned null for id "${id}"`);
-    const data = await databaseService.getObservationDataForEncounters([id]);
+    const data = await getObservationDataForEncounters([id]);
     const end = (isDirectTreatmentSession: boolean) =>
       EndSessionService.endSession({
         ...request,
@@ -63,7 +67,7 @@ export const EndObservationsService = {
     const hasUnknownService = service.serviceChainGap !== null;
     const isDirectTreatment =
       DIRECT_TREATMENT_SERVICE_TYPES.has(service.serviceType ?? '') ||
-      (hasUnknownService && (await databaseService.assignmentHas1OrMoreObservations(id)) === true);
+      (hasUnknownService && (await assignmentHas1OrMoreObservations(id)) === true);
     if (!isDirectTreatment) return end(false);
 
     const targets = await readCollectedTargets(id, hasUnknownService);

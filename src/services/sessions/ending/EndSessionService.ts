@@ -7,7 +7,14 @@ import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
-import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
+import { isEvvSession } from '../../../queries/sessions/evvSessions';
+import { assignmentHas1OrMoreObservations } from '../../../queries/sessions/sessionDataState';
+import {
+  type EncounterAssignment,
+  getEncounterAssignmentById,
+  updateEncounterAssignment,
+} from '../../../queries/sessions/sessions';
 import {
   isValidatingOrPassed,
   isValidatingStatus,
@@ -91,14 +98,13 @@ export const EndSessionService = {
 
   /** What ending now would make of the session, when that is the clinician's choice; else null. */
   async previewEarlyEnd(encounterAssignmentId: string): Promise<EarlyEndPreview | null> {
-    const session = await databaseService.getEncounterAssignmentById(encounterAssignmentId);
+    const session = await getEncounterAssignmentById(encounterAssignmentId);
     if (!session) return null;
     const now = floorToMinute(new Date());
     const period = periodOf(session);
     if (!period.end || !isSameLocalDay(now, period) || !isEarlyEnd(now, period)) return null;
-    if (await databaseService.getSessionTimingFeatureFlag()) return null;
-    if (isGeoLocationOn() && (await databaseService.isEvvSession(encounterAssignmentId)) !== false)
-      return null;
+    if (await getSessionTimingFeatureFlag()) return null;
+    if (isGeoLocationOn() && (await isEvvSession(encounterAssignmentId)) !== false) return null;
     return { scheduledEndIso: period.end.toISOString(), shortenedEndIso: now.toISOString() };
   },
 };
@@ -107,7 +113,7 @@ const isGeoLocationOn = () => featureFlagService.isEnabled('enableGeoLocation');
 
 /** Whether the user refused. */
 async function askForLocation(sessionId: string): Promise<boolean> {
-  if (!isGeoLocationOn() || (await databaseService.isEvvSession(sessionId)) === false) return false;
+  if (!isGeoLocationOn() || (await isEvvSession(sessionId)) === false) return false;
   try {
     return !(await deviceLocationService.requestPermission());
   } catch (error) {
@@ -123,7 +129,7 @@ async function end(
   beforeWrite: () => void,
 ): Promise<EndSessionResult> {
   const { encounterAssignmentId: id, isDirectTreatmentSession, hasSessionNote } = request;
-  const session = await databaseService.getEncounterAssignmentById(id);
+  const session = await getEncounterAssignmentById(id);
   if (!session) {
     log.warn(`[EndSessionService] No assignment found for id ${id}`);
     await databaseService.clearInProgressSessionId(id);
@@ -138,8 +144,7 @@ async function end(
   if (isClosedAssignment(session.statuscode))
     throw new Error(`Session ${id} is canceled or submitted already`);
 
-  const hasCompletedData =
-    isDirectTreatmentSession && (await databaseService.assignmentHas1OrMoreObservations(id)) === true;
+  const hasCompletedData = isDirectTreatmentSession && (await assignmentHas1OrMoreObservations(id)) === true;
   const status = EndSessionService.determineStatus(
     isDirectTreatmentSession,
     hasSessionNote,
@@ -147,8 +152,8 @@ async function end(
   );
   const period = periodOf(session);
   const isSameDay = isSameLocalDay(endedAt, period);
-  const isEvv = (!isSameDay || isGeoLocationOn()) && (await databaseService.isEvvSession(id)) !== false;
-  const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
+  const isEvv = (!isSameDay || isGeoLocationOn()) && (await isEvvSession(id)) !== false;
+  const isTimingOn = await getSessionTimingFeatureFlag();
   const start = isEvv && isGeoLocationOn() && !isTimingOn ? visitStart(session) : period.start;
   const newEnd = isSameDay ? newPeriodEnd(session, request, start, endedAt, isTimingOn) : null;
   const realEnd = actualEnd(session, endedAt);
@@ -159,7 +164,7 @@ async function end(
     ...(newEnd && movedEndFields(session, start, newEnd)),
   };
   if (needsNewValidation(session, status, newEnd !== null)) fields.kvt_validationstatus = 'Pending';
-  await databaseService.updateEncounterAssignment(id, fields, beforeWrite);
+  await updateEncounterAssignment(id, fields, beforeWrite);
   await databaseService.clearInProgressSessionId(id);
   void pushEndedSessionQueue(id);
 

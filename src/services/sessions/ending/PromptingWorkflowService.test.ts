@@ -7,7 +7,7 @@ import {
   GOALTARGET_MEASURE_PROMPT_SCORE,
   GOALTARGET_MEASURE_PROMPT_SESSIONS,
 } from '../../../config/measures';
-import { databaseService } from '../../../database/databaseService';
+import { getRecordById } from '../../../queries/records';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../shared/targets/promptLevels';
 import { fadePromptsAfterSession, listFadingLevels } from './fadePromptsAfterSession';
 import { PromptingWorkflowService } from './PromptingWorkflowService';
@@ -92,7 +92,7 @@ it('fades when the newest sessions since the last change all reach the score', a
     newLevelName: 'Partial',
     newLevelId: 'partial',
   });
-  expect(await databaseService.getRecordById('msemr_goal', target())).toMatchObject({
+  expect(await getRecordById('msemr_goal', target())).toMatchObject({
     kvt_activeprompt_id: 'partial',
   });
   expect(await check()).toBeNull();
@@ -151,8 +151,7 @@ it('does so after a session for targets that fade by themselves', async () => {
   });
   await configure(GOALTARGET_MEASURE_PROMPT_SCORE, { kvtemr_detailinteger: 80 });
   await configure(GOALTARGET_MEASURE_PROMPT_SESSIONS, { kvtemr_detailinteger: 2 });
-  const active = async () =>
-    (await databaseService.getRecordById('msemr_goal', target()))?.kvt_activeprompt_id;
+  const active = async () => (await getRecordById('msemr_goal', target()))?.kvt_activeprompt_id;
   await fadePromptsAfterSession('better', [target()]);
   expect(await active()).not.toBe('partial');
   await configure(GOALTARGET_MEASURE_PROMPT_AUTOFADE, { kvtemr_detailboolean: 1 });

@@ -1,10 +1,13 @@
 // Adds the place where a verified visit ended, after the session has ended on the device. Never rejects: whatever goes
 // wrong, the end that is already written stays.
-import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
-import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import {
+  type EncounterAssignment,
+  getEncounterAssignmentById,
+  updateEncounterAssignment,
+} from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import {
@@ -87,7 +90,7 @@ async function writeEnd(
   gpsDurationMs: number,
 ): Promise<Outcome> {
   const { sessionId, endedAt, callbacks } = ended;
-  const session = await databaseService.getEncounterAssignmentById(sessionId);
+  const session = await getEncounterAssignmentById(sessionId);
   if (!session) return { outcome: 'skipped', reason: 'assignment_missing' };
   if (!isSameRun(session, ended.startedAt)) return { outcome: 'skipped', reason: 'session_closed' };
   const timing = lateTimingFields(session, ended);
@@ -98,7 +101,7 @@ async function writeEnd(
     ...timing,
   };
   if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
-  await databaseService.updateEncounterAssignment(sessionId, fields, ended.beforeWrite);
+  await updateEncounterAssignment(sessionId, fields, ended.beforeWrite);
   void pushEndedSessionQueue(sessionId);
 
   const iso = endedAt.toISOString();

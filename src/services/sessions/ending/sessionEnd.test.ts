@@ -4,6 +4,10 @@ import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { deviceStorage } from '../../../ground/storage/deviceStorage';
+import * as environmentVariables from '../../../queries/environmentVariables';
+import { getRecordById } from '../../../queries/records';
+import * as evvSessions from '../../../queries/sessions/evvSessions';
+import { getAssignmentById } from '../../../queries/sessions/sessions';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { parseStopwatch, serializeStopwatch, stopwatchKey } from '../../../shared/time/stopwatchFormat';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
@@ -39,7 +43,7 @@ const putSession = (values: Record<string, string | number | null>) =>
     kvt_actualperiodend: null,
     ...values,
   });
-const session = () => databaseService.getAssignmentById(clinical.id('session-ready'));
+const session = () => getAssignmentById(clinical.id('session-ready'));
 const end = (request: Partial<Parameters<typeof EndSessionService.endSession>[0]> = {}) =>
   EndSessionService.endSession({
     encounterAssignmentId: clinical.id('session-ready'),
@@ -69,7 +73,7 @@ describe('the end of a session', () => {
   });
 
   it('follows the real end where the organisation wants that, and remembers the scheduled one', async () => {
-    vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+    vi.spyOn(environmentVariables, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
     await putSession({ statuscode: 'InProgress', kvt_scheduledperiodstart: minutesFromNoon(-5) });
     expect(await end()).toMatchObject({ timingUpdated: true });
     expect(await session()).toMatchObject({
@@ -94,7 +98,7 @@ describe('the end of a session', () => {
   });
 
   it('adds the place of a verified visit afterwards, with its real end', async () => {
-    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     const position = { latitude: 0, longitude: -74, accuracy: 5, source: 'web', timestamp: 0, mocked: false };
     vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValue(position);
     await putSession({ statuscode: 'InProgress', kvt_periodend: minutesFromNoon(30) });
@@ -115,7 +119,7 @@ describe('the end of a session', () => {
   ])(
     'gives a verified visit without a place of its start its real times: held %s',
     async (_name, from, until) => {
-      vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+      vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
       vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
       await putSession({ statuscode: 'InProgress', kvt_actualperiodstart: minutesFromNoon(from) });
       vi.setSystemTime(addMinutes(noon, until));
@@ -136,7 +140,7 @@ describe('the end of a session', () => {
   ])(
     'keeps the planned end when the clock was set back since the start, and %s',
     async (_name, isTimingOn) => {
-      vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(isTimingOn);
+      vi.spyOn(environmentVariables, 'getSessionTimingFeatureFlag').mockResolvedValue(isTimingOn);
       const moved = { kvt_periodstart: minutesFromNoon(45), kvt_scheduledperiodstart: minutesFromNoon(0) };
       const start = {
         statuscode: 'InProgress',
@@ -155,7 +159,7 @@ describe('the end of a session', () => {
   );
 
   it('stands when the user refuses to be located', async () => {
-    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
     const failed = vi.fn();
     await new Promise<unknown>((resolve) => {
@@ -187,20 +191,18 @@ describe('the data of an ended session', () => {
       await clinical.rows('DELETE FROM msemr_observationcomponent WHERE id = ?', first?.id ?? '');
     });
     await EndObservationsService.endObservations({ encounterServiceId: clinical.id('session-ready') });
-    expect(
-      await databaseService.getRecordById('msemr_observation', first?.observationId ?? ''),
-    ).toMatchObject({
+    expect(await getRecordById('msemr_observation', first?.observationId ?? '')).toMatchObject({
       msemr_valueratiodenominatorvalue: ofFirst.length - 1,
       msemr_status: 'preliminary',
     });
-    expect(await databaseService.getRecordById('msemr_observation', scoreAlone)).toMatchObject({
+    expect(await getRecordById('msemr_observation', scoreAlone)).toMatchObject({
       msemr_valuerationumeratorvalue: 4,
       msemr_valueratiodenominatorvalue: 5,
     });
   });
 
   it('follows the length that a verified visit gets once its place is known', async () => {
-    vi.spyOn(databaseService, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
     const [id, target] = [clinical.id('session-ready'), clinical.id('mia-session-rate')];
     const summary = combineGuids(target, id);
@@ -210,7 +212,7 @@ describe('the data of an ended session', () => {
     }
     await EndObservationsService.endObservations({ encounterServiceId: id });
     await vi.waitFor(async () =>
-      expect(await databaseService.getRecordById('msemr_observation', summary)).toMatchObject({
+      expect(await getRecordById('msemr_observation', summary)).toMatchObject({
         msemr_valuerationumeratorvalue: 37 * 60,
         msemr_valuetypequantityvalue: 3.24,
       }),

@@ -1,7 +1,7 @@
 // Looks once more for the place where a verified visit started or ended, when it could not be found at that time. A session
 // that was canceled or submitted meanwhile stays as it is.
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
-import { databaseService } from '../../../database/databaseService';
+import { getAssignmentById, updateEncounterAssignment } from '../../../queries/sessions/sessions';
 import { changePeriodInOrder, isSameRun, readDate } from '../editing/sessionPeriod';
 import { storeStartPlace } from '../start/storeStartPlace';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
@@ -22,13 +22,13 @@ export function recaptureStartPlace(sessionId: string): Promise<DevicePosition> 
 export function recaptureEndPlace(sessionId: string): Promise<DevicePosition> {
   return locate(sessionId, ({ position, startedAt, beforeWrite }) =>
     changePeriodInOrder(async () => {
-      const session = await databaseService.getAssignmentById(sessionId);
+      const session = await getAssignmentById(sessionId);
       if (!session || !isSameRun(session, startedAt)) return;
       const fields = {
         kvt_endlatitude: position.latitude || null,
         kvt_endlongitude: position.longitude || null,
       };
-      await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
+      await updateEncounterAssignment(sessionId, fields, beforeWrite);
       void pushEndedSessionQueue(sessionId);
     }),
   );
@@ -38,7 +38,7 @@ function locate(sessionId: string, store: (found: Found) => Promise<unknown>): P
   return runLocationCapture(sessionId, async () => {
     // The account may be left while the position is looked for.
     const beforeWrite = guardCurrentConnectionGeneration();
-    const session = await databaseService.getAssignmentById(sessionId);
+    const session = await getAssignmentById(sessionId);
     const position = await deviceLocationService.getCurrentPosition({});
     await store({ position, startedAt: readDate(session?.actualPeriodStart), beforeWrite });
     return position;

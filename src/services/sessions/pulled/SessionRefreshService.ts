@@ -6,6 +6,7 @@ import type { SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { GUID_PATTERN } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
+import { getRecordById } from '../../../queries/records';
 import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
 import { isOwnSubmit } from '../../../queries/sessions/submitLedger';
 import { normalizeEtag } from '../../../shared/ids/entityTags';
@@ -84,7 +85,7 @@ async function applyRemoteSession(
   // Under the write lock: times that are edited meanwhile are queued before or after this, and never overwritten.
   await databaseService.transaction(async (tx) => {
     guard();
-    const local = await databaseService.getRecordById(SESSIONS, sessionId);
+    const local = await getRecordById(SESSIONS, sessionId);
     if (!local) return;
     const queued = await databaseService.getDirtyFieldsMap(SESSIONS, [sessionId]);
     const [dirty] = queued.values();

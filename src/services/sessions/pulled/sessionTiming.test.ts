@@ -1,7 +1,8 @@
 import { Alert } from 'react-native';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
-import { databaseService } from '../../../database/databaseService';
+import * as environmentVariables from '../../../queries/environmentVariables';
+import * as sessions from '../../../queries/sessions/sessions';
 import { readServerRecords } from '../../sync/push/rows/readServerRecords';
 import { sessionTimingGate } from '../editing/sessionTimingGate';
 import { SessionRefreshService } from './SessionRefreshService';
@@ -23,7 +24,7 @@ const set = (column: string, value: string) =>
 
 describe('before the signature', () => {
   beforeEach(() => {
-    vi.spyOn(databaseService, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+    vi.spyOn(environmentVariables, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
   });
 
   it.each([
@@ -40,10 +41,10 @@ describe('before the signature', () => {
 
   it('times as scheduled, and times that cannot be read, raise no question', async () => {
     const alert = vi.spyOn(Alert, 'alert');
-    const stored = await databaseService.getAssignmentById(session());
+    const stored = await sessions.getAssignmentById(session());
     await set('kvt_scheduledperiodstart', String(stored?.periodStart).replace(' ', 'T'));
     expect(await sessionTimingGate(session())).toBe('proceedToSignAndSubmit');
-    vi.spyOn(databaseService, 'getAssignmentById').mockRejectedValue(new Error('closed'));
+    vi.spyOn(sessions, 'getAssignmentById').mockRejectedValue(new Error('closed'));
     expect(await sessionTimingGate(session())).toBe('proceedToSignAndSubmit');
     expect(alert).not.toHaveBeenCalled();
   });
@@ -54,8 +55,8 @@ describe('the times on the server', () => {
     vi.mocked(readServerRecords).mockResolvedValue([{ [session().toUpperCase()]: row }]);
 
   it('replace the local ones that were not changed here, and queue nothing', async () => {
-    await databaseService.updateEncounterAssignment(session(), { kvt_duration: 45 });
-    const stored = await databaseService.getAssignmentById(session());
+    await sessions.updateEncounterAssignment(session(), { kvt_duration: 45 });
+    const stored = await sessions.getAssignmentById(session());
     serverHolds({
       kvt_periodstart: '2026-03-02T10:05:00Z',
       kvt_periodend: String(stored?.periodEnd).replace(' ', 'T'),
@@ -68,7 +69,7 @@ describe('the times on the server', () => {
       changedFields: ['Start time'],
       timing: { periodStart: '2026-03-02T10:05:00.000Z', duration: 45 },
     });
-    expect(await databaseService.getAssignmentById(session())).toMatchObject({
+    expect(await sessions.getAssignmentById(session())).toMatchObject({
       periodStart: '2026-03-02 10:05:00',
       duration: 45,
     });
@@ -76,11 +77,11 @@ describe('the times on the server', () => {
   });
 
   it('stay where the answer leaves one out', async () => {
-    const stored = await databaseService.getAssignmentById(session());
+    const stored = await sessions.getAssignmentById(session());
     serverHolds({ kvt_duration: 55, version: '7' });
     const answer = await SessionRefreshService.fetchAndApplyRemoteSession(session());
     expect(answer?.changedFields).toEqual(['Duration']);
-    expect(await databaseService.getAssignmentById(session())).toEqual({ ...stored, duration: 55 });
+    expect(await sessions.getAssignmentById(session())).toEqual({ ...stored, duration: 55 });
   });
 
   it('are unknown without an answer', async () => {

@@ -1,6 +1,6 @@
-import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
+import { isEvvSession } from '../../../queries/sessions/evvSessions';
 import {
   type DevicePosition,
   deviceLocationService,
@@ -31,7 +31,7 @@ const log = logger.child('SessionsStore');
 /** Whether the place of the start can be captured: asks the user when the visit is to be verified. */
 export async function askForStartLocation(sessionId: string): Promise<boolean> {
   if (!featureFlagService.isEnabled('enableGeoLocation')) return false;
-  if ((await databaseService.isEvvSession(sessionId)) === false) return false;
+  if ((await isEvvSession(sessionId)) === false) return false;
   try {
     return await deviceLocationService.requestPermission();
   } catch (error) {

@@ -1,7 +1,11 @@
 // Stores where a verified visit started. With its first place the visit gets its real times; later ones only correct the place.
-import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
-import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
+import {
+  type EncounterAssignment,
+  getAssignmentById,
+  updateEncounterAssignment,
+} from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { syncService } from '../../sync/syncService';
@@ -30,18 +34,18 @@ export function storeStartPlace({
   beforeWrite,
 }: StartPlace): Promise<boolean> {
   return changePeriodInOrder(async () => {
-    const session = await databaseService.getAssignmentById(sessionId);
+    const session = await getAssignmentById(sessionId);
     if (!session) throw new Error('startSession: assignment row missing on re-read');
     if (!isSameRun(session, startedAt)) return false;
     const hasPlace = session.startLatitude !== null || session.startLongitude !== null;
-    const isMoved = hasPlace || !startedAt || (await databaseService.getSessionTimingFeatureFlag());
+    const isMoved = hasPlace || !startedAt || (await getSessionTimingFeatureFlag());
     const fields: RecordFields = {
       kvt_startlatitude: position.latitude || null,
       kvt_startlongitude: position.longitude || null,
       ...(!isMoved && realTimes(session, startedAt)),
     };
     if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
-    await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
+    await updateEncounterAssignment(sessionId, fields, beforeWrite);
     syncService.pushAfterMutation({ atOnce: true });
     return true;
   });

@@ -4,7 +4,12 @@ import { databaseService } from '../../../database/databaseService';
 import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
-import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
+import {
+  type EncounterAssignment,
+  getAssignmentById,
+  updateEncounterAssignment,
+} from '../../../queries/sessions/sessions';
 import { isValidatingOrPassed, type StoredOption } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { syncService } from '../../sync/syncService';
@@ -30,7 +35,7 @@ export function writeSessionStart(
   return runEncounterServicesCommand(async () => {
     // The session may just have been brought back from a cancellation.
     await awaitSessionWrites();
-    const session = await databaseService.getAssignmentById(sessionId);
+    const session = await getAssignmentById(sessionId);
     if (!session) return null;
     if (hasSessionEnded(session.statuscode)) {
       log.note(`startSession: session ${sessionId} was canceled or has ended meanwhile`);
@@ -41,7 +46,7 @@ export function writeSessionStart(
       log.warn(`startSession: skipping DB write for non-same-day session ${sessionId}`);
       return null;
     }
-    const isTimingOn = await databaseService.getSessionTimingFeatureFlag();
+    const isTimingOn = await getSessionTimingFeatureFlag();
     const moved = isTimingOn ? movedStartFields(session, startedAt, 0) : null;
     if (moved) logMovedTimes(moved);
     const fields: RecordFields = {
@@ -53,7 +58,7 @@ export function writeSessionStart(
     // A verdict from before the session says nothing of it.
     const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
     if (isValidatingOrPassed(validationStatus)) fields.kvt_validationstatus = 'Pending';
-    await databaseService.updateEncounterAssignment(sessionId, fields, beforeWrite);
+    await updateEncounterAssignment(sessionId, fields, beforeWrite);
     syncService.pushAfterMutation({ atOnce: true });
     await databaseService.setInProgressSessionId(sessionId);
     return startedAt;

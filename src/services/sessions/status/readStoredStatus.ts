@@ -1,6 +1,6 @@
 // How the row of a session stands now, in the words of the interface.
 import { SESSION_STATUS_OPTIONS } from '../../../config/optionSets';
-import { databaseService } from '../../../database/databaseService';
+import { getAssignmentStatusForEncounter } from '../../../queries/sessions/sessions';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import { parseValidationStatus } from '../../../shared/text/optionLabels';
 import { labelOrStored } from '../list/toSession';
@@ -17,7 +17,7 @@ export interface StoredStatus {
 
 /** Null when the session is not on this device. */
 export async function readStoredStatus(sessionId: string): Promise<StoredStatus | null> {
-  const row = await databaseService.getAssignmentStatusForEncounter(sessionId);
+  const row = await getAssignmentStatusForEncounter(sessionId);
   if (!row) return null;
   const validation = row.validationStatus?.trim() || null;
   const status = deriveSessionStatus(row.statuscode, validation, row.cancellationReason, row.submittedOn);

@@ -1,7 +1,9 @@
 // Settles the statuses that rows leave open, for a whole list at once: from the data recorded for each session and from
 // its day. Changes the given sessions in place.
-import { databaseService } from '../../../database/databaseService';
-import type { SessionObservationData } from '../../../queries/sessions/sessionDataState';
+import {
+  getObservationDataForEncounters,
+  type SessionObservationData,
+} from '../../../queries/sessions/sessionDataState';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import { isValidationError } from '../../../shared/text/optionLabels';
 import type { Session } from '../list/Session';
@@ -26,7 +28,7 @@ export async function runStatusPipeline(sessions: readonly Session[]): Promise<v
   if (sessions.length === 0) return;
   void reportServiceChainGaps(sessions);
   const open = new Set(sessions.filter(needsDeriving));
-  const data = await databaseService.getObservationDataForEncounters(
+  const data = await getObservationDataForEncounters(
     sessions.map(({ id }) => id),
     [...open].map(({ id }) => id),
   );

@@ -11,7 +11,13 @@ import { databaseService } from '../../../database/databaseService';
 import { isGuid } from '../../../ground/ids/ids';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
-import type { SubmitLedgerRow } from '../../../queries/sessions/submitLedger';
+import {
+  deleteSessionSubmitConfirmation,
+  getUnconfirmedSessionSubmits,
+  markSessionSubmitChecked,
+  markSessionSubmitEscalated,
+  type SubmitLedgerRow,
+} from '../../../queries/sessions/submitLedger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { optionLabel, type StoredOption } from '../../../shared/text/optionLabels';
 import { parseUtcMs } from '../../../shared/time/dates';
@@ -51,9 +57,7 @@ export const SubmitConfirmation = {
       if (status !== 'Submitted') return 'notSubmitted';
       const write = guardedWriter(makeConnectionGenerationGuard(generation));
       const checkedAt = new Date().toISOString();
-      await write((tx) =>
-        databaseService.markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx),
-      );
+      await write((tx) => markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx));
       log.info('submit confirmed on the server', { sessionId });
       return 'submitted';
     } catch (error) {
@@ -113,7 +117,7 @@ const guardedWriter =
     });
 
 async function sweepLedger(checkGeneration: () => void): Promise<boolean> {
-  const submits = await databaseService.getUnconfirmedSessionSubmits(SUBMIT_SWEEP_LIMIT);
+  const submits = await getUnconfirmedSessionSubmits(SUBMIT_SWEEP_LIMIT);
   if (submits.length === 0) return false;
   log.info(`sweep: ${submits.length} submit(s) awaiting server confirmation`);
   const statuses = await readServerStatuses(
@@ -141,20 +145,18 @@ async function applyServerStatus(
   const { assignmentId: sessionId, repushes } = submit;
   const checkedAt = new Date().toISOString();
   if (status === 'Submitted') {
-    await write((tx) =>
-      databaseService.markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx),
-    );
+    await write((tx) => markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx));
     log.info('submit confirmed on the server', { sessionId });
     return true;
   }
   if (SUBMIT_TERMINAL_STATUSES.has(status)) {
     log.info('session is terminal on the server — closing its submit ledger row', { sessionId, status });
-    await write((tx) => databaseService.deleteSessionSubmitConfirmation(sessionId, tx));
+    await write((tx) => deleteSessionSubmitConfirmation(sessionId, tx));
     return true;
   }
   const repushed =
     status !== null && repushes < SUBMIT_REQUEUE_LIMIT && (await queueSubmitAgain(sessionId, write));
-  await write((tx) => databaseService.markSessionSubmitChecked(sessionId, { checkedAt, repushed }, tx));
+  await write((tx) => markSessionSubmitChecked(sessionId, { checkedAt, repushed }, tx));
   escalateIfStranded(submit, checkedAt);
   return repushed;
 }
@@ -179,7 +181,7 @@ function escalateIfStranded(submit: SubmitLedgerRow, checkedAt: string): void {
   });
   const details = { record_id: sessionId, table: SESSIONS, elapsed_ms: elapsedMs, repushes };
   dataTrace.lossEvent('submit_unconfirmed', details, 'error');
-  databaseService.markSessionSubmitEscalated(sessionId, checkedAt).catch((error: unknown) => {
+  markSessionSubmitEscalated(sessionId, checkedAt).catch((error: unknown) => {
     log.warn('escalation stamp failed — the alarm may repeat:', error);
   });
 }

@@ -10,10 +10,23 @@ import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
-import type { SignedNoteTemplate } from '../../../queries/notes/signedNoteSnapshots';
+import {
+  createSignedSessionNoteSnapshot,
+  type SignedNoteTemplate,
+} from '../../../queries/notes/signedNoteSnapshots';
 import { changesBesideSubmit } from '../../../queries/pendingChangeReads';
-import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
-import { forgetSentSubmits, isOwnSubmit, noteSentSubmit } from '../../../queries/sessions/submitLedger';
+import { getRecordById } from '../../../queries/records';
+import {
+  updateEncounterAssignment,
+  updateEncounterAssignmentLocalOnly,
+} from '../../../queries/sessions/sessions';
+import {
+  deleteSessionSubmitConfirmation,
+  forgetSentSubmits,
+  isOwnSubmit,
+  noteSentSubmit,
+  recordSessionSubmitAttempt,
+} from '../../../queries/sessions/submitLedger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
@@ -112,11 +125,11 @@ class SessionSubmit {
       checkGeneration();
       await noteSentSubmit(id, submittedOn, tx);
     });
-    await databaseService.updateEncounterAssignment(id, flip, checkGeneration);
+    await updateEncounterAssignment(id, flip, checkGeneration);
     await this.attempt('Submit-confirmation ledger write failed (non-fatal):', () =>
       databaseService.transaction(async (tx) => {
         checkGeneration();
-        await databaseService.recordSessionSubmitAttempt(id, new Date().toISOString(), tx);
+        await recordSessionSubmitAttempt(id, new Date().toISOString(), tx);
       }),
     );
 
@@ -163,7 +176,7 @@ class SessionSubmit {
 
   /** Gives what a refused submit restores. */
   private async readSubmittable(): Promise<SqlRow> {
-    const session = await databaseService.getRecordById(SESSIONS, this.id);
+    const session = await getRecordById(SESSIONS, this.id);
     if (!session) throw new Error(`EncounterService not found for id "${this.id}"`);
     const takenBack = TAKEN_BACK[toAssignmentStatusName(session.statuscode as string) ?? ''];
     if (takenBack) {
@@ -235,7 +248,7 @@ class SessionSubmit {
         this.checkGeneration();
         await updateEncounterAssignmentLocalOnly(this.id, previous, tx);
         try {
-          await databaseService.deleteSessionSubmitConfirmation(this.id, tx);
+          await deleteSessionSubmitConfirmation(this.id, tx);
         } catch (error) {
           if (!isNoSuchTableError(error)) throw error;
         }
@@ -266,7 +279,7 @@ class SessionSubmit {
       await this.attempt('Signed session note snapshot failed (non-fatal):', async () => {
         const template = await readSignedNoteTemplate(id);
         checkGeneration();
-        await databaseService.createSignedSessionNoteSnapshot(id, submittedOn, template, checkGeneration);
+        await createSignedSessionNoteSnapshot(id, submittedOn, template, checkGeneration);
       });
     }
     if (verdict !== 'submitted') {

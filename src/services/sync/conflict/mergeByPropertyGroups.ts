@@ -5,7 +5,7 @@ import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { updateRecordVersion } from '../../../queries/records';
+import { getRecordById, updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { getColumnMap, getColumnTypes } from '../pull/writes/columnMaps';
@@ -47,7 +47,7 @@ export async function mergeByPropertyGroups(
   { localValues: givenValues, mergedValues, mergedOnto }: MergeOptions,
 ): Promise<MergeResult> {
   const { tableName: table, recordId, operation, dirtyFields } = attempt.change;
-  const local = await databaseService.getRecordById(table, recordId);
+  const local = await getRecordById(table, recordId);
   if (!local) {
     log.warn(
       `[sync] property-groups conflict: ${table}/${recordId} no longer exists locally — removing pending change`,
@@ -198,7 +198,7 @@ async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<Merge
     log.warn(`[sync] property-groups conflict: could not update version for ${table}/${recordId}:`, error),
   );
   mergedValues.version = version;
-  if (!(await databaseService.getRecordById(table, recordId))) {
+  if (!(await getRecordById(table, recordId))) {
     log.warn(
       `[sync] property-groups conflict: ${table}/${recordId} missing after merge — removing pending change`,
     );

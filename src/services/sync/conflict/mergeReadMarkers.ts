@@ -8,6 +8,7 @@ import {
   isValueTextOnlyObservationChange,
   mergeValueTextConflict,
 } from '../../../queries/observations/observationText';
+import { getRecordById } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { authFailureLogTags, rethrowIfCancelled } from '../../http/requestErrors';
 import { handleServerLockedRecord } from '../push/refusals/handleServerLockedRecord';
@@ -33,7 +34,7 @@ export async function mergeReadMarkers(
   const dirtyFields = dirtyColumnsOf(change.dirtyFields);
   if (operation !== 'update' || !isValueTextOnlyObservationChange(table, dirtyFields)) return null;
   const base = await databaseService.getConflictBase(table, recordId);
-  const local = await databaseService.getRecordById(table, recordId);
+  const local = await getRecordById(table, recordId);
   if (!base || !local) return null;
 
   let server: ServerRecord | null;

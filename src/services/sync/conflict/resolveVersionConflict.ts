@@ -7,7 +7,7 @@ import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { updateRecordVersion } from '../../../queries/records';
+import { getRecordById, updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { authFailureLogTags } from '../../http/requestErrors';
 import { getColumnMap, getColumnTypes } from '../pull/writes/columnMaps';
@@ -180,7 +180,7 @@ async function resendWithServerVersion(
     );
     return false;
   }
-  const local = await databaseService.getRecordById(table, recordId);
+  const local = await getRecordById(table, recordId);
   if (!local) {
     log.warn(
       `[sync] version conflict: ${table}/${recordId} no longer exists locally — removing pending change`,

@@ -16,8 +16,10 @@ describe.each(PUSH_PATHS)('two notes that were saved for one session, sent throu
   });
   afterEach(() => window.close());
 
-  const save = (session: string, text: string, outline: string | null = null) =>
-    window.databaseService.saveSessionNarrativeObservation(window.id(session), text, null, null, outline);
+  async function save(session: string, text: string, outline: string | null = null) {
+    const { saveSessionNarrativeObservation } = await import('../../../queries/notes/sessionNotes');
+    await saveSessionNarrativeObservation(window.id(session), text, null, null, outline);
+  }
 
   async function sync(session: string, noteId: string, pullsFirst: boolean) {
     if (pullsFirst) await window.pull();

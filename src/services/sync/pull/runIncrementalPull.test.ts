@@ -92,10 +92,13 @@ describe('a record with a queued change', () => {
     await pull({ tables: [table] });
     const id = window.id('session-canceled');
     const scheduled = { statuscode: 'Scheduled', kvt_cancellationreason: null };
-    await window.databaseService.updateEncounterAssignment(id, scheduled);
+    const { getAssignmentById, updateEncounterAssignment } = await import(
+      '../../../queries/sessions/sessions'
+    );
+    await updateEncounterAssignment(id, scheduled);
     server.control.changeRow('north', table, id, { statuscode: onServer, kvt_duration: 61 });
     await pull({ tables: [table] });
-    expect(await window.databaseService.getAssignmentById(id)).toMatchObject({ statuscode: expected });
+    expect(await getAssignmentById(id)).toMatchObject({ statuscode: expected });
   });
 
   it('outlives its deletion on the server, and stays deleted when it was deleted here', async () => {

@@ -16,7 +16,7 @@ it('sends a long queue request by request, and leaves the rest when one fails as
     'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
     window.id('session-ready'),
   );
-  const observation = await databaseService.getRecordById('msemr_observation', seeded?.id ?? '');
+  const observation = await window.local('msemr_observation', seeded?.id ?? '');
   const ids = Array.from({ length: 450 }, () => crypto.randomUUID());
   await databaseService.upsertRecords(
     ids.map((recordId) => ({

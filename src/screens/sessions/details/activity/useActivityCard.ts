@@ -1,5 +1,5 @@
-import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
+import { getEnvironmentVariableInt } from '../../../../queries/environmentVariables';
 import type { SessionTargetList } from '../observations/sessionTargetList';
 import { useReadValue } from '../useReadValue';
 import { useRedraw } from '../useRedraw';
@@ -20,7 +20,7 @@ export function useActivityCard(
   const { session, displayStatus } = facts;
   const minimumPerHour = useReadValue<number | null>(
     isReminderOn ? 'minimum' : null,
-    () => databaseService.getEnvironmentVariableInt('kvt_SessionActivityMinimumTargetsPerHour'),
+    () => getEnvironmentVariableInt('kvt_SessionActivityMinimumTargetsPerHour'),
     null,
   );
   useRedraw((isReminderOn || isStatusOn) && facts.isInProgress, () => REFRESH_MS);

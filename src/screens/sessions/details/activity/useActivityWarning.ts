@@ -1,5 +1,5 @@
-import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
+import { getSessionActivityThresholdSettings } from '../../../../queries/environmentVariables';
 import { elapsedSessionMinutes } from '../../../../services/sessions/inSessionGuidance';
 import {
   type SessionActivityThreshold,
@@ -38,7 +38,7 @@ async function readThresholds(sessionId: string): Promise<SessionActivityThresho
   const kept = store.getSessionActivityThresholdSnapshot(sessionId) as SessionActivityThreshold | null;
   if (kept) return kept;
   try {
-    const thresholds = await databaseService.getSessionActivityThresholdSettings();
+    const thresholds = await getSessionActivityThresholdSettings();
     store.setSessionActivityThresholdSnapshot(sessionId, thresholds);
     return thresholds;
   } catch {

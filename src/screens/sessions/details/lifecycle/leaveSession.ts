@@ -1,9 +1,9 @@
 // The way back from a session. A running one asks first; one that is over doesn't let go of behaviours without data that
 // nobody has confirmed.
 import { isToday } from 'date-fns';
-import { databaseService } from '../../../../database/databaseService';
 import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
+import { encounterServiceHasData } from '../../../../queries/sessions/sessionDataState';
 import { isBeforeToday } from '../../../../services/observations/collectionGating';
 import type { SessionStatus } from '../../../../shared/sessions/sessionStatusTypes';
 import { parseDateMs } from '../../../../shared/time/dates';
@@ -56,7 +56,7 @@ async function needsZeroConfirmation({ screen, facts, activeTab }: LeaveRequest)
   if (isBeforeToday(endDate)) return true;
   if (!isToday(parseDateMs(endDate))) return false;
   try {
-    return await databaseService.encounterServiceHasData(screen.sessionId);
+    return await encounterServiceHasData(screen.sessionId);
   } catch (error) {
     log.warn('Could not read whether the session has data; leaving it', error);
     return false;

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { databaseService } from '../../../../database/databaseService';
+import * as evvSessions from '../../../../queries/sessions/evvSessions';
 import type { StartSessionResult } from '../../../../stores/sessions/SessionsState';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import type { StartLocation } from '../location/useStartLocation';
@@ -16,7 +16,7 @@ vi.mock(import('../../../../components/toasts/toastContext'), async (original) =
 it('speaks of the location only while the session starts', async () => {
   let finish: (result: StartSessionResult) => void = () => {};
   useSessionsStore.setState({ startSession: () => new Promise((resolve) => (finish = resolve)) });
-  Object.assign(databaseService, { isEvvSession: async () => true });
+  vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
   const screen = { sessionId: 'own', isHere: () => true, getSession: () => null } as Partial<FlowScreen>;
   const location = { beginStart: () => ({}), showWaiting: vi.fn() } as Partial<StartLocation>;
   const { result } = renderHook(() =>

@@ -2,8 +2,8 @@
 import { useState } from 'react';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
 import { useToast } from '../../../../components/toasts/toastContext';
-import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
+import { isEvvSession } from '../../../../queries/sessions/evvSessions';
 import { isDirectTreatmentClass } from '../../../../services/sessions/status/sessionStatusRules';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import type { StartSessionResult } from '../../../../stores/sessions/SessionsState';
@@ -52,7 +52,7 @@ export function useSessionStart(
     if (isStarting) return;
     setIsStarting(true);
     const callbacks = location.beginStart();
-    void databaseService.isEvvSession(sessionId).then((isEvv) => setIsLocationPending(isEvv !== false));
+    void isEvvSession(sessionId).then((isEvv) => setIsLocationPending(isEvv !== false));
     try {
       const result = await useSessionsStore.getState().startSession(sessionId, callbacks, pressedAt);
       const { encounterAssignmentId, setSessionStatus } = useDataCollectionStore.getState();

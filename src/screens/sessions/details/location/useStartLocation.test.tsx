@@ -2,8 +2,9 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type ToastRequest, useToast } from '../../../../components/toasts/toastContext';
-import { databaseService } from '../../../../database/databaseService';
 import { analyticsService } from '../../../../ground/analytics/analyticsService';
+import * as evvSessions from '../../../../queries/sessions/evvSessions';
+import * as sessions from '../../../../queries/sessions/sessions';
 import type { Session } from '../../../../services/sessions/list/Session';
 import {
   type DevicePosition,
@@ -20,7 +21,8 @@ vi.mock(import('../../../../components/toasts/toastContext'), async (original) =
 const running = { id: 'own', status: 'in-progress' } as Session;
 const at = (latitude: number, accuracy = 12) =>
   ({ latitude, longitude: -74, accuracy, source: 'network' }) as DevicePosition;
-const updateEncounterAssignment = vi.fn(async () => {});
+const stored = (startLatitude: number | null, startLongitude: number | null) =>
+  ({ startLatitude, startLongitude }) as sessions.EncounterAssignment;
 const showToast = vi.fn<(toast: ToastRequest) => void>();
 
 beforeEach(() => {
@@ -28,11 +30,9 @@ beforeEach(() => {
   vi.mocked(useToast).mockReturnValue({ showToast, hideToast: vi.fn() });
   vi.spyOn(analyticsService, 'track').mockReturnValue();
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
-  Object.assign(databaseService, {
-    isEvvSession: async () => true,
-    getAssignmentById: async () => ({ startLatitude: null, startLongitude: null }),
-    updateEncounterAssignment,
-  });
+  vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
+  vi.spyOn(sessions, 'getAssignmentById').mockResolvedValue(stored(null, null));
+  vi.spyOn(sessions, 'updateEncounterAssignment').mockResolvedValue();
 });
 afterEach(cleanup);
 
@@ -73,7 +73,7 @@ it('captures a missing place anew, and takes zero for none', async () => {
   const position = vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValueOnce(at(0));
   const [toast] = showToast.mock.lastCall ?? [];
   await act(async () => toast?.action?.onPress());
-  expect(updateEncounterAssignment).toHaveBeenLastCalledWith(
+  expect(sessions.updateEncounterAssignment).toHaveBeenLastCalledWith(
     'own',
     { kvt_startlatitude: null, kvt_startlongitude: -74 },
     expect.any(Function),
@@ -85,7 +85,7 @@ it('captures a missing place anew, and takes zero for none', async () => {
 });
 
 it('takes nothing for missing while the stored place can not be read', async () => {
-  Object.assign(databaseService, { getAssignmentById: vi.fn().mockRejectedValue(new Error('busy')) });
+  vi.spyOn(sessions, 'getAssignmentById').mockRejectedValue(new Error('busy'));
   expect((await open()).current.indicator).toBeNull();
 });
 
@@ -93,9 +93,7 @@ it.each([
   ['in-progress', true],
   ['submitted', false],
 ] as const)('a session that is %s can have its place captured anew: %s', async (status, canRetry) => {
-  Object.assign(databaseService, {
-    getAssignmentById: async () => ({ startLatitude: 40, startLongitude: -74 }),
-  });
+  vi.spyOn(sessions, 'getAssignmentById').mockResolvedValue(stored(40, -74));
   const location = await open({ ...running, status, actualStartTime: '2026-03-02T14:00:00Z' });
   await act(async () => location.current.indicator?.onView());
   expect(location.current.dialog?.location).toEqual({ latitude: 40, longitude: -74 });

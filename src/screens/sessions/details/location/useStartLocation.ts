@@ -5,9 +5,10 @@ import { useEventCallback } from '../../../../components/hooks/useEventCallback'
 import { useOnForeground } from '../../../../components/hooks/useOnForeground';
 import { showLocationErrorAlert } from '../../../../components/page/showLocationErrorAlert';
 import { useToast } from '../../../../components/toasts/toastContext';
-import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
+import { isEvvSession } from '../../../../queries/sessions/evvSessions';
+import { getAssignmentById } from '../../../../queries/sessions/sessions';
 import type { Session } from '../../../../services/sessions/list/Session';
 import type { DevicePosition } from '../../../../services/sessions/location/deviceLocationService';
 import { recaptureStartPlace } from '../../../../services/sessions/location/recapturePlaces';
@@ -58,8 +59,7 @@ export function useStartLocation(session: Session | null, sessionId: string): St
   const evvAnswer = useReadValue<boolean | null>(
     session?.status ?? '',
     async () => {
-      lastEvvAnswer.current =
-        (await databaseService.isEvvSession(sessionId)) ?? lastEvvAnswer.current ?? false;
+      lastEvvAnswer.current = (await isEvvSession(sessionId)) ?? lastEvvAnswer.current ?? false;
       return lastEvvAnswer.current;
     },
     null,
@@ -87,7 +87,7 @@ export function useStartLocation(session: Session | null, sessionId: string): St
     if (isRetrying) return;
     setIsRetrying(true);
     try {
-      if ((await databaseService.isEvvSession(sessionId)) === false) setIsNotEvv(true);
+      if ((await isEvvSession(sessionId)) === false) setIsNotEvv(true);
       else await capture();
     } catch (error) {
       showLocationErrorAlert(error);
@@ -128,7 +128,7 @@ export function useStartLocation(session: Session | null, sessionId: string): St
 
   const view = async () => {
     try {
-      const stored = await databaseService.getAssignmentById(sessionId);
+      const stored = await getAssignmentById(sessionId);
       const { startLatitude: latitude, startLongitude: longitude } = stored ?? {};
       if (latitude && longitude) setShown({ location: { latitude, longitude }, isProvisional: false });
     } catch (error) {
@@ -179,7 +179,7 @@ export function useStartLocation(session: Session | null, sessionId: string): St
 /** Null when none was recorded; undefined when that can't be read: then nothing may take the place of what is stored. */
 async function readStartLatitude(sessionId: string): Promise<number | null | undefined> {
   try {
-    return (await databaseService.getAssignmentById(sessionId))?.startLatitude || null;
+    return (await getAssignmentById(sessionId))?.startLatitude || null;
   } catch (error) {
     log.warn('Failed to load captured EVV location', error);
     return undefined;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
-import { databaseService } from '../../../../database/databaseService';
+import { updateEncounterAssignment } from '../../../../queries/sessions/sessions';
 import * as pushes from '../../../../services/sessions/submit/pushSessionQueue';
 import { type NoteUploadCallbacks, waitForNoteUpload } from './waitForNoteUpload';
 
@@ -30,8 +30,7 @@ const watch = () => {
   } satisfies NoteUploadCallbacks);
 };
 const settled = () => vi.waitUntil(() => reports.at(-1)?.startsWith('settled'));
-const queueChange = () =>
-  databaseService.updateEncounterAssignment(sessionId(), { kvt_cancellationreason: null });
+const queueChange = () => updateEncounterAssignment(sessionId(), { kvt_cancellationreason: null });
 
 beforeEach(async () => {
   reports = [];

@@ -1,10 +1,14 @@
 // What a session passes before its signing opens: a sign-in, times that the clinician stands by, the server's present
 // verdict, and a note and data. The first obstacle ends the way, with an alert that says what to do.
 import { Alert } from 'react-native';
-import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
+import {
+  assignmentHas1OrMoreObservations,
+  encounterServiceHasObservations,
+} from '../../../../queries/sessions/sessionDataState';
+import { getAssignmentIdById } from '../../../../queries/sessions/sessions';
 import { getDeadSessionMode } from '../../../../services/auth/identity/deadSessionMode';
 import { signInAsToContinueMessage } from '../../../../services/auth/identity/SignInNeededError';
 import { sessionNotePersister } from '../../../../services/notes/drafts/SessionNotePersister';
@@ -114,7 +118,7 @@ export class SubmitFlow {
 
   private async readVerdict(attempt: CheckAttempt): Promise<ValidationBlock> {
     const session = this.screen.getSession();
-    const isStored = session && (await databaseService.getAssignmentIdById(session.id));
+    const isStored = session && (await getAssignmentIdById(session.id));
     if (!isStored) return { message: validationBlockMessage(null), canRetry: false };
     return checkLiveValidation(session, this.screen.isOwner(), attempt);
   }
@@ -184,6 +188,6 @@ const needsNoNote = async ({ id, class: encounterClass }: Session): Promise<bool
 /** Zeros: the clinician only stated what did not occur. A read that fails must not keep a session from its submit. */
 async function readCollectedData(sessionId: string): Promise<'data' | 'zeros' | 'none'> {
   await useDataCollectionStore.getState().awaitPendingWrites();
-  if ((await databaseService.assignmentHas1OrMoreObservations(sessionId)) !== false) return 'data';
-  return (await databaseService.encounterServiceHasObservations(sessionId)) ? 'zeros' : 'none';
+  if ((await assignmentHas1OrMoreObservations(sessionId)) !== false) return 'data';
+  return (await encounterServiceHasObservations(sessionId)) ? 'zeros' : 'none';
 }

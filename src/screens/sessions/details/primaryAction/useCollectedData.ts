@@ -1,4 +1,4 @@
-import { databaseService } from '../../../../database/databaseService';
+import { assignmentHas1OrMoreObservations } from '../../../../queries/sessions/sessionDataState';
 import type { SessionTargetList } from '../observations/sessionTargetList';
 import { useReadValue } from '../useReadValue';
 import type { SessionFacts } from '../useSessionFacts';
@@ -11,7 +11,7 @@ export function useCollectedData(
   const { id, class: encounterClass, status } = session;
   const hasStoredData = useReadValue(
     isTreatment ? [id, encounterClass, status].join('|') : null,
-    async () => (await databaseService.assignmentHas1OrMoreObservations(id)) === true,
+    async () => (await assignmentHas1OrMoreObservations(id)) === true,
     false,
   );
   const isListed = targets.some(({ hasObservations, confirmedZero }) => hasObservations && !confirmedZero);

@@ -2,8 +2,16 @@
 // shown as the session has it, a place aside: that has to be chosen again.
 import { databaseService } from '../../../../database/databaseService';
 import { getLearnersByDate } from '../../../../queries/learners/learners';
+import { getLocationsByLearner } from '../../../../queries/learners/locations';
+import { getServicesByLearnerAndDate } from '../../../../queries/learners/services';
 import { fetchDriveTimeLocations, fetchDriveTimeRoute } from '../../../../queries/sessions/driveTime';
-import type { SessionEditMetadata, SessionForEdit } from '../../../../queries/sessions/sessions';
+import { encounterServiceHasObservations } from '../../../../queries/sessions/sessionDataState';
+import {
+  getSessionEditMetadata,
+  getSessionForEdit,
+  type SessionEditMetadata,
+  type SessionForEdit,
+} from '../../../../queries/sessions/sessions';
 import type { ShownDetails } from '../../../../services/sessions/editing/editEncounterService';
 import { floorToMinute, wholeMinutesBetween } from '../../../../services/sessions/editing/sessionTimes';
 import type { SessionEditRules } from '../../../../services/sessions/editing/validateSession';
@@ -44,7 +52,7 @@ const DAY_MINUTES = 24 * 60;
 export async function readStoredForm(sessionId: string, userId: string | null): Promise<StoredForm | null> {
   await awaitSessionWrites();
   const session = withListedLearner(
-    await databaseService.getSessionForEdit(sessionId),
+    await getSessionForEdit(sessionId),
     useSessionsStore.getState().getSessionById(sessionId),
   );
   if (!session) return null;
@@ -55,12 +63,12 @@ export async function readStoredForm(sessionId: string, userId: string | null): 
   const [learners, services, locations, route, hasData, metadata] = await Promise.all([
     readList('learner', async () => (day ? getLearnersByDate(day, userId ?? '') : [])),
     readList('service', async () =>
-      day && episodeOfCareId ? databaseService.getServicesByLearnerAndDate(episodeOfCareId, day, userId) : [],
+      day && episodeOfCareId ? getServicesByLearnerAndDate(episodeOfCareId, day, userId) : [],
     ),
-    readList('location', async () => (patientId ? databaseService.getLocationsByLearner(patientId) : [])),
+    readList('location', async () => (patientId ? getLocationsByLearner(patientId) : [])),
     fetchDriveTimeRoute(sessionId),
-    databaseService.encounterServiceHasObservations(sessionId),
-    databaseService.getSessionEditMetadata(sessionId),
+    encounterServiceHasObservations(sessionId),
+    getSessionEditMetadata(sessionId),
   ]);
   const drive = route?.isDriveTime || route?.endLocationId ? route : null;
   const places = drive ? await readList('Drive Time location', fetchDriveTimeLocations) : locations;

@@ -1,8 +1,9 @@
 // The lists of learners, services and locations that fit what is chosen so far.
 import { useCallback, useState } from 'react';
-import { databaseService } from '../../../../database/databaseService';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { countPractitionerLearnerChain, getLearnersByDate } from '../../../../queries/learners/learners';
+import { getLocationsByLearner } from '../../../../queries/learners/locations';
+import { getServicesByLearnerAndDate } from '../../../../queries/learners/services';
 import { IN_FLIGHT_SYNC_STATUSES } from '../../../../services/sync/scheduler/SyncStatus';
 import { syncService } from '../../../../services/sync/syncService';
 import { formatDateKey } from '../../../../shared/time/calendarDates';
@@ -45,14 +46,14 @@ export function useFormChoices(
     name: 'services',
     log,
     question: asked(episodeOfCareId, day),
-    load: () => databaseService.getServicesByLearnerAndDate(episodeOfCareId, day, userId),
+    load: () => getServicesByLearnerAndDate(episodeOfCareId, day, userId),
     isHeld: isPrefilling,
   });
   const locations = useFormList<FormLocation>({
     name: 'locations',
     log,
     question: asked(learnerId),
-    load: () => databaseService.getLocationsByLearner(learnerId),
+    load: () => getLocationsByLearner(learnerId),
     isHeld: isPrefilling,
   });
   const reload = useCallback(() => setReloads((count) => count + 1), []);

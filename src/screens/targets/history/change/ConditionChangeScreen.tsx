@@ -4,9 +4,9 @@ import { format, setSeconds } from 'date-fns';
 import { useState } from 'react';
 import { GroupedList } from '../../../../components/lists/GroupedList';
 import { DATE_FORMAT } from '../../../../config/constants';
-import { databaseService } from '../../../../database/databaseService';
 import type { ReplaceableTexts } from '../../../../ground/platform/saveOverShown';
 import { spacing } from '../../../../ground/theme/themeTokens';
+import { deleteObservation } from '../../../../queries/observations/observations';
 import { findTargetLearnerId } from '../../../../queries/targets/findTargetLearnerId';
 import {
   insertConditionChange,
@@ -74,7 +74,7 @@ export function ConditionChangeScreen() {
           {observationId && canEdit ? (
             <RemoveButton
               noun="condition change"
-              onConfirmed={() => run(() => databaseService.deleteObservation(observationId))}
+              onConfirmed={() => run(() => deleteObservation(observationId))}
             />
           ) : null}
         </HistoryItemColumn>

@@ -1,10 +1,10 @@
 // Tells of a local change that the server will never take. Lost clinical data is an error, and the user hears of it.
 
 import type { PendingChange } from '../../../../database/base/types';
-import { databaseService } from '../../../../database/databaseService';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
 import { groupByOrganization } from '../../../../ground/reporting/reportRouting';
+import { getRecordById } from '../../../../queries/records';
 import { markDroppedClinicalData } from '../../status/droppedClinicalData';
 import { CLINICAL_DROP_TABLES } from '../order/pushTables';
 import { dirtyColumnsOf } from '../rows/rowChanges';
@@ -44,6 +44,6 @@ export async function reportDroppedChange(
     'error',
   );
   if (raisesNotice) await markDroppedClinicalData();
-  const row = await databaseService.getRecordById(table, recordId);
+  const row = await getRecordById(table, recordId);
   if (row) dataTrace.captureRecord('dropped', { table, recordId, op: operation, fields: row });
 }

@@ -4,6 +4,7 @@
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { isAssignmentTravelColumn } from '../../../../database/tables/pushColumns';
+import { getRecordById } from '../../../../queries/records';
 import { assignmentsUseBrevanPush, brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
 import { NEW_PROMPT_COLUMN, namesNewPrompt } from './activePrompt';
 import { dirtyColumnsOf, unsentColumnsOf } from './rowChanges';
@@ -39,7 +40,7 @@ export async function hasWaitingDrive(sessionId: string): Promise<boolean> {
     "SELECT * FROM __pending_changes WHERE tableName = 'kvt_encounterassignment' AND recordId = ?",
     [sessionId],
   );
-  const row = change && (await databaseService.getRecordById(change.tableName, sessionId));
+  const row = change && (await getRecordById(change.tableName, sessionId));
   return row ? heldBackTravel(change, row).length > 0 : false;
 }
 

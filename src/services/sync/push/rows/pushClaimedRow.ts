@@ -6,6 +6,7 @@ import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
+import { getRecordById } from '../../../../queries/records';
 import { syncCallbacks } from '../../syncCallbacks';
 import { claimQueueRow } from '../order/queueRows';
 import type { RowPush } from '../PushContext';
@@ -74,7 +75,7 @@ async function sendAndSettle(attempt: RowAttempt): Promise<RowPushResult> {
     return settle(attempt, []);
   }
 
-  const row = record === undefined ? await databaseService.getRecordById(table, recordId) : record;
+  const row = record === undefined ? await getRecordById(table, recordId) : record;
   beforeWrite();
   if (!row) return dropOrphanedQueueRow(attempt);
   attempt.content = row;

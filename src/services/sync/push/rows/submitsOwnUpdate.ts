@@ -1,7 +1,7 @@
 // A submit changes its session here and on the server by itself: the update that it leaves in the queue has nothing new.
 
 import type { PendingChange } from '../../../../database/base/types';
-import { databaseService } from '../../../../database/databaseService';
+import { getRecordById } from '../../../../queries/records';
 import { dirtyColumnsOf } from './rowChanges';
 
 const SUBMIT_STATUS_COLUMNS: readonly string[] = ['statuscode', 'kvt_submittedon'];
@@ -14,6 +14,6 @@ export async function isSubmitsOwnUpdate({
   const dirty = dirtyColumnsOf(dirtyFields);
   if (tableName !== 'kvt_encounterassignment' || !dirty?.size) return false;
   if (![...dirty].every((column) => SUBMIT_STATUS_COLUMNS.includes(column))) return false;
-  const row = await databaseService.getRecordById(tableName, recordId);
+  const row = await getRecordById(tableName, recordId);
   return row?.statuscode === 'Submitted';
 }
