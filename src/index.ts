@@ -12,6 +12,7 @@ import { startPhaseProgressionTriggers } from './services/targets/phaseProgressi
 import { startRestoringPhases } from './services/targets/phases/restoreNewestPhase';
 import './startup/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
+import { connectParts } from './startup/connectParts';
 import { ignoreStrayPresses } from './startup/ignoreStrayPresses';
 import { initErrorReporting } from './startup/initErrorReporting';
 import { givenLaunchProperties } from './startup/launchProperties';
@@ -21,6 +22,7 @@ import './stores/frameResets';
 
 const APP_KEY = 'BrevanVima';
 
+connectParts();
 startPhaseProgressionTriggers();
 startRestoringPhases();
 initErrorReporting();

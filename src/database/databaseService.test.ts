@@ -173,10 +173,6 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
   });
 
   it('keeps which session runs on this device, as long as it is in progress', async () => {
-    window.registerDatabaseCollaborator('inProgressAdoption', {
-      find: async (practitioner) => `adopted for ${practitioner}`,
-      markLeft: async () => undefined,
-    });
     await db.executeBatch([
       ["INSERT INTO msemr_encounter (id) VALUES ('e1')", []],
       [
@@ -189,6 +185,11 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
     expect(await db.getInProgressSessionId()).toBe('s1');
     await db.executeSql("UPDATE kvt_encounterassignment SET statuscode = 'Completed'");
     expect(await db.getInProgressSessionId()).toBe('');
-    expect(await db.getInProgressSessionId('p1')).toBe('adopted for p1');
+    await db.executeSql(
+      `INSERT INTO kvt_encounterassignment (id, kvt_encounter_id, statuscode, kvt_encounterpractitioner_id, kvt_periodstart)
+       VALUES ('started elsewhere', 'e1', 'InProgress', 'p1', ?)`,
+      [new Date().toISOString()],
+    );
+    expect(await db.getInProgressSessionId('p1')).toBe('started elsewhere');
   });
 });

@@ -5,11 +5,13 @@ export interface ScoredTarget {
   minimumTrials: number;
 }
 
+export interface PushUrgency {
+  readonly atOnce?: boolean;
+}
+
 export interface QueryCallbacks {
-  /** Sends queued changes soon. */
-  pushAfterMutation(): void;
-  /** The time as the server has it, in milliseconds; null while no answer has told it. */
-  serverNow(): number | null;
+  /** Sends queued changes soon; at once when somebody waits for them. */
+  pushAfterMutation(options?: PushUrgency): void;
   /** Tells open screens that a data point reads differently now. */
   notifyDataPointChanged(observationId: string): void;
 
@@ -28,7 +30,6 @@ const unregistered = async (): Promise<never> => {
 
 export const queryCallbacks: QueryCallbacks = {
   pushAfterMutation: () => undefined,
-  serverNow: () => null,
   notifyDataPointChanged: () => undefined,
   updateDttObservationDetails: unregistered,
   updatePromptObservationDetails: unregistered,

@@ -9,9 +9,9 @@ import { practiceUsers } from '../../practice-server/identity/users';
 import { loadSeed, type SeedSize } from '../../practice-server/seed/loadSeed';
 import { Organisation } from '../../practice-server/store/Organisation';
 import { PracticeClock } from '../../practice-server/store/PracticeClock';
-import type { OwedRepull } from '../../src/database/base/owedRepulls';
 import type { SqlCommand, SqlRunner, SqlValue } from '../../src/database/base/types';
 import { installBrowserGlobals } from '../support/browserGlobals';
+import { databaseKey, databaseStandIns } from '../support/database/databaseStandIns';
 import { installRemoteWorkerDb } from '../support/database/remoteWorkerDb';
 
 export const name = 'Database service, against the bare driver';
@@ -50,7 +50,7 @@ export async function run() {
   const { databaseService } = await import('../../src/database/databaseService');
   await import('../../src/queries/queryMixin');
   const { setActiveAccount } = await import('../../src/ground/environment/environments');
-  await registerCollaborators();
+  await connectStandIns();
   const results: Record<string, string | number>[] = [];
   try {
     for (const size of SIZES) {
@@ -248,19 +248,7 @@ async function toBatches(db: SqlRunner, rows: ServerRows): Promise<SqlCommand[][
   return batches;
 }
 
-async function registerCollaborators(): Promise<void> {
-  const { registerDatabaseCollaborator } = await import('../../src/database/base/databaseCollaborators');
-  registerDatabaseCollaborator('accountMarks', { hashedIdentity: (text) => text });
-  registerDatabaseCollaborator('databaseKeys', {
-    getOpenKeyOrThrow: async () => KEY,
-    clearMemory: () => undefined,
-    recallDisplacedKey: async () => null,
-    clearDisplacedKey: async () => undefined,
-  });
-  const owed: OwedRepull[] = [];
-  registerDatabaseCollaborator('owedRepulls', {
-    oweFullRepull: async (entries) => void owed.push(...entries),
-    oweFullRepullIfNotOwed: async (entries) => void owed.push(...entries),
-    readOwedFullRepulls: async () => owed,
-  });
+async function connectStandIns(): Promise<void> {
+  const { connectDatabase } = await import('../../src/database/base/databaseParts');
+  connectDatabase(databaseStandIns({ databaseKeys: databaseKey(KEY) }));
 }

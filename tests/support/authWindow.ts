@@ -37,6 +37,14 @@ export async function openAuthWindow() {
   const { databaseKeyService } = await import('../../src/services/auth/keys/databaseKeyService');
   const { getAccountKey } = await import('../../src/ground/environment/environments');
   const { databaseService } = await import('../../src/database/databaseService');
+  const { connectDatabase } = await import('../../src/database/base/databaseParts');
+  const owed = await import('../../src/services/sync/pull/owed/owedRepulls');
+  connectDatabase({
+    databaseKeys: databaseKeyService,
+    owedRepulls: { ...owed, readOwedFullRepulls: owed.loadOwedRepulls },
+    withAccountLifecycle,
+    countUnsyncedWorkInFile: (key) => databaseService.countUnsyncedWorkInFile(key),
+  });
   const { preferencesStorage } = await import('../../src/ground/storage/preferencesStorage');
   const { secureStorage } = await import('../../src/ground/storage/secureStorage');
   const { syncService } = await import('../../src/services/sync/syncService');

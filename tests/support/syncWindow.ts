@@ -10,6 +10,7 @@ import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import practiceSettings from '../../practice-server/settings.practice.json';
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import type { SqlRow, SqlValue } from '../../src/database/base/types';
+import { databaseStandIns } from './database/databaseStandIns';
 import { installHostBridges } from './hostBridges';
 import { page } from './installedBrowserGlobals';
 
@@ -27,14 +28,15 @@ export async function openSyncWindow(server: PracticeServer, flags?: FlagSetName
   const accountKey = await selectAccount(device);
   await signIn(device);
 
-  const { registerDatabaseCollaborator } = await import('../../src/database/base/databaseCollaborators');
-  registerDatabaseCollaborator('databaseKeys', {
-    getOpenKeyOrThrow: async () => 'a database key',
-    clearMemory: () => undefined,
-    recallDisplacedKey: async () => null,
-    clearDisplacedKey: async () => undefined,
-  });
+  const { connectDatabase } = await import('../../src/database/base/databaseParts');
   const { databaseService } = await import('../../src/database/databaseService');
+  const owed = await import('../../src/services/sync/pull/owed/owedRepulls');
+  connectDatabase(
+    databaseStandIns({
+      owedRepulls: { ...owed, readOwedFullRepulls: owed.loadOwedRepulls },
+      countUnsyncedWorkInFile: (key) => databaseService.countUnsyncedWorkInFile(key),
+    }),
+  );
   await import('../../src/queries/queryMixin');
   await import('../../src/queries/clinicalQueryMixin');
   await databaseService.initializeFreshForClientSync();

@@ -4,12 +4,11 @@ import { setClockOffset } from './deviceGlobals';
 import '../../src/queries/queryMixin';
 import '../../src/queries/clinicalQueryMixin';
 import '../../src/services/accounts/accountStores';
-import '../../src/services/accounts/records/keptCopyReasons';
 import '../../src/startup/registeredSessionServices';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import { accountKeyFor } from '../../src/config/environmentKeys';
 import { STORAGE_KEYS } from '../../src/config/storageKeys';
-import { registerDatabaseCollaborator } from '../../src/database/base/databaseCollaborators';
+import { connectDatabase } from '../../src/database/base/databaseParts';
 import type { SqlRow, SqlTransaction } from '../../src/database/base/types';
 import { databaseService } from '../../src/database/databaseService';
 import { registerDiscoveredEnvironment, setActiveAccount } from '../../src/ground/environment/environments';
@@ -25,6 +24,11 @@ import { auth0Service } from '../../src/services/auth/provider/auth0Service';
 import { onSyncPhase } from '../../src/services/sync/cycle/syncPhases';
 import { initialSyncService } from '../../src/services/sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../src/services/sync/initial/runClientInitialSync';
+import {
+  loadOwedRepulls,
+  oweFullRepull,
+  oweFullRepullIfNotOwed,
+} from '../../src/services/sync/pull/owed/owedRepulls';
 import { startPush } from '../../src/services/sync/push/startPush';
 import { readDroppedClinicalDataFlag } from '../../src/services/sync/status/droppedClinicalData';
 import { syncService } from '../../src/services/sync/syncService';
@@ -36,6 +40,7 @@ import {
   replaceObservationNoteText,
   VALUE_TEXT_COLUMN,
 } from '../../src/shared/observations/observationNotes';
+import { databaseStandIns } from '../support/database/databaseStandIns';
 import { randomNumbers } from './randomNumbers';
 import type { DeviceCommands, DeviceEdit, DoneEdit } from './SyncDevice';
 import { NothingFitsError, Scene } from './writers/Scene';
@@ -62,12 +67,12 @@ async function signIn(): Promise<void> {
     getSessionCredentials: async () => ({ accessToken, idToken: person.tokens.id_token }),
   });
   await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, accessToken);
-  registerDatabaseCollaborator('databaseKeys', {
-    getOpenKeyOrThrow: async () => 'a database key',
-    clearMemory: () => undefined,
-    recallDisplacedKey: async () => null,
-    clearDisplacedKey: async () => undefined,
-  });
+  connectDatabase(
+    databaseStandIns({
+      owedRepulls: { oweFullRepull, oweFullRepullIfNotOwed, readOwedFullRepulls: loadOwedRepulls },
+      countUnsyncedWorkInFile: (key) => databaseService.countUnsyncedWorkInFile(key),
+    }),
+  );
   await preferencesStorage.init();
 }
 

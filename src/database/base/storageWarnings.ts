@@ -3,7 +3,7 @@
 
 import { logger } from '../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
-import { databaseCollaborator } from './databaseCollaborators';
+import { recordKeptCopyReason } from './keptCopyReasons';
 import { DATABASE_STORAGE, type OpenFailureMarkers } from './openFailures';
 
 const log = logger.child('DatabaseService');
@@ -25,7 +25,7 @@ export function warnDatabaseService(message: string, context: Record<string, unk
 
 /** Device storage refused the account's file at an open; gives the markers of that failure. */
 export function noteRefusedFile(site: string, message: string): OpenFailureMarkers {
-  databaseCollaborator('keptCopyReasons').recordKeptCopyReason('storage-full');
+  recordKeptCopyReason('storage-full');
   warnDatabaseService('database refused by device storage (full or unreadable)', {
     site,
     detail: `${message} kept the database file, no verdict on the key`,

@@ -6,7 +6,7 @@ import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
 import { drainCommands, runWithAdmissionClosed } from '../../ground/platform/commandGate';
 import { connectionGenerations } from '../base/connectionGeneration';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { databaseParts } from '../base/databaseParts';
 import type { OpenAccountHold } from '../custody/accountLocks';
 import {
   isUnsyncedWorkKeptError,
@@ -161,7 +161,7 @@ export class DatabaseCloser {
   async closeRemovedAccount(): Promise<void> {
     const { connection, keys, openHold } = this.parts;
     if (!connection.isReady() && !openHold.isHeld) return;
-    databaseCollaborator('databaseKeys').clearMemory();
+    databaseParts.databaseKeys.clearMemory();
     keys.setSessionDatabaseKey('');
     try {
       await this.close();

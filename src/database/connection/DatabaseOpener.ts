@@ -6,7 +6,7 @@ import { getAccountKey } from '../../ground/environment/environments';
 import { errorText } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { awaitCommandSnapshot } from '../../ground/platform/commandGate';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { databaseParts } from '../base/databaseParts';
 import {
   DATABASE_UNREADABLE,
   isStorageFullError,
@@ -72,7 +72,7 @@ export class DatabaseOpener {
   /** A file that does not open ends the open: nothing else may take its place. */
   private async openWorker(accountKey: string, file: DesktopDbFile): Promise<void> {
     const name = dbFilenameForEnv(accountKey);
-    const key = await databaseCollaborator('databaseKeys').getOpenKeyOrThrow();
+    const key = await databaseParts.databaseKeys.getOpenKeyOrThrow();
     const worker = await openDesktopDb(name, key).catch((error: Error) => {
       throw Object.assign(error, markersOf(error));
     });

@@ -9,7 +9,6 @@ import {
   openDatabaseWindow,
 } from '../../../tests/support/database/databaseWindow';
 import { installWorkerDb, type WorkerDb } from '../../../tests/support/database/workerDb';
-import type { DatabaseCollaborators } from '../base/databaseCollaborators';
 
 const page = installBrowserGlobals();
 let worker: WorkerDb;
@@ -62,7 +61,7 @@ it('leaves a file that was there before with the migrations that it still needs'
   await build();
   await db.close();
   await db.initializeFromDownload();
-  expect(window.owedRepulls).toContainEqual({ table: 'msemr_encounter', awaitedColumn: 'kvt_utcoffset' });
+  expect(await window.owedRepulls()).toContainEqual({ table: 'msemr_encounter', awaitedColumn: 'kvt_utcoffset' });
   expect(await db.executeSql('SELECT MAX(version) AS last FROM _migrations')).toEqual([{ last: 67 }]);
   await db.close();
 });
@@ -149,12 +148,15 @@ describe('an open', () => {
   it('ends closed when the account is switched meanwhile', async () => {
     await build();
     await window.databaseService.close();
-    window.registerDatabaseCollaborator('databaseKeys', {
-      getOpenKeyOrThrow: async () => {
-        window.setActiveAccount('qa', 'qa~other');
-        return DATABASE_KEY;
+    window.connect({
+      databaseKeys: {
+        getOpenKeyOrThrow: async () => {
+          window.setActiveAccount('qa', 'qa~other');
+          return DATABASE_KEY;
+        },
+        clearMemory: () => undefined,
       },
-    } as DatabaseCollaborators['databaseKeys']);
+    });
     await expect(window.databaseService.initializeFromDownload()).rejects.toMatchObject({
       brevanDataPreserved: true,
     });
@@ -169,14 +171,13 @@ it('sets a file aside that does not open, once, and only when no work can be in 
   await expect(build()).rejects.toMatchObject({ name: 'UnsyncedWorkKeptError', reason: 'uncounted' });
   expect(filesOnDisk()).toEqual(['']);
 
-  const { registerUnsyncedWorkCounter } = await import('../custody/unsyncedWork');
-  registerUnsyncedWorkCounter(async () => 0);
+  window.connect({ countUnsyncedWorkInFile: async () => 0 });
   await build();
   expect(filesOnDisk()).toContain('.pre-redownload.bak');
   await window.databaseService.close();
 
   window = await openDatabaseWindow({ databaseKey: 'a third key' });
-  (await import('../custody/unsyncedWork')).registerUnsyncedWorkCounter(async () => 0);
+  window.connect({ countUnsyncedWorkInFile: async () => 0 });
   await expect(build()).rejects.toMatchObject({ detail: 'an earlier .pre-redownload.bak exists' });
 });
 

@@ -7,7 +7,7 @@ import { getAccountKey } from '../../ground/environment/environments';
 import { errorText } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { awaitCommandSnapshot } from '../../ground/platform/commandGate';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { databaseParts } from '../base/databaseParts';
 import { isStorageFullError, NOT_INITIALIZED_MESSAGE, openFailure } from '../base/openFailures';
 import { asRows } from '../base/resultSets';
 import { noteRefusedFile } from '../base/storageWarnings';
@@ -52,7 +52,7 @@ export class FreshWorkerDatabase {
     await awaitCommandSnapshot();
     const accountKey = getAccountKey();
     const name = dbFilenameForEnv(accountKey);
-    const key = await databaseCollaborator('databaseKeys').getOpenKeyOrThrow();
+    const key = await databaseParts.databaseKeys.getOpenKeyOrThrow();
     await refuseOrphanedSidecar(name);
 
     const worker = await openOrSetAside(accountKey, name, key);

@@ -2,7 +2,7 @@
 // the next worker.
 import { logger } from '../../ground/logger/logger';
 import { sleep } from '../../shared/time/waiting';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { databaseParts } from '../base/databaseParts';
 import { isDesktopDbAvailable } from '../files/isDesktopDbAvailable';
 import type { DatabaseConnection } from './DatabaseConnection';
 import type { OpenOptions } from './DatabaseOpener';
@@ -24,7 +24,7 @@ export async function reopenAfterWorkerLoss(
   const lost = connection.workerDb;
   if (!lost || !isDesktopDbAvailable()) return;
   log.warn('the database worker ended — opening the database again');
-  await databaseCollaborator('accountLifecycle').withAccountLifecycle(async () => {
+  await databaseParts.withAccountLifecycle(async () => {
     // Whoever closed or replaced the connection meanwhile has decided about it.
     if (connection.workerDb !== lost) return;
     // No command is waited for: none can write any more.

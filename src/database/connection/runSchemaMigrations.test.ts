@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../../tests/support/browserGlobals';
+import { databaseStandIns } from '../../../tests/support/database/databaseStandIns';
 import {
   openTestDatabase,
   TEST_ENGINES,
   type TestDatabase,
 } from '../../../tests/support/database/testDatabase';
-import { registerDatabaseCollaborator } from '../base/databaseCollaborators';
-import type { OwedRepull } from '../base/owedRepulls';
+import { connectDatabase } from '../base/databaseParts';
+import type { OwedRepull, OwedRepulls } from '../base/owedRepulls';
 import { ensureAppLocalSchema } from '../tables/appLocalSchema';
 import {
   CLINICAL_INDEX_STATEMENTS,
@@ -43,7 +44,7 @@ beforeEach(() => {
   owed = [];
   const withoutTablesOf = (entries: OwedRepull[]) =>
     owed.filter(({ table }) => !entries.some((entry) => entry.table === table));
-  registerDatabaseCollaborator('owedRepulls', {
+  const owedRepulls: OwedRepulls = {
     oweFullRepull: async (entries) => {
       owed = [...withoutTablesOf(entries), ...entries];
     },
@@ -51,7 +52,8 @@ beforeEach(() => {
       owed.push(...entries.filter(({ table }) => !owed.some((entry) => entry.table === table)));
     },
     readOwedFullRepulls: async () => owed,
-  });
+  };
+  connectDatabase(databaseStandIns({ owedRepulls }));
 });
 afterEach(() => db.close());
 
@@ -178,7 +180,6 @@ describe('a run that fails or began long ago', () => {
 
   it('repairs rows from before the fifth version', async () => {
     await db.executeSql('ALTER TABLE kvt_phasechangecriteria ADD COLUMN createdon DATETIME');
-    await db.executeSql('ALTER TABLE kvt_phasechangecriteria ADD COLUMN kvt_conditionname TEXT');
     await db.executeBatch([
       [
         "INSERT INTO kvt_phasechangecriteria (id, kvt_conditionname, createdon) VALUES ('c', 'New room', '2020-01-01 10:00:00')",

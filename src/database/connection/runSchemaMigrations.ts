@@ -4,7 +4,7 @@
 import { DB_SCHEMA_VERSION } from '../../config/constants';
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { databaseParts } from '../base/databaseParts';
 import { ensureColumn } from '../base/ensureColumn';
 import { IN_ID_LIST, idList } from '../base/idList';
 import type { OwedRepull } from '../base/owedRepulls';
@@ -13,8 +13,8 @@ import type { ResultSetConnection, SqlCommand } from '../base/types';
 import { MIGRATIONS } from '../migrations/MIGRATIONS';
 import type { Migration, Repulls } from '../migrations/Migration';
 import { enrolStrandedConfigRepair } from '../repairs/enrolStrandedConfigRepair';
-import { ensureClinicalSchema } from '../tables/clinicalSchema';
-import { CLINICAL_TABLES } from '../tables/clinicalTables';
+import { CLINICAL_TABLES, ensureClinicalSchema, indexesOf } from '../tables/clinicalSchema';
+import { columnsOf, TABLES } from '../tables/schema/TABLES';
 
 /** A database without history was made by the version that began to count here. */
 const BASELINE_VERSION = 5;
@@ -25,14 +25,13 @@ const CREATE_HISTORY =
 const log = logger.child('migrations');
 
 /** The columns that reached devices by a migration: an initial sync that didn't bring one owes its table a re-pull. */
-export const OWED_COLUMN_REPULLS: readonly OwedRepull[] = [
-  { table: 'kvt_insuranceplanbenefit', awaitedColumn: 'kvt_procedurecode_id' },
-  { table: 'contact', awaitedColumn: 'gendercode' },
-  { table: 'msemr_coverage', awaitedColumn: 'msemr_subscriberid' },
-  { table: 'msemr_careplanactivity', awaitedColumn: 'kvtemr_practitioner_id' },
-  { table: 'msemr_encounter', awaitedColumn: 'kvt_utcoffset' },
-  { table: 'kvt_encounterassignment', awaitedColumn: 'kvt_location_id' },
-];
+export const OWED_COLUMN_REPULLS: readonly OwedRepull[] = TABLES.flatMap((table) =>
+  columnsOf(table).flatMap(([awaitedColumn, { awaited, since = 0 }]) =>
+    awaited ? { table: table.name, awaitedColumn, since } : [],
+  ),
+)
+  .sort((a, b) => a.since - b.since)
+  .map(({ table, awaitedColumn }) => ({ table, awaitedColumn }));
 
 /** Gives the versions it went from and to, or null when nothing was to do. */
 export async function runSchemaMigrations(
@@ -53,7 +52,7 @@ export async function runSchemaMigrations(
 
 /** They come last when a database is built: one that the power left unfinished would be slow for good. */
 async function completeIndexes(connection: ResultSetConnection): Promise<void> {
-  const names = CLINICAL_TABLES.flatMap(({ indexes = {} }) => Object.keys(indexes));
+  const names = CLINICAL_TABLES.flatMap(indexesOf).map(({ index }) => index);
   const [found] = await selectRows<{ count: number }>(
     connection,
     `SELECT count(*) AS count FROM sqlite_master WHERE type = 'index' AND name ${IN_ID_LIST}`,
@@ -108,25 +107,18 @@ async function currentVersion(connection: ResultSetConnection): Promise<number> 
 
 /** A table from before an indexed column existed would fail the schema at every open, and never migrate. */
 async function ensureIndexedColumns(connection: ResultSetConnection): Promise<void> {
-  for (const { name, columns, indexes = {} } of CLINICAL_TABLES) {
-    const types = new Map(columns.split(',').map((definition) => splitDefinition(definition)));
-    for (const column of new Set(Object.values(indexes))) {
-      const type = types.get(column);
-      if (type !== undefined) await ensureColumn(connection, name, column, type);
+  for (const table of CLINICAL_TABLES) {
+    for (const [column, { index, type }] of columnsOf(table)) {
+      if (index) await ensureColumn(connection, table.name, column, type);
     }
   }
 }
 
-function splitDefinition(definition: string): [column: string, type: string] {
-  const [column = '', ...type] = definition.trim().split(/\s+/);
-  return [column, type.join(' ')];
-}
-
 async function applyMigration(connection: ResultSetConnection, migration: Migration): Promise<void> {
   await migration.run?.(connection);
-  if (migration.repull) await databaseCollaborator('owedRepulls').oweFullRepull(entriesOf(migration.repull));
+  if (migration.repull) await databaseParts.owedRepulls.oweFullRepull(entriesOf(migration.repull));
   if (migration.repullIfNotOwed)
-    await databaseCollaborator('owedRepulls').oweFullRepullIfNotOwed(entriesOf(migration.repullIfNotOwed));
+    await databaseParts.owedRepulls.oweFullRepullIfNotOwed(entriesOf(migration.repullIfNotOwed));
   await connection.executeSql('INSERT INTO _migrations (version, appliedAt) VALUES (?, ?)', [
     migration.version,
     new Date().toISOString(),

@@ -57,7 +57,7 @@ it('deletes the open database once it is proved clean, and closes it either way'
   await db.initializeFromDownload();
   await db.executeSql("INSERT INTO __pending_changes (id) VALUES ('a')");
   await expect(db.deleteDatabase()).rejects.toMatchObject({ name: 'UnsyncedWorkKeptError', reason: 'work' });
-  expect([db.isReady(), window.keptReasons, (await slotStore.readBytes(slot)) !== null]).toEqual([
+  expect([db.isReady(), window.keptReasons(), (await slotStore.readBytes(slot)) !== null]).toEqual([
     false,
     ['unsynced-work-kept'],
     true,

@@ -5,7 +5,8 @@ import { STORAGE_KEYS } from '../../config/storageKeys';
 import { logger } from '../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { databaseParts } from '../base/databaseParts';
+import { recordKeptCopyReason } from '../base/keptCopyReasons';
 import type { SqlRunner } from '../base/types';
 import { probeAccountDatabasePresence } from './accountDatabasePresence';
 import { UnsyncedWorkKeptError } from './custodyErrors';
@@ -31,16 +32,10 @@ export interface CustodyOptions extends DiscardOptions {
 }
 
 export type UnsyncedWorkVerdict = 'work' | 'unknown' | 'clean';
-export type UnsyncedWorkCounter = (accountKey: string) => Promise<number | null>;
 
 const log = logger.child('DatabaseService.web');
 
-let counter: UnsyncedWorkCounter | null = null;
 let hasWarned = false;
-
-export function registerUnsyncedWorkCounter(count: UnsyncedWorkCounter): void {
-  counter = count;
-}
 
 /** Queued changes and signature drawings still to upload, or null when the database cannot tell. */
 export async function countDatabaseUnsyncedWork(db: SqlRunner): Promise<number | null> {
@@ -92,7 +87,7 @@ export async function classifyUnsyncedWork(
   const presence = await probeAccountDatabasePresence(accountKey);
   if (presence === 'none') return 'clean';
   if (options.removesParkedCopies && presence !== 'live-only') return 'unknown';
-  return verdictOf(async () => counter?.(accountKey) ?? null);
+  return verdictOf(async () => databaseParts.countUnsyncedWorkInFile(accountKey));
 }
 
 async function verdictOf(count: () => Promise<number | null>): Promise<UnsyncedWorkVerdict> {
@@ -124,6 +119,6 @@ export async function assertNoUnsyncedWork(
     ...(hasWarned ? [BREADCRUMB_ONLY] : []),
   );
   hasWarned = true;
-  databaseCollaborator('keptCopyReasons').recordKeptCopyReason('unsynced-work-kept', accountKeys);
+  recordKeptCopyReason('unsynced-work-kept', accountKeys);
   throw new UnsyncedWorkKeptError(site, { reason: held > 0 ? 'work' : 'uncounted' });
 }

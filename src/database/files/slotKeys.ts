@@ -1,7 +1,7 @@
 // Names of the slots that keep database images, and of the records beside them. Stored names never change.
 import { ACCOUNT_KEY_SEP } from '../../config/environmentKeys';
 import { getEnvironmentName } from '../../ground/environment/environments';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { hashedIdentity } from '../../ground/ids/hashedIdentity';
 
 /** The sealed database of the layout that had one account per browser. */
 export const PLAIN_DB_KEY = 'database.plain.bytes';
@@ -23,7 +23,7 @@ export const activeBlobSlot = (): string => blobKeyForEnv(getEnvironmentName());
 export const slotOwnersKey = (slot: string): string => `db_slot_owners_v1::${slot}`;
 
 export const accountRemovedAtKey = (accountKey: string): string =>
-  `db_account_removed_at_v1::${databaseCollaborator('accountMarks').hashedIdentity(accountKey)}`;
+  `db_account_removed_at_v1::${hashedIdentity(accountKey)}`;
 
 export const newRemovalMark = (): string => crypto.randomUUID();
 

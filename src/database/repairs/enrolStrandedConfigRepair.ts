@@ -5,7 +5,7 @@ import { STORAGE_KEYS } from '../../config/storageKeys';
 import { envKey } from '../../ground/environment/accountStorageNames';
 import { logger } from '../../ground/logger/logger';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
-import { databaseCollaborator } from '../base/databaseCollaborators';
+import { databaseParts } from '../base/databaseParts';
 import type { OwedRepull } from '../base/owedRepulls';
 import { tablesWhere } from '../tables/schema/TABLES';
 
@@ -18,7 +18,7 @@ export async function enrolStrandedConfigRepair(): Promise<void> {
     await preferencesStorage.init();
     const enrolled = envKey(STORAGE_KEYS.STRANDED_CONFIG_REPAIR_ENROLLED);
     if ((await preferencesStorage.earlyGetString(enrolled)) === 'true') return;
-    const { oweFullRepull } = databaseCollaborator('owedRepulls');
+    const { oweFullRepull } = databaseParts.owedRepulls;
     const missing = await missingRepairs();
     if (!missing) {
       log.note('stranded-configuration repair: the owed set is unreadable — retrying next open');
@@ -38,7 +38,7 @@ export async function enrolStrandedConfigRepair(): Promise<void> {
 
 /** A table that is owed for another reason as well is pulled once for both. Null when the owed set can't be read. */
 async function missingRepairs(): Promise<OwedRepull[] | null> {
-  const owed = await databaseCollaborator('owedRepulls').readOwedFullRepulls();
+  const owed = await databaseParts.owedRepulls.readOwedFullRepulls();
   if (!owed) return null;
   const missing = GOAL_TABLES.filter(
     (table) => !owed.some((entry) => entry.table === table && entry.repairsConfig !== false),

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { installBrowserGlobals } from '../../../tests/support/browserGlobals';
+import { databaseStandIns } from '../../../tests/support/database/databaseStandIns';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database/testDatabase';
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { GOALTARGET_MEASURE_PROMPT_FADING } from '../../config/measures';
 import { TA_NA_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
-import { registerDatabaseCollaborator } from '../base/databaseCollaborators';
-import type { OwedRepull } from '../base/owedRepulls';
+import { connectDatabase } from '../base/databaseParts';
+import type { OwedRepull, OwedRepulls } from '../base/owedRepulls';
 import type { SqlValue } from '../base/types';
 import { clinicalTableStatements } from '../tables/clinicalSchema';
 import { enrolStrandedConfigRepair } from './enrolStrandedConfigRepair';
@@ -170,13 +171,14 @@ describe('the repair of stranded configuration', () => {
     preferencesStorage.remove('stranded_config_repair_enrolled_v1_production');
     owed = [{ table: 'msemr_goal', awaitedColumn: 'x' }];
     stores = true;
-    registerDatabaseCollaborator('owedRepulls', {
+    const owedRepulls: OwedRepulls = {
       oweFullRepull: async (entries) => {
         if (stores) owed?.push(...entries);
       },
       oweFullRepullIfNotOwed: async () => undefined,
       readOwedFullRepulls: async () => owed,
-    });
+    };
+    connectDatabase(databaseStandIns({ owedRepulls }));
   });
 
   it('owes what is not owed yet, once for each account', async () => {

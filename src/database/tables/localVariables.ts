@@ -3,8 +3,8 @@
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { logger } from '../../ground/logger/logger';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
-import { databaseCollaborator } from '../base/databaseCollaborators';
 import type { SqlRunner } from '../base/types';
+import { InProgressAdoption } from './InProgressAdoption';
 
 /** Names the session that runs on this device. */
 export const IN_PROGRESS_SESSION = 'InProgressSessionId';
@@ -21,7 +21,11 @@ export async function createLocalVariableTable(db: SqlRunner): Promise<void> {
 }
 
 export class LocalVariables {
-  constructor(private readonly db: SqlRunner) {}
+  private readonly adoption: InProgressAdoption;
+
+  constructor(private readonly db: SqlRunner) {
+    this.adoption = new InProgressAdoption(db);
+  }
 
   async ensureAppSessionsTable(): Promise<void> {
     try {
@@ -57,7 +61,7 @@ export class LocalVariables {
   async getInProgressSessionId(practitionerId?: string | null): Promise<string> {
     const marked = await this.getLocalVariable(IN_PROGRESS_SESSION);
     if (marked && (await this.isInProgress(marked))) return marked;
-    return practitionerId ? databaseCollaborator('inProgressAdoption').find(practitionerId) : '';
+    return practitionerId ? this.adoption.find(practitionerId) : '';
   }
 
   async setInProgressSessionId(sessionId: string): Promise<void> {
@@ -67,7 +71,7 @@ export class LocalVariables {
   /** With an id, only the marker of that session goes, and the device remembers that it left the session. */
   async clearInProgressSessionId(sessionId?: string | null): Promise<void> {
     if (!sessionId) return this.deleteLocalVariable(IN_PROGRESS_SESSION);
-    await databaseCollaborator('inProgressAdoption').markLeft(sessionId);
+    await this.adoption.markLeft(sessionId);
     await this.db.executeSql('DELETE FROM AppLocalVariable WHERE variable_name = ? AND variable_value = ?', [
       IN_PROGRESS_SESSION,
       sessionId,

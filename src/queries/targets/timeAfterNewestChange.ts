@@ -1,5 +1,5 @@
+import { serverNow } from '../../ground/platform/serverClock';
 import { parseUtcMs, sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../shared/time/dates';
-import { queryCallbacks } from '../queryCallbacks';
 import type { QueuedWriter } from '../queuedWrites';
 
 const TARGET_COLUMNS = {
@@ -23,5 +23,5 @@ export async function timeAfterNewestChange(
   );
   const second = (ms: number) => Math.floor(ms / 1000) * 1000;
   const afterNewest = newest?.changedOn ? second(parseUtcMs(newest.changedOn)) + 1000 : 0;
-  return toSqlUtcDateTime(new Date(Math.max(second(queryCallbacks.serverNow() ?? Date.now()), afterNewest)));
+  return toSqlUtcDateTime(new Date(Math.max(second(serverNow() ?? Date.now()), afterNewest)));
 }

@@ -1,7 +1,6 @@
 // Runs the operations that open, switch, sign out or remove an account one after another, in the order of the calls. A
 // step that is stuck lets the next one start after a time limit; a wipe waits for everything before it and is never
 // overtaken. A step must not wait for another step: neither would end.
-import { registerDatabaseCollaborator } from '../../database/base/databaseCollaborators';
 import { logger } from '../../ground/logger/logger';
 import { MAX_SUSPENSION_EXTENSIONS, wasSuspendedDuring } from '../../ground/platform/appSuspensionTracker';
 import { settleWithin } from '../../shared/time/waiting';
@@ -121,5 +120,3 @@ function restartLimitAfterSuspension(
   running.startedAt = Date.now();
   return true;
 }
-
-registerDatabaseCollaborator('accountLifecycle', { withAccountLifecycle });

@@ -1,12 +1,8 @@
 // Makes every window treat an account as removed, before anything of it is deleted.
 import { STORAGE_KEYS } from '../../config/storageKeys';
+import { hashedIdentity } from '../../ground/ids/hashedIdentity';
 import { markRunningStepWiping } from './accountLifecycle';
-import {
-  hashedIdentity,
-  isAccountRemoved,
-  raiseWipeGeneration,
-  writeRemovedMark,
-} from './records/accountMarks';
+import { isAccountRemoved, raiseWipeGeneration, writeRemovedMark } from './records/accountMarks';
 import { createStoredList } from './records/createStoredList';
 
 export const removedAccounts = createStoredList<string>({

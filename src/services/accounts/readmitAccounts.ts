@@ -1,8 +1,9 @@
 // Lets accounts back onto the device that a remote wipe had removed, because the server lists them again. What began
 // before the wipe still sees it.
 
+import { hashedIdentity } from '../../ground/ids/hashedIdentity';
 import { removedAccounts } from './markAccountRemoved';
-import { clearRemovedMark, hashedIdentity } from './records/accountMarks';
+import { clearRemovedMark } from './records/accountMarks';
 import { unfreezeAccounts } from './records/frozenAccounts';
 import { clearRemovedAccessNotices } from './records/removedAccessNotices';
 

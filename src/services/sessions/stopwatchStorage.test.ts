@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from '../../../tests/support/installedBrowserGlobals';
 import { setActiveAccount } from '../../ground/environment/environments';
+import { hashedIdentity } from '../../ground/ids/hashedIdentity';
 import { setCommandRefusalListener } from '../../ground/platform/commandGate';
 import { deviceStorage } from '../../ground/storage/deviceStorage';
 import {
@@ -9,7 +10,7 @@ import {
   stopwatchCountKey,
   stopwatchKey,
 } from '../../shared/time/stopwatchFormat';
-import { hashedIdentity, raiseWipeGeneration } from '../accounts/records/accountMarks';
+import { raiseWipeGeneration } from '../accounts/records/accountMarks';
 import { freezeAccount } from '../accounts/records/frozenAccounts';
 import {
   activeStopwatchTargetIds,

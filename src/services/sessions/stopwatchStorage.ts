@@ -2,6 +2,7 @@
 // windows run one after another, and every session's entries carry the mark of the account that wrote them.
 import type { AccountKey } from '../../config/environmentKeys';
 import { getAccountKey } from '../../ground/environment/environments';
+import { hashedIdentity } from '../../ground/ids/hashedIdentity';
 import { errorText } from '../../ground/logger/errorMessage';
 import { isStorageFull } from '../../ground/logger/failureShapes';
 import { type Logger, logger } from '../../ground/logger/logger';
@@ -11,7 +12,6 @@ import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { parseStopwatch, serializeStopwatch, stopwatchKeyPrefix } from '../../shared/time/stopwatchFormat';
 import {
   currentWipeGeneration,
-  hashedIdentity,
   isAccountRemoved,
   wipedSince,
   withCrossWindowLock,

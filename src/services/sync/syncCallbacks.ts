@@ -65,7 +65,13 @@ export interface SyncCallbacks {
   /** Asks for the jobs that the organisation has for this device. */
   pollDeviceJobs(): Promise<void>;
   /** Sends support a copy of the open database, with what the server refused. */
-  sendSupportCopy(error: Error, failedPushes: readonly PushFailureRecord[], reason: string): Promise<unknown>;
+  /** True when the copy was uploaded and support was told; never rejects. */
+  sendSupportCopy(
+    error: Error,
+    failedPushes: readonly PushFailureRecord[],
+    options: { reason: string; /** Sent instead of the files. */ bytes?: Uint8Array },
+  ): Promise<boolean>;
+  canUploadDatabaseBytes(): boolean;
 }
 
 /** A change whose next step needs a service that is not there fails, and so stays queued. */
@@ -93,6 +99,7 @@ export const syncCallbacks: SyncCallbacks = {
   discardSignature: unavailable('discardSignature'),
   pollDeviceJobs: async () => undefined,
   sendSupportCopy: unavailable('sendSupportCopy'),
+  canUploadDatabaseBytes: () => false,
 };
 
 export function registerSyncCallbacks(callbacks: Partial<SyncCallbacks>): void {

@@ -3,7 +3,7 @@
 import { makeConnectionGenerationGuard } from '../../database/base/connectionGeneration';
 import { isPhaseProgressionEnabled } from '../../ground/flags/combinedFlags';
 import { logger } from '../../ground/logger/logger';
-import { queryCallbacks } from '../../queries/queryCallbacks';
+import { serverNow } from '../../ground/platform/serverClock';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import { settleWithin } from '../../shared/time/waiting';
 import { completedPullCount } from '../sync/cycle/pullCounters';
@@ -101,7 +101,7 @@ async function changePhaseByRule({ targetId, mode, guard, loadSpent }: TargetEva
     }
   }
   const newestDataTime = await loadNewestDataTime(targetId);
-  const now = queryCallbacks.serverNow() ?? Date.now();
+  const now = serverNow() ?? Date.now();
   const changedOn = automaticChangeDate(result, input?.sessions ?? [], now, newestDataTime);
   guard();
   const outcome = await applyPhaseChange(buildPhaseChange(targetId, result, changedOn), {

@@ -89,8 +89,8 @@ async function logged(message: string): Promise<unknown> {
 }
 
 it('a target moves when its rules are saved, but not on submitted data alone', async () => {
-  const { queryCallbacks } = await import('../../queries/queryCallbacks');
-  vi.spyOn(queryCallbacks, 'serverNow').mockReturnValue(Date.now() + 86_400_000);
+  const serverClock = await import('../../ground/platform/serverClock');
+  vi.spyOn(serverClock, 'serverNow').mockReturnValue(Date.now() + 86_400_000);
   await saveRule();
   expect(await logged('automatic phase change')).toMatchObject({ to: 'maintenance', status: 'applied' });
   expect(await statusOf('mia-trials')).toBe('Completed');

@@ -2,6 +2,7 @@
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import type { RecordFields } from '../../database/queue/recordedWrites';
+import { sessionLeftHereKey } from '../../database/tables/InProgressAdoption';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
 import { refusesCommand } from '../../ground/platform/commandGate';
@@ -12,7 +13,6 @@ import { getAssignmentById } from '../../queries/sessions/sessions';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/sessions/clinicalFlow';
 import { changePeriodInOrder, replannedFields } from '../../services/sessions/editing/sessionPeriod';
 import { awaitSessionWrites } from '../../services/sessions/list/readSessionRows';
-import { sessionLeftHereKey } from '../../services/sessions/pulled/inProgressAdoption';
 import { readStoredStatus } from '../../services/sessions/status/readStoredStatus';
 import { pauseStopwatches } from '../../services/sessions/stopwatchStorage';
 import { isValidatingStatus } from '../../shared/text/optionLabels';

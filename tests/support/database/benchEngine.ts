@@ -2,9 +2,8 @@
 // page's globals and settings are in place.
 import '../../../src/queries/queryMixin';
 import '../../../src/queries/clinicalQueryMixin';
-import '../../../src/services/accounts/records/keptCopyReasons';
 import { accountKeyFor } from '../../../src/config/environmentKeys';
-import { registerDatabaseCollaborator } from '../../../src/database/base/databaseCollaborators';
+import { connectDatabase } from '../../../src/database/base/databaseParts';
 import { databaseService } from '../../../src/database/databaseService';
 import {
   registerDiscoveredEnvironment,
@@ -15,6 +14,7 @@ import { auth0Service } from '../../../src/services/auth/provider/auth0Service';
 import { runClientInitialSync } from '../../../src/services/sync/initial/runClientInitialSync';
 import { runIncrementalPull } from '../../../src/services/sync/pull/runIncrementalPull';
 import { startPush } from '../../../src/services/sync/push/startPush';
+import { databaseKey, databaseStandIns } from './databaseStandIns';
 
 const { signal } = new AbortController();
 const SERVER = 'https://bench.example';
@@ -28,12 +28,7 @@ export async function openAccount(name: string, key: string): Promise<void> {
     getAccessToken: async () => 'a token',
     getSessionCredentials: async () => null,
   });
-  registerDatabaseCollaborator('databaseKeys', {
-    getOpenKeyOrThrow: async () => key,
-    clearMemory: () => undefined,
-    recallDisplacedKey: async () => null,
-    clearDisplacedKey: async () => undefined,
-  });
+  connectDatabase(databaseStandIns({ databaseKeys: databaseKey(key) }));
 }
 
 export const databaseName = (): string => databaseService.workerDbName();

@@ -1,7 +1,8 @@
 // One window of the interface with its own database service, for tests that reload a page or open a second window:
 // the modules are loaded afresh, while storage, locks and the host's worker stay.
 import { vi } from 'vitest';
-import type { OwedRepull } from '../../../src/database/base/owedRepulls';
+import type { DatabaseParts } from '../../../src/database/base/databaseParts';
+import { databaseKey as databaseKeyOf, databaseStandIns } from './databaseStandIns';
 
 export const DATABASE_KEY = 'a database key';
 export const ACCOUNT = 'production~jane';
@@ -20,34 +21,24 @@ export async function openDatabaseWindow(options: WindowOptions = {}) {
   const environments = await import('../../../src/ground/environment/environments');
   environments.setActiveAccount(accountKey.split('~')[0] ?? '', accountKey);
 
-  const { registerDatabaseCollaborator } = await import('../../../src/database/base/databaseCollaborators');
-  const keptReasons: string[] = [];
-  registerDatabaseCollaborator('accountMarks', { hashedIdentity: (text) => `hash of ${text}` });
-  registerDatabaseCollaborator('keptCopyReasons', {
-    recordKeptCopyReason: (reason) => void keptReasons.push(reason),
-    latestKeptCopyReason: () => keptReasons.at(-1) ?? null,
-  });
-  registerDatabaseCollaborator('databaseKeys', {
-    getOpenKeyOrThrow: async () => databaseKey,
-    clearMemory: () => undefined,
-    recallDisplacedKey: async () => null,
-    clearDisplacedKey: async () => undefined,
-  });
-  registerDatabaseCollaborator('accountLifecycle', { withAccountLifecycle: (action) => action() });
-  const owed: OwedRepull[] = [];
-  registerDatabaseCollaborator('owedRepulls', {
-    oweFullRepull: async (entries) => void owed.push(...entries),
-    oweFullRepullIfNotOwed: async (entries) => void owed.push(...entries),
-    readOwedFullRepulls: async () => owed,
-  });
-
+  const database = await import('../../../src/database/base/databaseParts');
+  const connect = (parts: Partial<DatabaseParts>) =>
+    database.connectDatabase({ ...database.databaseParts, ...parts });
+  connect(
+    databaseStandIns({
+      databaseKeys: databaseKeyOf(databaseKey),
+      countUnsyncedWorkInFile: (account) => databaseService.countUnsyncedWorkInFile(account),
+    }),
+  );
   const { databaseService } = await import('../../../src/database/databaseService');
+  const { keptCopyReasonsFor } = await import('../../../src/database/base/keptCopyReasons');
   databaseService.setSessionDatabaseKey(sessionKey ?? '');
   return {
     databaseService,
-    keptReasons,
-    owedRepulls: owed,
-    registerDatabaseCollaborator,
+    /** Replaces what the database gets from services. */
+    connect,
+    owedRepulls: () => database.databaseParts.owedRepulls.readOwedFullRepulls(),
+    keptReasons: () => keptCopyReasonsFor(accountKey),
     setActiveAccount: environments.setActiveAccount,
     generations: await import('../../../src/database/base/connectionGeneration'),
     slots: await import('../../../src/database/files/slots'),

@@ -8,7 +8,7 @@ import { Organisation, wireValue } from '../../../practice-server/store/Organisa
 import { PracticeClock } from '../../../practice-server/store/PracticeClock';
 import { PULLED_TABLES, tableNamed, wireColumnsOf } from '../../../practice-server/store/tables';
 import { settings } from '../../../src/config/settings';
-import { registerDatabaseCollaborator } from '../../../src/database/base/databaseCollaborators';
+import { connectDatabase } from '../../../src/database/base/databaseParts';
 import type { PendingChange, SqlRow, SqlValue } from '../../../src/database/base/types';
 import { databaseService } from '../../../src/database/databaseService';
 import { onWorkerLost } from '../../../src/database/files/workerPort';
@@ -17,6 +17,7 @@ import { setActiveAccount } from '../../../src/ground/environment/environments';
 import '../../../src/queries/clinicalQueryMixin';
 import '../../../src/queries/queryMixin';
 import { registerSignedInUser } from '../../../src/queries/signedInUser';
+import { databaseStandIns } from './databaseStandIns';
 import { installWorkerDb } from './workerDb';
 
 export interface ClinicalDbOptions {
@@ -49,12 +50,7 @@ export async function openClinicalDb({
 }: ClinicalDbOptions = {}): Promise<ClinicalDb> {
   const worker = installWorkerDb();
   setActiveAccount('production', 'production~clinician');
-  registerDatabaseCollaborator('databaseKeys', {
-    getOpenKeyOrThrow: async () => 'a database key',
-    clearMemory: () => undefined,
-    recallDisplacedKey: async () => null,
-    clearDisplacedKey: async () => undefined,
-  });
+  connectDatabase(databaseStandIns());
   await databaseService.initializeFreshForClientSync();
   await databaseService.finalizeBulkLoad();
 

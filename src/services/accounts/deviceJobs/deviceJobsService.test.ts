@@ -121,7 +121,8 @@ describe('a database for support', () => {
 
 it('lets an account save again whose freeze was called off half-way', async () => {
   const [own] = await openAccountOf(CLINICIAN);
-  const { hashedIdentity, writeMark } = await import('../records/accountMarks');
+  const { hashedIdentity } = await import('../../../ground/ids/hashedIdentity');
+  const { writeMark } = await import('../records/accountMarks');
   writeMark(`brevan_vima.frozen.${hashedIdentity(own)}`, 'closing');
   const { runCarePlanCommand } = await import('../../../ground/platform/commandGate');
   const save = () => runCarePlanCommand(async () => 'saved');

@@ -4,6 +4,7 @@
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
+import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
 import {
   drainCommands,
   runRefusingDataWrites,
@@ -19,7 +20,6 @@ import { accountStore } from '../accountStores';
 import { signOutAccount } from '../leaving/signOutAccount';
 import { markAccountRemoved } from '../markAccountRemoved';
 import { accountKeyOfEntry, type DiscoveredAccount, entryOwnerEmail } from '../records/accountLists';
-import { hashedIdentity } from '../records/accountMarks';
 import { isAccountFrozen } from '../records/frozenAccounts';
 import { ACCOUNT_REMOVED_MESSAGE, REMOVED_ACCESS_MESSAGE } from '../records/removedAccess';
 import { recordRemovedAccessNotice, rememberSignedInIdentity } from '../records/removedAccessNotices';

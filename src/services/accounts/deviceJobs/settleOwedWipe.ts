@@ -1,13 +1,14 @@
 // Finishes wipes that an earlier run or another window left unfinished: before the account could be opened again, at
 // start-up, and with the polls.
 import { ACCOUNT_KEY_SEP } from '../../../config/environmentKeys';
+import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { isEarlierStepUnfinished, runLifecycleStep, withAccountLifecycle } from '../accountLifecycle';
 import { signOutAccount } from '../leaving/signOutAccount';
 import { markAccountRemoved } from '../markAccountRemoved';
 import { accountKeyOfEntry, entryOwnerEmail } from '../records/accountLists';
-import { currentWipeGeneration, hashedIdentity, isAccountRemoved, wipedSince } from '../records/accountMarks';
+import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../records/accountMarks';
 import { isAccountFrozen } from '../records/frozenAccounts';
 import { REMOVED_ACCESS } from '../records/removedAccess';
 import { recordRemovedAccessNotice } from '../records/removedAccessNotices';

@@ -2,10 +2,10 @@
 // until that person is signed in again, or until nobody on this device is that person.
 import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { getAccountKey } from '../../../ground/environment/environments';
+import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { accountKeyOfEntry, entryOwnerEmail } from '../records/accountLists';
-import { hashedIdentity } from '../records/accountMarks';
 import { getInstallationId } from '../records/deviceIdentity';
 import { buildJobHeaders, type JobHeaders } from './buildJobHeaders';
 import { fetchWithTimeout } from './fetchWithTimeout';

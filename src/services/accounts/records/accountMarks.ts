@@ -1,16 +1,14 @@
 // What every window must know at once about the accounts of this device: which were removed by a remote wipe, and when.
 // The marks lie in local storage, are written synchronously and read back, so that a window that looks after the write
 // sees them. Account operations ask here before they write anything of an account.
-import { registerDatabaseCollaborator } from '../../../database/base/databaseCollaborators';
+import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
 import { randomBase36 } from './randomBase36';
-import { sha256Hex } from './sha256';
 
 const REMOVED_MARK_PREFIX = 'brevan_vima.removed.';
 const WIPED_AT_PREFIX = 'brevan_vima.wiped_at.';
 const GENERATION_LOCK = 'brevan-vima.wipe-generation';
 
 const windowId = randomBase36();
-const digests = new Map<string, string>();
 
 /** Hashed keys of the accounts that this window removed. */
 const removedHere = new Set<string>();
@@ -19,16 +17,6 @@ const wipedHereAt = new Map<string, number>();
 let wipeGeneration = 0;
 
 const credentialWrites = new Set<Promise<unknown>>();
-
-/** One way: storage keys and marks name accounts and people only in this form. */
-export function hashedIdentity(text: string): string {
-  let digest = digests.get(text);
-  if (digest === undefined) {
-    digest = sha256Hex(text.trim().toLowerCase());
-    digests.set(text, digest);
-  }
-  return digest;
-}
 
 /** Runs the work while no other window holds the lock. A required lock refuses where windows cannot be serialised. */
 export async function withCrossWindowLock<T>(
@@ -170,5 +158,3 @@ export async function trackCredentialWrite<T>(write: () => Promise<T>): Promise<
 export async function waitForCredentialWrites(): Promise<void> {
   while (credentialWrites.size > 0) await Promise.allSettled(credentialWrites);
 }
-
-registerDatabaseCollaborator('accountMarks', { hashedIdentity });

@@ -1,9 +1,10 @@
 // Accounts that no window may change any more because their data is being backed up before a wipe. Local storage holds
 // the marks; the stored list stands in where a page cannot use local storage.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
 import { waitForOtherWindowsCommands } from '../../../ground/platform/commandGate';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import { hashedIdentity, markStorage, removeMark, withCrossWindowLock, writeMark } from './accountMarks';
+import { markStorage, removeMark, withCrossWindowLock, writeMark } from './accountMarks';
 import { createStoredList } from './createStoredList';
 import { randomBase36 } from './randomBase36';
 

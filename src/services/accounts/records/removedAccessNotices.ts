@@ -1,10 +1,10 @@
 // Tells a person once why an account went away from this device. A notice stays until that person dismisses it, and
 // every window shows it; the bookkeeping never fails the operation that asks for it.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import { hashedIdentity } from './accountMarks';
 import { createStoredList } from './createStoredList';
 import { ACCOUNT_REMOVED_MESSAGE, REMOVED_ACCESS_MESSAGE } from './removedAccess';
 

@@ -3,10 +3,7 @@
 import axios from 'axios';
 import { API_REQUEST_TIMEOUT_MS, OSTREL_DB_SCHEMA_VERSION } from '../../../config/constants';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
-import {
-  registerDatabaseCollaborator,
-  type SupportCopyOptions,
-} from '../../../database/base/databaseCollaborators';
+import { keptCopyReasonsFor } from '../../../database/base/keptCopyReasons';
 import { isDatabaseClosedError } from '../../../database/base/openFailures';
 import { getAccountKey, getConfig, getEnvironmentName } from '../../../ground/environment/environments';
 import { errorMessage, toLoggableError } from '../../../ground/logger/errorMessage';
@@ -17,7 +14,6 @@ import { listPendingChangeSummaries } from '../../../queries/pendingChangeReads'
 import { expiryClaimOf } from '../../auth/identity/tokenClaims';
 import { httpStatusOf, isNoResponseError } from '../../http/requestErrors';
 import { registerSyncCallbacks } from '../../sync/syncCallbacks';
-import { keptCopyReasonsFor } from '../records/keptCopyReasons';
 import {
   canUploadDatabaseBytes,
   SUPPORT_DB_NOT_FOUND,
@@ -46,7 +42,15 @@ export type NotSentReason =
   | 'network'
   | 'other';
 
-export interface EmailDatabaseOptions extends Partial<SupportCopyOptions> {
+export interface EmailDatabaseOptions {
+  reason?: string;
+  /** Sends every file of the account's database, not only the base. */
+  complete?: boolean;
+  /** The base is missing: only sidecars are sent. */
+  incomplete?: boolean;
+  queueSummary?: string;
+  /** Sends these bytes instead of files. */
+  bytes?: Uint8Array;
   /** Told why nothing was sent. */
   onNotSent?(reason: NotSentReason): void;
 }
@@ -268,11 +272,8 @@ const requestHeaders = (token: string) => ({
   DbSchemaVersion: OSTREL_DB_SCHEMA_VERSION,
 });
 
-registerDatabaseCollaborator('supportCopies', {
-  emailDatabase: (...args) => emailDatabaseService.emailDatabase(...args),
-  canUploadDatabaseBytes,
-});
 registerSyncCallbacks({
-  sendSupportCopy: (error, failedPushes, reason) =>
-    emailDatabaseService.emailDatabase(error, failedPushes, undefined, { reason }),
+  sendSupportCopy: (error, failedPushes, options) =>
+    emailDatabaseService.emailDatabase(error, failedPushes, undefined, options),
+  canUploadDatabaseBytes,
 });

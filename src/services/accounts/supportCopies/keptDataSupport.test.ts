@@ -9,12 +9,12 @@ import {
   openDatabaseWindow,
 } from '../../../../tests/support/database/databaseWindow';
 import { installWorkerDb, type WorkerDb } from '../../../../tests/support/database/workerDb';
-import type { SupportCopyOptions } from '../../../database/base/databaseCollaborators';
+import type { EmailDatabaseOptions } from './emailDatabaseService';
 
 const page = installBrowserGlobals();
 let worker: WorkerDb;
 let window: DatabaseWindow;
-const email = vi.fn(async (_error: Error, _list: [], _key: unknown, _options: SupportCopyOptions) => true);
+const email = vi.fn(async (_error: Error, _list: unknown, _key: unknown, _options?: EmailDatabaseOptions) => true);
 
 beforeEach(async () => {
   page.reset();
@@ -26,10 +26,10 @@ afterEach(() => worker.dispose());
 async function reload() {
   window = await openDatabaseWindow();
   email.mockReset().mockResolvedValue(true);
-  window.registerDatabaseCollaborator('supportCopies', {
-    emailDatabase: email,
-    canUploadDatabaseBytes: () => true,
-  });
+  const { emailDatabaseService } = await import('./emailDatabaseService');
+  vi.spyOn(emailDatabaseService, 'emailDatabase').mockImplementation(email);
+  const { syncCallbacks } = await import('../../sync/syncCallbacks');
+  vi.spyOn(syncCallbacks, 'canUploadDatabaseBytes').mockReturnValue(true);
 }
 
 const fileOf = (suffix = '') => path.join(worker.dbDir, window.databaseService.workerDbName() + suffix);

@@ -2,7 +2,7 @@
 // of exactly what is on disk is confirmed at support; every doubt ends with the database kept.
 
 import { ENV_SCOPED_PREF_KEY_BASES, STORAGE_KEYS } from '../../../config/storageKeys';
-import { databaseCollaborator } from '../../../database/base/databaseCollaborators';
+import { latestKeptCopyReason } from '../../../database/base/keptCopyReasons';
 import { reportFlagKeys } from '../../../database/base/reportFlags';
 import { claimAccountForTeardown } from '../../../database/custody/accountLocks';
 import { resetIncompleteError } from '../../../database/custody/custodyErrors';
@@ -20,6 +20,9 @@ import { dbFilenameForEnv, envKey } from '../../../ground/environment/accountSto
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { withAccountLifecycle } from '../accountLifecycle';
+import { emailDatabaseService } from './emailDatabaseService';
 
 const START_OVER = 'start over';
 
@@ -42,13 +45,13 @@ export async function sendKeptCopyToSupport(
   }
   let previousKey: string | null;
   try {
-    previousKey = await databaseCollaborator('databaseKeys').recallDisplacedKey(getAccountKey());
+    previousKey = await databaseKeyService.recallDisplacedKey(getAccountKey());
   } catch (error) {
     log.warn('could not read the key the file was last opened with — not sending', error);
     return 'failed';
   }
   try {
-    const isSent = await databaseCollaborator('supportCopies').emailDatabase(
+    const isSent = await emailDatabaseService.emailDatabase(
       new Error(`USER_SUPPORT_COPY (${reason})`),
       [],
       previousKey ? { previousKey } : undefined,
@@ -143,9 +146,7 @@ export async function deleteKeptDatabase(): Promise<void> {
     throw resetIncompleteError(START_OVER, 'a file is still on disk');
   }
   await removeAccountPreferences(accountKey);
-  await databaseCollaborator('databaseKeys')
-    .clearDisplacedKey(accountKey)
-    .catch(() => undefined);
+  await databaseKeyService.clearDisplacedKey(accountKey).catch(() => undefined);
 }
 
 async function removeAccountPreferences(accountKey: string): Promise<void> {
@@ -165,7 +166,7 @@ async function removeAccountPreferences(accountKey: string): Promise<void> {
 
 /** As a step of the account lifecycle, with the account claimed so that no other window opens it meanwhile. */
 function withKeptDataClaim<T>(action: (accountKey: string) => Promise<T>): Promise<T> {
-  return databaseCollaborator('accountLifecycle').withAccountLifecycle(async () => {
+  return withAccountLifecycle(async () => {
     const accountKey = getAccountKey();
     const release = claimAccountForTeardown(accountKey, { closeOthers: false });
     try {
@@ -178,7 +179,7 @@ function withKeptDataClaim<T>(action: (accountKey: string) => Promise<T>): Promi
 
 async function keptDatabaseMayBeOpen(accountKey: string): Promise<boolean> {
   if (databaseService.isReady()) return true;
-  if (databaseCollaborator('keptCopyReasons').latestKeptCopyReason(accountKey) === 'open-locked') return true;
+  if (latestKeptCopyReason(accountKey) === 'open-locked') return true;
   return databaseService.isAccountOpenElsewhere(accountKey).catch(() => true);
 }
 

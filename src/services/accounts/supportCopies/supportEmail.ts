@@ -1,9 +1,13 @@
 // The e-mail that tells support of a database copy. Texts that come from servers or from records are escaped: support
 // reads them as text, whatever they hold.
 import { APP_VERSION, BUILD_NUMBER, versionLabel } from '../../../config/buildInfo';
+import {
+  INCOMPLETE_COPY_TEXT,
+  keptCopyReasonText,
+  NO_USABLE_KEY_TEXT,
+} from '../../../database/base/keptCopyReasons';
 import { getRuntimePlatform } from '../../../ground/platform/getRuntimePlatform';
 import { escapeHtml } from '../../../shared/text/displayText';
-import { INCOMPLETE_COPY_TEXT, keptCopyReasonText, NO_USABLE_KEY_TEXT } from '../records/keptCopyReasons';
 
 /** The server puts the download address in its place. */
 const DOWNLOAD_ADDRESS_PLACEHOLDER = '__AzureBlobStorageDatabaseUrl__';

@@ -5,7 +5,6 @@ import { isE2eOfflineAuth } from '../../../config/e2eMode';
 import type { AccountKey } from '../../../config/environmentKeys';
 import { settings } from '../../../config/settings';
 import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config/storageKeys';
-import { registerDatabaseCollaborator } from '../../../database/base/databaseCollaborators';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
@@ -293,5 +292,3 @@ class DatabaseKeyService {
 const opened = (key: string): OpenKey => ({ key, cause: null });
 
 export const databaseKeyService = new DatabaseKeyService();
-
-registerDatabaseCollaborator('databaseKeys', databaseKeyService);

@@ -2,8 +2,8 @@
 // session is found, and until then keep a removal of the account from claiming to be complete.
 import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import { hashedIdentity } from '../../accounts/records/accountMarks';
 import type { SessionLookup } from '../../accounts/sessionServices';
 import { formDrafts, reviewDrafts } from './draftEntries';
 import {

@@ -2,6 +2,7 @@ import { addMinutes, startOfDay } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
+import { InProgressAdoption } from '../../../database/tables/InProgressAdoption';
 import { combineGuids } from '../../../ground/ids/ids';
 import { deviceStorage } from '../../../ground/storage/deviceStorage';
 import * as environmentVariables from '../../../queries/environmentVariables';
@@ -12,7 +13,7 @@ import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { parseStopwatch, serializeStopwatch, stopwatchKey } from '../../../shared/time/stopwatchFormat';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { deviceLocationService } from '../location/deviceLocationService';
-import { InProgressAdoption, settlePulledSessions } from '../pulled/inProgressAdoption';
+import { settlePulledSessions } from '../pulled/inProgressAdoption';
 import { afterStopwatchWrites, saveStopwatchState } from '../stopwatchStorage';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
 import { EndObservationsService } from './EndObservationsService';
@@ -230,11 +231,12 @@ describe('the data of an ended session', () => {
 });
 
 describe('a session that runs without a marker on this device', () => {
-  const find = () => InProgressAdoption.find(clinical.id('clinician').toUpperCase());
+  const adoption = new InProgressAdoption(databaseService);
+  const find = () => adoption.find(clinical.id('clinician').toUpperCase());
 
   it('is taken up, unless it was left here or has ended', async () => {
     expect(await find()).toBe(clinical.id('session-ready'));
-    await InProgressAdoption.markLeft(clinical.id('session-ready'));
+    await adoption.markLeft(clinical.id('session-ready'));
     expect(await find()).toBe('');
     const row = {
       id: clinical.id('session-ready'),

@@ -1,6 +1,7 @@
 // Creates the database that a build fills, and says what stands in the way when it can't: a file that is kept because it
 // holds, or may hold, work that was never sent.
 
+import { recordKeptCopyReason } from '../../../database/base/keptCopyReasons';
 import {
   DATABASE_STORAGE,
   isStorageFullError,
@@ -9,7 +10,6 @@ import {
 import { isUnsyncedWorkKeptError, type UnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { recordKeptCopyReason } from '../../accounts/records/keptCopyReasons';
 import { withOpenKeyCause } from '../../auth/keys/openKeyFailure';
 import { clientInitialSyncStageError } from './clientInitialSyncStage';
 

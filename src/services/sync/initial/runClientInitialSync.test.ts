@@ -11,7 +11,7 @@ let initialSyncService: typeof import('./initialSyncService').initialSyncService
 
 beforeEach(async () => {
   window = await openSyncWindow(server);
-  await import('../../accounts/records/keptCopyReasons');
+  await import('../../../database/base/keptCopyReasons');
   build = await import('./runClientInitialSync');
   ({ initialSyncService } = await import('./initialSyncService'));
 });

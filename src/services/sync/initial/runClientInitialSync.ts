@@ -11,6 +11,7 @@ import { getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { refreshServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
 import { logger } from '../../../ground/logger/logger';
+import { watermarkOfPull } from '../../../ground/platform/serverClock';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { steadyNow } from '../../../shared/time/steadyClock';
@@ -22,7 +23,6 @@ import {
   scheduleHistoryBackfill,
 } from '../backfill/backfillCheckpoint';
 import { CURRENT_SYNC_SCHEMA_VERSION } from '../pull/owed/purgeOnSyncSchemaChange';
-import { watermarkOfPull } from '../pull/requests/serverClock';
 import { clearColumnMapCache, getColumnMap, primeColumnMaps } from '../pull/writes/columnMaps';
 import { maxBindParameters } from '../pull/writes/maxBindParameters';
 import { repairAfterPull } from '../repair/repairAfterPull';

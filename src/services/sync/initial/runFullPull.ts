@@ -2,6 +2,7 @@
 
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
+import { noteServerDate } from '../../../ground/platform/serverClock';
 import { bearerHeaders } from '../../auth/credentials/bearerHeaders';
 import { assertBearerMatchesCycle } from '../../auth/identity/cycleSubject';
 import { AccessTokenUnavailableError } from '../../auth/identity/identityErrors';
@@ -9,7 +10,6 @@ import { auth0Service } from '../../auth/provider/auth0Service';
 import { createStreamStats, ndjsonStream } from '../../http/ndjsonStream';
 import { noteLandedPull } from '../cycle/pullCounters';
 import { primePull } from '../pull/primePull';
-import { noteServerDate } from '../pull/requests/serverClock';
 import { awaitUnlessCut, requireSomeCompleted } from '../status/pullCuts';
 import { warnUnservedTables } from '../status/warnUnservedTables';
 import type { BeforeWriteCheck } from '../syncCallbacks';

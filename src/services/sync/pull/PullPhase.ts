@@ -4,6 +4,7 @@
 import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { watermarkOfPull } from '../../../ground/platform/serverClock';
 import { emitSyncPhase } from '../cycle/syncPhases';
 import { throwIfSyncCancelled } from '../status/cancellation';
 import { isAbortiveFailure } from '../status/failureKinds';
@@ -23,7 +24,6 @@ import type { PullResult } from './pullTypes';
 import { PULL_WATERMARK_FLOOR } from './requests/globalWatermark';
 import { isTableEnabled } from './requests/isTableEnabled';
 import { syncMonthsFor } from './requests/pullScope';
-import { watermarkOfPull } from './requests/serverClock';
 import { runIncrementalPull } from './runIncrementalPull';
 
 const PULL_ATTEMPTS = 3;

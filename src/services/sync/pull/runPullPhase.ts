@@ -5,6 +5,7 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import { envKey } from '../../../ground/environment/accountStorageNames';
 import { logger } from '../../../ground/logger/logger';
+import { isAheadOfServer } from '../../../ground/platform/serverClock';
 import { runChildSpan } from '../../../ground/reporting/tracing';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { steadyNow } from '../../../shared/time/steadyClock';
@@ -17,7 +18,6 @@ import { noteScopeRevisions } from './owed/scopeRevisions';
 import { PullPhase } from './PullPhase';
 import type { PullResult } from './pullTypes';
 import { PULL_WATERMARK_FLOOR, resetGlobalWatermark } from './requests/globalWatermark';
-import { isAheadOfServer } from './requests/serverClock';
 import { runReconcileSweep } from './runReconcileSweep';
 import { oweAnnotationRepullIfDue } from './writes/prune';
 

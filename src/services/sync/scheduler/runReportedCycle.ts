@@ -100,7 +100,7 @@ function reportFailure(state: SchedulerState, run: SyncRunInfo, error: unknown, 
   const isSignInMatter = refusal === 'emailUnverified' || error instanceof SlotIdentityMismatchError;
   if (!mayBeCopied || !run.sendsSupportCopy || isSignInMatter) return;
   syncCallbacks
-    .sendSupportCopy(toError(error), getLastPushFailures(), 'sync-failed')
+    .sendSupportCopy(toError(error), getLastPushFailures(), { reason: 'sync-failed' })
     .catch((failure) => log.warn('emailDatabase failed:', failure));
 }
 

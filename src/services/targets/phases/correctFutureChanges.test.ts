@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
-import { registerQueryCallbacks } from '../../../queries/queryCallbacks';
+import { noteServerDate } from '../../../ground/platform/serverClock';
 import { changeTargetPhase } from '../../../queries/targets/targetPhases';
 import { loadCountingStart } from '../counting/countingPeriod';
 import { correctFutureChanges } from './correctFutureChanges';
@@ -9,6 +9,7 @@ import { readPhaseInForce } from './lifecycleActivities';
 const clinical = setUpClinicalDb();
 const target = () => clinical.id('mia-trials');
 const DAY_MS = 86_400_000;
+const answerAt = (time: number) => noteServerDate(new Headers({ Date: new Date(time).toUTCString() }));
 const countsSince = async () => Date.parse((await loadCountingStart(target()))?.since ?? '');
 
 beforeEach(async () => {
@@ -18,13 +19,13 @@ beforeEach(async () => {
 
 it('a phase begins at the time of the server when the clock of the device runs ahead', async () => {
   const serverNow = Date.now() - DAY_MS;
-  registerQueryCallbacks({ serverNow: () => serverNow });
+  answerAt(serverNow);
   await changeTargetPhase(target(), 'OnHold');
   expect(Math.abs((await countsSince()) - serverNow)).toBeLessThan(60_000);
 });
 
 it('data count again once the change that a wrong clock dated in the future is followed by another', async () => {
-  registerQueryCallbacks({ serverNow: () => Date.now() });
+  answerAt(Date.now());
   await clinical.put('kvt_goallifecycleactivity', {
     id: 'by a clock that runs ahead',
     kvt_goal_id: target(),

@@ -2,7 +2,7 @@
 // it. Until then nothing would count toward the rules. The device that made the newest change moves them to the present.
 import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
-import { queryCallbacks } from '../../../queries/queryCallbacks';
+import { serverNow } from '../../../ground/platform/serverClock';
 import { changeAndSend, updateRow } from '../../../queries/queuedWrites';
 import { signedInUserId } from '../../../queries/signedInUser';
 import { idsEqual } from '../../../shared/targets/measures';
@@ -15,7 +15,7 @@ const TOLERANCE_MS = 5 * 60_000;
 
 export async function correctFutureChanges(): Promise<void> {
   const userId = signedInUserId();
-  const now = queryCallbacks.serverNow();
+  const now = serverNow();
   if (!userId || now === null) return;
   const [present, latest] = [now, now + TOLERANCE_MS].map((ms) => toSqlUtcDateTime(new Date(ms)));
   const changedOn = sqlUtcDateTimeExpr('kvt_changedon');

@@ -2,7 +2,7 @@
 
 import { isTaPromptingStepRulesEnabled } from '../../../ground/flags/combinedFlags';
 import { logger } from '../../../ground/logger/logger';
-import { queryCallbacks } from '../../../queries/queryCallbacks';
+import { serverNow } from '../../../ground/platform/serverClock';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import type { CountedSessions } from '../counting/countedData';
 import { loadCountingStart } from '../counting/countingPeriod';
@@ -52,7 +52,7 @@ export async function changeStepsByRule(evaluation: TargetEvaluation): Promise<b
     return false;
   }
   guard();
-  const now = new Date(queryCallbacks.serverNow() ?? Date.now()).toISOString();
+  const now = new Date(serverNow() ?? Date.now()).toISOString();
   const change = buildStepChange(targetId, chainingRowId, found.result, now);
   const outcome = await applyStepChange(change, { beforeWrite: guard });
   const isQueued = outcome.status === 'queued';

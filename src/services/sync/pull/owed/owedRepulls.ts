@@ -2,7 +2,6 @@
 // that can't be read is never replaced; changes of the set are made one after another.
 
 import { STORAGE_KEYS } from '../../../../config/storageKeys';
-import { registerDatabaseCollaborator } from '../../../../database/base/databaseCollaborators';
 import type { OwedRepull } from '../../../../database/base/owedRepulls';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { logger } from '../../../../ground/logger/logger';
@@ -191,9 +190,3 @@ function parseBackoffs(stored: string | null | undefined): Backoffs {
     }),
   );
 }
-
-registerDatabaseCollaborator('owedRepulls', {
-  oweFullRepull,
-  oweFullRepullIfNotOwed,
-  readOwedFullRepulls: loadOwedRepulls,
-});

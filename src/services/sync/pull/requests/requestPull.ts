@@ -4,6 +4,7 @@ import { OSTREL_DB_SCHEMA_VERSION } from '../../../../config/constants';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../../ground/environment/brevanApi';
 import { logger } from '../../../../ground/logger/logger';
 import { appSuspensionTracker } from '../../../../ground/platform/appSuspensionTracker';
+import { noteServerDate } from '../../../../ground/platform/serverClock';
 import { supportSessionHeaders } from '../../../accounts/records/supportSession';
 import { flagReauthRequired, refreshAccessTokenOnce } from '../../../api/refreshAccessTokenOnce';
 import { assertBearerMatchesCycle } from '../../../auth/identity/cycleSubject';
@@ -13,7 +14,6 @@ import { type NdjsonStreamOptions, ndjsonStream, type StreamRequestError } from 
 import { isUnauthorizedStatus } from '../../../http/requestErrors';
 import { markCutBySuspension } from '../../status/pullCuts';
 import type { PullOptions } from '../pullTypes';
-import { noteServerDate } from './serverClock';
 
 const CONTEXT = 'incremental pull';
 const DEFAULT_MONTHS_OF_DATA = 6;

@@ -2,12 +2,12 @@
 // sync of the account that owes it. The old copy leaves the device only after support has exactly its bytes.
 
 import { STORAGE_KEYS } from '../../../../config/storageKeys';
-import { databaseCollaborator } from '../../../../database/base/databaseCollaborators';
 import { databaseService } from '../../../../database/databaseService';
 import { getAccountKey } from '../../../../ground/environment/environments';
 import { logger } from '../../../../ground/logger/logger';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 import { settleWithin } from '../../../../shared/time/waiting';
+import { syncCallbacks } from '../../syncCallbacks';
 
 const OLD_COPY_TIMEOUT_MS = 30_000;
 const REASON = 'sign-out-old-copy';
@@ -21,13 +21,12 @@ let isSendingOwed = false;
 let hasTriedOwed = false;
 
 async function sendOldCopy(timeoutMs: number): Promise<OldCopyOutcome> {
-  const support = databaseCollaborator('supportCopies');
-  if (!support.canUploadDatabaseBytes()) return { status: 'cannot-send' };
+  if (!syncCallbacks.canUploadDatabaseBytes()) return { status: 'cannot-send' };
   const copy = await databaseService.readLegacyPlainSlotForCopy();
   if (!copy) return { status: 'none' };
   let isConfirmed = false;
   const error = new Error(`USER_SUPPORT_COPY (${REASON})`);
-  const send = support.emailDatabase(error, [], undefined, { reason: REASON, bytes: copy.bytes });
+  const send = syncCallbacks.sendSupportCopy(error, [], { reason: REASON, bytes: copy.bytes });
   await settleWithin(
     send.then((answer) => {
       isConfirmed = answer;
@@ -58,7 +57,7 @@ export async function recordOldCopyOwed(
   accountKey: string,
   sentDigest: string | null,
 ): Promise<'none' | 'kept-after-copy' | 'owed'> {
-  if (!databaseCollaborator('supportCopies').canUploadDatabaseBytes()) return 'none';
+  if (!syncCallbacks.canUploadDatabaseBytes()) return 'none';
   const verdict = await judgeOldCopy(sentDigest);
   try {
     if (verdict === 'owed') await preferencesStorage.setStringAsync(OLD_COPY_SEND_OWED, accountKey);

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { steadyNow } from '../../../../shared/time/steadyClock';
+import { steadyNow } from '../../shared/time/steadyClock';
 import { watermarkOfPull } from './serverClock';
 
 afterEach(() => {

@@ -1,8 +1,7 @@
 // Why copies of databases stayed on the device in this run, instead of being opened or deleted. Copies sent to support
 // name the reasons; nothing here outlives the run.
 
-import { registerDatabaseCollaborator } from '../../../database/base/databaseCollaborators';
-import { getAccountKey } from '../../../ground/environment/environments';
+import { getAccountKey } from '../../ground/environment/environments';
 
 export const KEPT_COPY_REASON_TEXTS = {
   'open-wrong-key': "database won't open: wrong key",
@@ -52,5 +51,3 @@ export function keptCopyReasonsFor(accountKey: string): readonly string[] {
 export function keptCopyReasonText(reason: string): string {
   return KEPT_COPY_REASON_TEXTS[reason as KeptCopyReason] ?? reason;
 }
-
-registerDatabaseCollaborator('keptCopyReasons', { recordKeptCopyReason, latestKeptCopyReason });

@@ -1,9 +1,8 @@
 // Watermarks are times of this device, and the server compares them with its own. Were they taken from a clock that runs
 // ahead, the next pull would skip what the server changed meanwhile: the answers of pulls tell by how much it does.
 
-import { SYNC_BUFFER_SECONDS } from '../../../../config/constants';
-import { registerQueryCallbacks } from '../../../../queries/queryCallbacks';
-import { steadyNow } from '../../../../shared/time/steadyClock';
+import { SYNC_BUFFER_SECONDS } from '../../config/constants';
+import { steadyNow } from '../../shared/time/steadyClock';
 
 /** Clocks may differ this much: a watermark lies as far before the pull that it stands for. */
 const TOLERANCE_MS = SYNC_BUFFER_SECONDS * 1000;
@@ -31,5 +30,3 @@ export function watermarkOfPull(startedAt: number): string {
 export function isAheadOfServer(watermark: string | null): boolean {
   return watermark !== null && aheadMs !== null && Date.parse(watermark) > steadyNow() - aheadMs;
 }
-
-registerQueryCallbacks({ serverNow });
