@@ -85,6 +85,7 @@ export function calculateTotalTrials(kind: MeasureKind, components: readonly Obs
     case 'period':
       return components.filter(hasPositiveDuration).length;
     case 'trial':
+    case 'promptedTrial':
     case 'steps':
     case 'episode':
       return components.length;

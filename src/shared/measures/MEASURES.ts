@@ -4,7 +4,14 @@ import { baseFormOfMeasure } from '../targets/measures';
 import { abcObservation } from './abcObservation';
 import { count } from './count';
 import { averageDuration, totalDuration } from './duration';
-import type { Measure, MeasureForm, MeasureKind, MeasureSettings, MeasureUnit } from './Measure';
+import type {
+  FormOfMeasure,
+  Measure,
+  MeasureForm,
+  MeasureKind,
+  MeasureSettings,
+  MeasureUnit,
+} from './Measure';
 import { periodRate, sessionRate } from './rate';
 import { taskAnalysis } from './taskAnalysis';
 import { promptedTrials, trials } from './trials';
@@ -46,19 +53,32 @@ export function measureFormOfObservation(codeId: string): MeasureForm | null {
   return MEASURE_ENTRIES.find(([, measure]) => measure.observationCodes.includes(codeId))?.[1].form ?? null;
 }
 
+/** For whoever knows the form alone. */
+export const FORMS: Readonly<Record<MeasureForm, FormOfMeasure>> = {
+  dtt: trials,
+  prompt: promptedTrials,
+  taskAnalysis,
+  count,
+  duration: averageDuration,
+  rate: periodRate,
+  abc: abcObservation,
+};
+
 /**
- * Of a target or a behaviour's objective, when only the code is known: whichever its letter case, and whether it is one for
+ * Of a target or a behavior's objective, when only the code is known: whichever its letter case, and whether it is one for
  * skills or not. Null for a code that isn't known.
  */
 export function measureFormOfCode(code: string | null | undefined): MeasureForm | null {
   const base = baseFormOfMeasure(code ?? '').toLowerCase();
-  return MEASURE_ENTRIES.find(([, { form }]) => form.toLowerCase() === base)?.[1].form ?? null;
+  return Object.values(FORMS).find(({ form }) => form.toLowerCase() === base)?.form ?? null;
+}
+
+/** As `measureFormOfCode`. */
+export function unitOfCode(code: string | null | undefined): MeasureUnit | null {
+  const form = measureFormOfCode(code);
+  return form && FORMS[form].unit;
 }
 
 /** Whether what was recorded at several times adds up. Otherwise its average counts. */
 export const addsUp = (unit: MeasureUnit | null, isTotalDuration: boolean): boolean =>
   unit === 'count' || (unit === 'duration' && isTotalDuration);
-
-export function unitOfForm(form: MeasureForm): MeasureUnit | null {
-  return MEASURE_ENTRIES.find(([, measure]) => measure.form === form)?.[1].unit ?? null;
-}

@@ -36,10 +36,27 @@ export interface MeasureSettings {
   readonly ratePeriod?: OptionalRatePeriod;
 }
 
-export interface Measure {
+/** What is configured of a behavior's objective, beside who works on it. */
+export type ObjectiveSetting =
+  | 'consecutiveWeeks'
+  | 'maximumCount'
+  | 'durationType'
+  | 'maximumDuration'
+  | 'ratePeriod'
+  | 'observationPeriod'
+  | 'maximumRate'
+  | 'isSessionDuration';
+
+/** What all kinds of one form have in common. */
+export interface FormOfMeasure {
   readonly form: MeasureForm;
-  /** The same for all kinds of a form. Null for a measure without a value. */
+  /** Null for a measure without a value. */
   readonly unit: MeasureUnit | null;
+  /** Of an objective, in the order in which they are written. Null when only skills are measured so. */
+  readonly objectiveSettings: readonly ObjectiveSetting[] | null;
+}
+
+export interface Measure extends FormOfMeasure {
   readonly label: string;
   /** The codes under which a target's form of measure is stored. */
   readonly storedCodes: readonly string[];

@@ -7,6 +7,7 @@ import type { Measure } from './Measure';
 export const abcObservation: Measure = {
   form: 'abc',
   unit: null,
+  objectiveSettings: [],
   label: ABC_OBSERVATION_OBJECTIVE_NAME,
   storedCodes: [ABC_OBSERVATION_FOM_CODE],
   isMeantBy: () => true,

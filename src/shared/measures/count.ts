@@ -8,6 +8,7 @@ const { Count } = OBSERVATION_CODE_IDS;
 export const count: Measure = {
   form: 'count',
   unit: 'count',
+  objectiveSettings: ['consecutiveWeeks', 'maximumCount'],
   label: 'Count',
   storedCodes: ['Count', 'SkillAcquisitionCount'],
   isMeantBy: () => true,

@@ -9,6 +9,7 @@ const { AverageDuration, TotalDuration } = OBSERVATION_CODE_IDS;
 const shared = {
   form: 'duration',
   unit: 'duration',
+  objectiveSettings: ['consecutiveWeeks', 'durationType', 'maximumDuration'],
   label: 'Duration',
   storedCodes: ['Duration', 'SkillAcquisitionDuration'],
   /** Nothing can be stored before the duration type is chosen. */

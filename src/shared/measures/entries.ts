@@ -4,8 +4,11 @@ import { type AnyDurationType, averageDurationSeconds, isTotalDurationType } fro
 
 const MINUTE_MS = 60_000;
 
-/** What one entry is: a trial, the answered steps of one, one event, a timed episode, a period with the events in it, or chosen options. */
-export type EntryKind = 'trial' | 'steps' | 'event' | 'episode' | 'period' | 'choices';
+/**
+ * What one entry is: a trial, maybe at a prompt level; a trial that answers steps; an event; a timed episode; a period with
+ * the events in it; or chosen options.
+ */
+export type EntryKind = 'trial' | 'promptedTrial' | 'steps' | 'event' | 'episode' | 'period' | 'choices';
 
 export interface EntryValues {
   readonly isCorrect?: boolean;

@@ -8,6 +8,13 @@ const { RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
 const shared = {
   form: 'rate',
   unit: 'rate',
+  objectiveSettings: [
+    'consecutiveWeeks',
+    'ratePeriod',
+    'observationPeriod',
+    'maximumRate',
+    'isSessionDuration',
+  ],
   label: 'Rate',
   storedCodes: ['Rate', 'SkillAcquisitionRate'],
   observationCodes: [RatePerMinute, RatePerHour],

@@ -9,6 +9,7 @@ const { TaskAnalysis } = OBSERVATION_CODE_IDS;
 export const taskAnalysis: Measure = {
   form: 'taskAnalysis',
   unit: 'percent',
+  objectiveSettings: null,
   label: 'Task Analysis',
   storedCodes: ['TaskAnalysis'],
   isMeantBy: () => true,

@@ -7,9 +7,9 @@ const { DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
 
 const shared = {
   unit: 'percent',
+  objectiveSettings: null,
   label: 'Percent Correct',
   storedCodes: ['DTT'],
-  entry: 'trial',
   firstStatus: 'preliminary',
   isOverSession: null,
   score: percentCorrect,
@@ -27,6 +27,7 @@ const shared = {
 export const trials: Measure = {
   ...shared,
   form: 'dtt',
+  entry: 'trial',
   isMeantBy: ({ isPrompting }) => !isPrompting,
   observationCodes: [DTTGoal],
   summaryCode: () => DTTGoal,
@@ -37,6 +38,7 @@ export const trials: Measure = {
 export const promptedTrials: Measure = {
   ...shared,
   form: 'prompt',
+  entry: 'promptedTrial',
   isMeantBy: ({ isPrompting }) => isPrompting === true,
   observationCodes: [Prompt],
   summaryCode: () => Prompt,

@@ -1,26 +1,25 @@
 // Some data of a session stand only in summaries without entries: those of older devices and of other programs.
 import type { ObservationAggregate } from '../../../queries/observations/sessionObservationTotals';
-import type { TrialTotals } from '../../../shared/measures/entries';
-import type { MeasureKind } from '../../../shared/measures/Measure';
+import type { EntryKind, TrialTotals } from '../../../shared/measures/entries';
 import { roundToTwoDecimals } from '../../../shared/targets/rates';
 
 export function combineWithSummaryTotals(
-  detail: MeasureKind,
+  entry: EntryKind,
   { total, correct }: TrialTotals,
   aggregate: ObservationAggregate | undefined,
 ): TrialTotals {
   if (!aggregate) return { total, correct };
-  switch (detail) {
-    case 'dtt':
-    case 'dtt_prompting':
+  switch (entry) {
+    case 'trial':
+    case 'promptedTrial':
       return { total: total + aggregate.parentOnlyRatioDen, correct: correct + aggregate.parentOnlyRatioNum };
-    case 'count':
-    case 'rate_session_duration':
+    case 'event':
       return { total: total + aggregate.countSum, correct };
-    case 'duration_total':
-    case 'duration_average':
+    case 'episode':
       return { total: total + aggregate.parentOnlyDurations, correct };
-    default:
+    case 'steps':
+    case 'period':
+    case 'choices':
       return { total: Math.max(total, aggregate.total), correct };
   }
 }

@@ -8,13 +8,14 @@ import {
 } from '../../../queries/observations/sessionObservationTotals';
 import { EMPTY_TA_TOTALS, type TaTotals } from '../../../queries/observations/taskAnalysisTrials';
 import { percentScore, type TrialTotals } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { roundToTwoDecimals } from '../../../shared/targets/rates';
-import { averageDurationSeconds, formatDuration } from '../../../shared/time/durations';
+import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
 import { isAbcObservationMeasure } from '../abcMeasureRules';
 import { isTarget, type SessionListItem, type SessionSummary, type TargetListItem } from '../TargetListItem';
 import { meetsMinimumTrials } from '../targetRules';
 import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';
-import { type ListedKinds, loadLastEntriesByTarget, type TargetEntries } from './loadLastEntriesByTarget';
+import { loadLastEntriesByTarget, type TargetEntries } from './loadLastEntriesByTarget';
 
 type Summary = Pick<SessionSummary, 'totalTrials' | 'correctTrials' | 'score' | 'lastResponse'>;
 
@@ -26,7 +27,10 @@ export async function hydrateListItems(
   if (!sessionId) return [...items];
   const [components, entries] = await Promise.all([
     loadObservationComponentsAndZeroFlags(sessionId),
-    loadLastEntriesByTarget(sessionId, listedKinds(items.filter(isTarget))),
+    loadLastEntriesByTarget(
+      sessionId,
+      new Set(items.filter(isTarget).map((target) => measureOf(target).entry)),
+    ),
   ]);
   return items.map((item) => {
     if (!isTarget(item)) return item;
@@ -39,17 +43,6 @@ export async function hydrateListItems(
       hasExplicitZero: aggregate?.explicitZero ?? false,
     };
   });
-}
-
-function listedKinds(targets: readonly TargetListItem[]): ListedKinds {
-  const details = new Set(targets.map(({ formOfMeasureDetail }) => formOfMeasureDetail));
-  return {
-    dtt: details.has('dtt') || details.has('dtt_prompting'),
-    taskAnalysis: details.has('task_analysis'),
-    ratePeriods: details.has('rate_observation_period'),
-    prompting: details.has('dtt_prompting'),
-    duration: details.has('duration_average') || details.has('duration_total'),
-  };
 }
 
 function summaryOf(
@@ -80,7 +73,7 @@ function summaryOf(
 
 /** Null when no trial of a task analysis is stored as one. */
 function taskAnalysisSummary(target: TargetListItem, entries: TargetEntries | undefined): Summary | null {
-  if (target.formOfMeasureDetail !== 'task_analysis' || !entries) return null;
+  if (measureOf(target).entry !== 'steps' || !entries) return null;
   const completed = entries.taV2Completed ?? EMPTY_TA_TOTALS;
   if (hasTaskAnalysisTrials(entries)) {
     const totals = taTrialTotals(entries, target.taskAnalysisSteps?.length ?? 0, completed);
@@ -101,10 +94,10 @@ function componentSummary(
   components: ComponentAggregate,
   entries: TargetEntries | undefined,
 ): Summary {
-  const detail = target.formOfMeasureDetail;
+  const { entry } = measureOf(target);
   // Trials without a prompt level were recorded before prompting began.
-  const correct = components.yes + (detail === 'dtt_prompting' ? components.scoreCorrect : 0);
-  const totals = combineWithSummaryTotals(detail, { total: components.total, correct }, entries);
+  const correct = components.yes + (entry === 'promptedTrial' ? components.scoreCorrect : 0);
+  const totals = combineWithSummaryTotals(entry, { total: components.total, correct }, entries);
   return {
     totalTrials: totals.total,
     correctTrials: totals.correct,
@@ -119,33 +112,31 @@ function componentScore(
   entries: TargetEntries | undefined,
   { total, correct }: TrialTotals,
 ): number | null {
-  const detail = target.formOfMeasureDetail;
-  switch (detail) {
-    case 'count':
-    case 'rate_session_duration':
+  switch (measureOf(target).entry) {
+    case 'event':
+    case 'choices':
       return null;
-    case 'rate_observation_period':
+    case 'period':
       return entries ? averageRate(target, entries) : null;
-    case 'duration_average':
-    case 'duration_total': {
+    case 'episode': {
       const seconds = components.quantitySum + (entries?.parentOnlyDurationSum ?? 0);
-      return averageDurationSeconds(seconds, total, detail === 'duration_total') * 1_000;
+      return averageDurationSeconds(seconds, total, isTotalDurationType(target.formOfMeasureDetail)) * 1_000;
     }
-    case 'task_analysis':
+    case 'steps':
       return percentScore(components.scoreCorrect, total);
-    default:
+    case 'trial':
+    case 'promptedTrial':
       return percentScore(correct, total);
   }
 }
 
 /** For data that stand in observations without entries. Null when they say nothing about the target. */
 function observationSummary(target: TargetListItem, entries: TargetEntries): Summary | null {
-  const detail = target.formOfMeasureDetail;
   const lastResponse = lastResponseOf(target, undefined, entries);
   const summary = { totalTrials: entries.total, correctTrials: 0, score: null, lastResponse };
-  switch (detail) {
-    case 'dtt':
-    case 'dtt_prompting': {
+  switch (measureOf(target).entry) {
+    case 'trial':
+    case 'promptedTrial': {
       const { ratioSumNum: correct, ratioSumDen: total, quantitySum } = entries;
       // A paper sheet doesn't tell the trials, only that there were some.
       if (total === 0 && quantitySum === 0) return null;
@@ -156,23 +147,25 @@ function observationSummary(target: TargetListItem, entries: TargetEntries): Sum
         lastResponse,
       };
     }
-    case 'task_analysis':
+    case 'steps':
       return taskAnalysisSummary(target, entries) ?? summary;
-    case 'count':
-    case 'rate_session_duration':
+    case 'event':
       return { ...summary, totalTrials: entries.countSum };
-    case 'rate_observation_period': {
+    case 'period': {
       const score = summaryRate(entries);
       return { ...summary, totalTrials: score > 0 ? entries.total : 0, score };
     }
-    case 'duration_total':
-    case 'duration_average': {
+    case 'episode': {
       const totalTrials = Math.max(0, entries.total - entries.confirmedZeroCnt);
-      const isTotal = detail === 'duration_total';
-      const score = averageDurationSeconds(entries.durationSum, totalTrials, isTotal) * 1_000;
+      const score =
+        averageDurationSeconds(
+          entries.durationSum,
+          totalTrials,
+          isTotalDurationType(target.formOfMeasureDetail),
+        ) * 1_000;
       return { ...summary, totalTrials, score };
     }
-    default:
+    case 'choices':
       return summary;
   }
 }
@@ -192,19 +185,20 @@ function lastResponseOf(
   components: ComponentAggregate | undefined,
   entries: TargetEntries | undefined,
 ): string | undefined {
-  switch (target.formOfMeasureDetail) {
-    case 'dtt':
+  switch (measureOf(target).entry) {
+    case 'trial':
       return lastTrialResponse(components, entries) ?? target.lastResponse;
-    case 'dtt_prompting':
+    case 'promptedTrial':
       return entries?.lastPromptResponse ?? target.lastResponse;
-    case 'task_analysis':
+    case 'steps':
       return (entries && lastStepResponse(entries)) ?? target.lastResponse;
-    case 'duration_total':
-    case 'duration_average': {
+    case 'episode': {
       const seconds = entries?.lastDurationSecs ?? null;
       return seconds === null ? target.lastResponse : formatDuration(seconds, 'seconds');
     }
-    default:
+    case 'event':
+    case 'period':
+    case 'choices':
       return target.lastResponse;
   }
 }

@@ -16,18 +16,10 @@ import {
   loadTrialTotalsForSession,
   type TaTotals,
 } from '../../../queries/observations/taskAnalysisTrials';
+import type { EntryKind } from '../../../shared/measures/entries';
 import { sqlLowerIn } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
 import { taStepResultLabel } from '../taskAnalysisSteps';
-
-/** Which kinds of targets the session lists. */
-export interface ListedKinds {
-  readonly dtt: boolean;
-  readonly taskAnalysis: boolean;
-  readonly ratePeriods: boolean;
-  readonly prompting: boolean;
-  readonly duration: boolean;
-}
 
 const NO_LAST_ENTRIES = {
   /** Of a trial with an observation of its own. */
@@ -63,22 +55,24 @@ const newestFirst = (column: string): string => `${sqlNormalizedDateTimeExpr(col
 /** As the open target lists them: a correction gives an entry another time, but not another place. */
 const LAST_ENTRY_FIRST = `oc.kvt_sequence DESC, ${newestFirst('oc.msemr_valuedatetime')}`;
 
-/** By target. Rejects when the sums can't be read; without the last entries the list still tells the truth. */
+/** By target, for sessions that list measures with such entries. Rejects when the sums can't be read; without the last entries the list still tells the truth. */
 export async function loadLastEntriesByTarget(
   sessionId: string,
-  kinds: ListedKinds,
+  listed: ReadonlySet<EntryKind>,
 ): Promise<EntriesByTarget> {
   const aggregates = await loadSessionObservationAggregates(sessionId, undefined, { withExcluded: true });
   const entries: EntriesByTarget = new Map();
   for (const [targetId, aggregate] of aggregates) entries.set(targetId, { ...aggregate, ...NO_LAST_ENTRIES });
-  if (kinds.taskAnalysis) await readStepAnswers(sessionId, entries);
+  const hasSteps = listed.has('steps');
+  const hasTrials = listed.has('trial') || listed.has('promptedTrial');
+  if (hasSteps) await readStepAnswers(sessionId, entries);
   try {
-    if (kinds.ratePeriods) await readRatePeriods(sessionId, entries);
-    if (kinds.dtt) await readLastTrials(sessionId, entries);
-    if (kinds.dtt || kinds.taskAnalysis) await readLastRatios(sessionId, entries);
-    if (kinds.taskAnalysis) await readLastSteps(sessionId, entries);
-    if (kinds.prompting) await readLastPrompts(sessionId, entries);
-    if (kinds.duration) await readLastDurations(sessionId, entries);
+    if (listed.has('period')) await readRatePeriods(sessionId, entries);
+    if (hasTrials) await readLastTrials(sessionId, entries);
+    if (hasTrials || hasSteps) await readLastRatios(sessionId, entries);
+    if (hasSteps) await readLastSteps(sessionId, entries);
+    if (listed.has('promptedTrial')) await readLastPrompts(sessionId, entries);
+    if (listed.has('episode')) await readLastDurations(sessionId, entries);
   } catch (error) {
     log.debug('the last entries of a session could not be read', error);
   }

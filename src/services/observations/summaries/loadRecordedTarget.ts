@@ -1,8 +1,8 @@
 // Everything that a session holds for one target: its entries, and the summary that the list shows, to which data
 // without entries add.
 import { loadSessionObservationAggregates } from '../../../queries/observations/sessionObservationTotals';
-import { percentScore } from '../../../shared/measures/entries';
-import type { MeasureKind } from '../../../shared/measures/Measure';
+import { type EntryKind, percentScore } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import type { ObservationComponent } from '../scores';
 import type { SessionSummary, TargetListItem } from '../TargetListItem';
 import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';
@@ -16,14 +16,7 @@ export interface RecordedTarget {
 }
 
 /** Their totals are sums over entries and observations without entries. */
-const ADDED_UP: readonly MeasureKind[] = [
-  'dtt',
-  'dtt_prompting',
-  'count',
-  'rate_session_duration',
-  'duration_total',
-  'duration_average',
-];
+const ADDED_UP: readonly EntryKind[] = ['trial', 'promptedTrial', 'event', 'episode'];
 
 export async function loadRecordedTarget(sessionId: string, target: TargetListItem): Promise<RecordedTarget> {
   const [components, aggregates] = await Promise.all([
@@ -31,9 +24,10 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
     loadSessionObservationAggregates(sessionId, undefined, { withExcluded: true }),
   ]);
   const aggregate = aggregates.get(target.id);
+  const { entry } = measureOf(target);
   const ofComponents = totalsFromComponents(target, components);
   // An observation without entries stands among the components itself, and its numbers in the aggregate as well.
-  const addsUp = ADDED_UP.includes(target.formOfMeasureDetail);
+  const addsUp = ADDED_UP.includes(entry);
   const counted = addsUp
     ? totalsFromComponents(
         target,
@@ -41,14 +35,13 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
       )
     : ofComponents;
   const { total, correct } = combineWithSummaryTotals(
-    target.formOfMeasureDetail,
+    entry,
     { total: counted.totalTrials, correct: counted.correctTrials },
     aggregate,
   );
   const isConfirmedZero = components.length === 0 && (aggregate?.confirmedZeroCnt ?? 0) > 0;
   if (isConfirmedZero) return { components, summary: confirmedZeroSummary(target) };
-  const isRatio = ['dtt', 'dtt_prompting'].includes(target.formOfMeasureDetail);
-  const isPeriodRate = target.formOfMeasureDetail === 'rate_observation_period';
+  const isRatio = entry === 'trial' || entry === 'promptedTrial';
   // Of trials on a paper sheet only the score is stored.
   const hasObservations = total > 0 || (aggregate?.quantitySum ?? 0) > 0;
   return {
@@ -58,7 +51,9 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
       totalTrials: total,
       correctTrials: correct,
       ...(isRatio && { score: percentScore(correct, total) }),
-      ...(ofComponents.score === null && isPeriodRate && aggregate && { score: summaryRate(aggregate) }),
+      ...(ofComponents.score === null &&
+        entry === 'period' &&
+        aggregate && { score: summaryRate(aggregate) }),
       // Data without entries tell no other answer than the list has found.
       lastResponse: ofComponents.lastResponse ?? (hasObservations ? target.lastResponse : undefined),
       hasObservations,

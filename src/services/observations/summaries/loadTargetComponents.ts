@@ -3,10 +3,11 @@ import { DELETED_PROMPT_LEVEL_SEQUENCE, DTT_YES_ID } from '../../../config/clini
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { getObservationsForTarget, type TargetDataPoint } from '../../../queries/observations/observations';
-import type { MeasureKind } from '../../../shared/measures/Measure';
+import { MEASURES } from '../../../shared/measures/MEASURES';
+import type { Measure } from '../../../shared/measures/Measure';
 import { idsEqual } from '../../../shared/targets/measures';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
-import { isDurationDetail, type ObservationComponent } from '../scores';
+import type { ObservationComponent } from '../scores';
 import type { CollectionPromptLevel, TargetListItem } from '../TargetListItem';
 
 type LevelScore = Pick<CollectionPromptLevel, 'name' | 'isIndependent'>;
@@ -16,17 +17,18 @@ export async function loadTargetComponents(
   sessionId: string,
   {
     id: targetId,
-    formOfMeasureDetail: detail,
+    formOfMeasureDetail: kind,
     promptLevels = [],
   }: Pick<TargetListItem, 'id' | 'formOfMeasureDetail' | 'promptLevels'>,
 ): Promise<ObservationComponent[]> {
   const rows = await getObservationsForTarget(sessionId, targetId);
+  const measure = MEASURES[kind];
   const levels =
-    detail === 'dtt_prompting'
+    measure.entry === 'promptedTrial'
       ? await resolveDeletedPromptLevels(rows, promptLevels)
       : new Map<string, LevelScore>();
   return rows.flatMap((row, index) =>
-    isDataPoint(row, detail) ? [toComponent(row, rows.length - index, { targetId, detail, levels })] : [],
+    isDataPoint(row, measure) ? [toComponent(row, rows.length - index, { targetId, measure, levels })] : [],
   );
 }
 
@@ -52,14 +54,14 @@ async function resolveDeletedPromptLevels(
 }
 
 /** What sums up several trials, and a confirmed zero, are none. */
-function isDataPoint(row: TargetDataPoint, detail: MeasureKind): boolean {
+function isDataPoint(row: TargetDataPoint, { entry }: Measure): boolean {
   if (isSummary(row) && row.msemr_valuetypequantityvalue === 0) return false;
-  if (detail === 'dtt' || detail === 'dtt_prompting') {
+  if (entry === 'trial' || entry === 'promptedTrial') {
     const hasAnswer = (row.msemr_valuerationumerator ?? row.kvt_componentresponse_id) !== null;
     if (isSummary(row) && !hasAnswer) return false;
     return Boolean(row.msemr_obscomponentcode_id) || (row.msemr_valueratiodenominator ?? 0) <= 1;
   }
-  return detail !== 'rate_observation_period' || !isSummary(row);
+  return entry !== 'period' || !isSummary(row);
 }
 
 const isSummary = (row: TargetDataPoint): boolean => row.id === row.msemr_observation_id;
@@ -69,9 +71,9 @@ function toComponent(
   position: number,
   {
     targetId,
-    detail,
+    measure,
     levels,
-  }: { targetId: string; detail: MeasureKind; levels: ReadonlyMap<string, LevelScore> },
+  }: { targetId: string; measure: Measure; levels: ReadonlyMap<string, LevelScore> },
 ): ObservationComponent {
   const levelId = row.kvt_componentresponse_id ?? undefined;
   const level = levelId === undefined ? undefined : levels.get(levelId);
@@ -80,9 +82,9 @@ function toComponent(
     observationId: targetId,
     timestamp: row.msemr_valuedatetime ?? new Date().toISOString(),
     sequence: row.kvt_sequence ?? position,
-    isCorrect: isCorrect(row, detail, level),
-    value: countOf(row, detail),
-    durationMs: durationOf(row, detail),
+    isCorrect: isCorrect(row, measure, level),
+    value: countOf(row, measure),
+    durationMs: durationOf(row, measure),
     promptLevelId: levelId,
     promptLevelName: level?.name,
     addedAfterSession: isTrueLike(row.kvt_addedaftersession),
@@ -92,12 +94,12 @@ function toComponent(
 
 function isCorrect(
   row: TargetDataPoint,
-  detail: MeasureKind,
+  { entry }: Measure,
   level: LevelScore | undefined,
 ): boolean | undefined {
   const isYes = idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID);
-  if (detail === 'dtt') return isYes || row.msemr_valuerationumerator === 1;
-  if (detail !== 'dtt_prompting') return undefined;
+  if (entry === 'trial') return isYes || row.msemr_valuerationumerator === 1;
+  if (entry !== 'promptedTrial') return undefined;
   // Recorded before prompting began.
   if (isYes) return true;
   // As it was scored: the level may count otherwise by now.
@@ -105,28 +107,31 @@ function isCorrect(
   return score === null ? level?.isIndependent === true : score > 0;
 }
 
-function countOf(row: TargetDataPoint, detail: MeasureKind): number {
+function countOf(row: TargetDataPoint, { entry, isOverSession }: Measure): number {
   const { msemr_valuerationumerator: numerator, msemr_valuequantityvalue: quantity } = row;
   const total = row.msemr_valuetypequantityvalue;
-  switch (detail) {
-    case 'rate_observation_period':
+  switch (entry) {
+    case 'period':
       return quantity ?? numerator ?? 0;
-    case 'count':
-    case 'rate_session_duration': {
+    case 'event': {
       // Once the session has ended, the total of a rate is the rate.
-      const rated = detail === 'count' ? null : row.msemr_valueratiodenominator;
+      const rated = isOverSession ? row.msemr_valueratiodenominator : null;
       return (isSummary(row) ? (rated ?? total ?? numerator) : (numerator ?? quantity)) ?? 1;
     }
-    default:
+    case 'trial':
+    case 'promptedTrial':
+    case 'steps':
+    case 'episode':
+    case 'choices':
       return numerator ?? quantity ?? total ?? 0;
   }
 }
 
-function durationOf(row: TargetDataPoint, detail: MeasureKind): number | undefined {
+function durationOf(row: TargetDataPoint, { entry }: Measure): number | undefined {
   const seconds =
-    detail === 'rate_observation_period'
+    entry === 'period'
       ? row.msemr_valuerationumerator
-      : isDurationDetail(detail)
+      : entry === 'episode'
         ? (row.msemr_valuequantityvalue ?? row.msemr_valuetypequantityvalue)
         : null;
   return seconds === null ? undefined : seconds * 1_000;

@@ -1,6 +1,7 @@
 // What a target shows of its entries in the session.
 
-import type { MeasureKind } from '../../../shared/measures/Measure';
+import type { EntryKind } from '../../../shared/measures/entries';
+import { MEASURES } from '../../../shared/measures/MEASURES';
 import { formatDurationMs } from '../../../shared/time/durations';
 import {
   calculateSummaryScore,
@@ -23,8 +24,9 @@ export function totalsFromComponents(
 ): ComponentTotals {
   const { formOfMeasureDetail: detail, minTrials, ratePeriod } = target;
   const totalTrials = calculateTotalTrials(detail, components);
-  const isRatio = detail === 'dtt' || detail === 'dtt_prompting';
-  const lastResponse = lastResponseOf(detail, components);
+  const { entry } = MEASURES[detail];
+  const isRatio = entry === 'trial' || entry === 'promptedTrial';
+  const lastResponse = lastResponseOf(entry, components);
   return {
     totalTrials,
     correctTrials: isRatio ? components.filter(({ isCorrect }) => isCorrect === true).length : 0,
@@ -49,20 +51,22 @@ export function confirmedZeroSummary({ formOfMeasureDetail: detail, minTrials }:
 
 /** Null for a measure without answers. */
 function lastResponseOf(
-  detail: MeasureKind,
+  entry: EntryKind,
   components: readonly ObservationComponent[],
 ): string | undefined | null {
-  switch (detail) {
-    case 'dtt': {
+  switch (entry) {
+    case 'trial': {
       const newest = components.find(({ isCorrect }) => isCorrect !== undefined);
       return newest && (newest.isCorrect ? 'Yes' : 'No');
     }
-    case 'dtt_prompting':
+    case 'promptedTrial':
       return components.find(({ promptLevelName }) => promptLevelName)?.promptLevelName;
-    case 'duration_total':
-    case 'duration_average':
+    case 'episode':
       return components[0] && formatDurationMs(components[0].durationMs);
-    default:
+    case 'steps':
+    case 'event':
+    case 'period':
+    case 'choices':
       return null;
   }
 }
