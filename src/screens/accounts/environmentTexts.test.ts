@@ -5,7 +5,7 @@ import type { DiscoveredAccount } from '../../services/accounts/records/accountL
 import { groupByOwner, listedAccounts } from './accountRows';
 import { type IdentityFacts, identityFooter } from './groups/identityNote';
 import { type EnvRowFacts, envRowState } from './rows/envRowState';
-import { disconnectQuestion, signOutQuestion } from './signOut/teardownTexts';
+import { disconnectQuestion, signOutQuestion } from './signOut/leavingQuestions';
 
 const account = (name: string, authEmail: string): DiscoveredAccount => ({
   env: {

@@ -1,10 +1,7 @@
-import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getAccountKey, isAccountKeyResolved } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { forgetLastAccount } from '../../services/accounts/leaving/endSession';
 import { findAccountOwnedByOther } from '../../services/auth/identity/accountOwners';
-
-const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
 
 const log = logger.child('AuthStore');
 
@@ -20,9 +17,7 @@ export async function leaveAccountOfAnother(email: string | null): Promise<boole
     () => true,
   );
   if (!isAnothers) return false;
-  for (const key of [ENVIRONMENT, ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV]) {
-    await preferencesStorage.removeAsync(key);
-  }
+  await forgetLastAccount();
   log.info("the account open before is another person's — the next start asks which one to open");
   return true;
 }

@@ -22,7 +22,7 @@ import { log } from '../environmentsLog';
 import type { DeviceData } from '../useDeviceData';
 import type { RowGuards } from '../useRowGuards';
 import { countUnsyncedForAccount } from './countUnsyncedForAccount';
-import { disconnectQuestion, signOutQuestion } from './teardownTexts';
+import { disconnectQuestion, signOutQuestion } from './leavingQuestions';
 
 export interface RemovalContext {
   readonly guards: RowGuards;

@@ -2,13 +2,8 @@
 // come back when their owner signs in here again.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
-import { databaseService } from '../../../database/databaseService';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
-import {
-  clearActiveAccount,
-  getAccountKey,
-  isAccountKeyResolved,
-} from '../../../ground/environment/environments';
+import { clearActiveAccount } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
@@ -18,16 +13,16 @@ import type { SessionCredentials } from '../../auth/credentials/SessionCredentia
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { clearWebSessionDatabaseKey } from '../../auth/keys/webSessionDatabaseKey';
 import { devicePinService } from '../../auth/unlock/devicePinService';
-import { syncService } from '../../sync/syncService';
 import { accountStore } from '../accountStores';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { parkPendingChangeCount, readParkedPendingCount } from '../records/parkedPendingCounts';
-import { sessionService } from '../sessionServices';
 import { persistDiscoveredEnvs, persistHiddenAccounts } from '../signIn/storedAccounts';
+import { closeAndPark, stopAccountServices } from './closeAccount';
+import { forgetLastAccount } from './endSession';
 import { hasLocalDataToLose } from './hasLocalDataToLose';
 import { readActiveAccountKey } from './summarizeOutgoingPending';
 
-const { ACTIVE_ACCOUNT_KEY, AUTH_TOKEN, BIOMETRIC_ENABLED, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
+const { AUTH_TOKEN, BIOMETRIC_ENABLED } = STORAGE_KEYS;
 const { DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, USER_ID } = STORAGE_KEYS;
 
 export interface DeviceSwitchRequest {
@@ -47,11 +42,14 @@ const log = logger.child('AuthStore');
 export async function deviceSwitch(request: DeviceSwitchRequest): Promise<void> {
   const { signerEmail, accessToken, outgoing, hidden, sessionPreserved } = request;
   await wipeGate();
-  if (sessionPreserved) await closeOpenAccount();
+  if (sessionPreserved) {
+    await stopAccountServices();
+    await closeAndPark();
+    resetAllStores();
+  }
   await parkUncountedWork(outgoing, sessionPreserved);
   await forgetOpenAccount();
-  await persistHiddenAccounts([...hidden, ...outgoing]);
-  await persistDiscoveredEnvs([]);
+  await putAccountsAway(outgoing, hidden);
   await secureStorage.set(AUTH_TOKEN, accessToken);
 
   analyticsService.logEvent('device_user_switch', {
@@ -61,6 +59,15 @@ export async function deviceSwitch(request: DeviceSwitchRequest): Promise<void> 
   log.info(
     `deviceSwitch: handed this device to a new identity (${signerEmail ? 'named' : 'unnamed'}) — put away ${outgoing.length} account(s), ${hidden.length} already hidden`,
   );
+}
+
+/** In this order: an app that ends in between lists an account twice, not nowhere. */
+export async function putAccountsAway(
+  outgoing: readonly DiscoveredAccount[],
+  hidden: readonly DiscoveredAccount[],
+): Promise<void> {
+  await persistHiddenAccounts([...hidden, ...outgoing]);
+  await persistDiscoveredEnvs([]);
 }
 
 /** The new person chooses a way to unlock the device; the old PIN opens nothing any more. */
@@ -83,20 +90,6 @@ export async function forgetSecurityMethod(): Promise<void> {
   await devicePinService.clearDevicePin();
 }
 
-async function closeOpenAccount(): Promise<void> {
-  await attempt('syncService.reset failed', () => syncService.reset());
-  await attempt('stop validation failed', () => sessionService('onlineValidationStatusService').stop());
-  await attempt('db close failed', () =>
-    databaseService.close({
-      whileOpen: async () => {
-        if (!isAccountKeyResolved()) return;
-        await parkPendingChangeCount(getAccountKey(), () => syncService.getPendingChangeCount());
-      },
-    }),
-  );
-  resetAllStores();
-}
-
 /** A closed database can't be counted: what it may hold counts as unsynced work. */
 async function parkUncountedWork(
   outgoing: readonly DiscoveredAccount[],
@@ -115,9 +108,7 @@ async function parkUncountedWork(
 }
 
 async function forgetOpenAccount(): Promise<void> {
-  for (const key of [ENVIRONMENT, ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV]) {
-    await preferencesStorage.removeAsync(key);
-  }
+  await forgetLastAccount();
   clearActiveAccount();
   for (const key of [DATABASE_KEY, DATABASE_KEY_SPLIT, DATABASE_KEY_WHOLE, USER_ID]) {
     await attempt(`could not remove ${key}`, () => secureStorage.remove(key));

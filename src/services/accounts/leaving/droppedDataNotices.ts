@@ -1,14 +1,14 @@
 // Before an account's data goes from this device, its owed notice about refused session data is shown: it would go too.
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { readDroppedClinicalDataFlag } from '../../sync/status/droppedClinicalData';
-import { showSessionDataNotAccepted, type TeardownMode } from './teardownDialogs';
-import type { NamedAccount } from './teardownProofs';
+import type { NamedAccount } from './cleanProofs';
+import { type LeavingMode, showSessionDataNotAccepted } from './leavingDialogs';
 
 /** Resolves when the user has acknowledged. */
 export async function showDroppedDataNoticesBeforeTeardown(
   includesOpenAccount: boolean,
   accounts: readonly NamedAccount[],
-  mode: TeardownMode,
+  mode: LeavingMode,
 ): Promise<void> {
   if (!featureFlagService.isEnabled('enableDroppedClinicalDataNotice')) return;
   const isOpenAffected = includesOpenAccount && (await readDroppedClinicalDataFlag());

@@ -7,24 +7,25 @@ import { syncService } from '../../sync/syncService';
 import { DISCARD_REFUSED_MESSAGE } from '../opening/accountMessages';
 import type { ParkedCount } from '../records/parkedPendingCounts';
 import { isAuthFailure, isAuthStatusError } from '../signIn/signInFailures';
+import { listParkedWork, type NamedAccount, type ParkedWork } from './cleanProofs';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
+import { hasOpenDataToLose } from './hasLocalDataToLose';
 import {
   confirmSignOutWithParkedChanges,
   confirmTeardownAfterFailedPush,
+  type LeavingMode,
   offlineTeardownMessage,
-  type TeardownMode,
-} from './teardownDialogs';
-import { listParkedWork, type NamedAccount, type ParkedWork } from './teardownProofs';
+} from './leavingDialogs';
 
-const OFFLINE_REASONS: Record<TeardownMode, string> = {
+const OFFLINE_REASONS: Record<LeavingMode, string> = {
   signOut: "Can't Sign Out — You have changes that must be synced before signing out",
   disconnect: "Can't Disconnect — You have changes that must be synced before disconnecting",
 };
-const NOT_COMPLETED_REASONS: Record<TeardownMode, string> = {
+const NOT_COMPLETED_REASONS: Record<LeavingMode, string> = {
   signOut: "Sign out didn't complete — your latest changes couldn't be synced",
   disconnect: "Disconnect didn't complete — your latest changes couldn't be synced",
 };
-const TEARDOWN_NAMES: Record<TeardownMode, string> = {
+const TEARDOWN_NAMES: Record<LeavingMode, string> = {
   signOut: 'Sign Out Anyway',
   disconnect: 'Disconnect Anyway',
 };
@@ -34,8 +35,6 @@ export interface GuardOptions {
   parkedRead?: Map<string, ParkedCount>;
   /** With it, the user may choose to sign in again instead. */
   requireReauthentication?: () => void;
-  /** The account has no database yet, or no more: only those of the other accounts may hold work. */
-  hasNoDatabase?: boolean;
   /** Refuses instead of asking when unsynced work would be lost or left. */
   refuseDiscard?: boolean;
 }
@@ -46,14 +45,15 @@ const log = logger.child('AuthStore');
 export async function guardTeardownPush(
   site: string,
   accounts: readonly NamedAccount[] = [],
-  mode: TeardownMode = 'signOut',
+  mode: LeavingMode = 'signOut',
   options: GuardOptions = {},
 ): Promise<boolean> {
   const heldList = bulletList(await listParkedWork(accounts, options.parkedRead));
   await refuseWithoutConnection(site, heldList, mode);
   if (options.refuseDiscard && heldList) refuse(DISCARD_REFUSED_MESSAGE + othersBlock(heldList));
 
-  const failure = options.hasNoDatabase ? null : await pushEverything();
+  // Without a database of the open account only those of the others may hold work.
+  const failure = (await hasOpenDataToLose()) ? await pushEverything() : null;
   const isConfirmed = failure
     ? await decideAfterFailedPush(site, failure.error, heldList, mode, options)
     : !heldList || (await confirmSignOutWithParkedChanges(heldList));
@@ -65,7 +65,7 @@ export async function guardTeardownPush(
   return true;
 }
 
-async function refuseWithoutConnection(site: string, heldList: string, mode: TeardownMode): Promise<void> {
+async function refuseWithoutConnection(site: string, heldList: string, mode: LeavingMode): Promise<void> {
   const pending = await syncService.getPendingChangeCount();
   if (pending === null) {
     log.note(`${site}: pending-change count unavailable — deferring to the pre-logout push`);
@@ -97,7 +97,7 @@ async function decideAfterFailedPush(
   site: string,
   error: unknown,
   heldList: string,
-  mode: TeardownMode,
+  mode: LeavingMode,
   { requireReauthentication, refuseDiscard }: GuardOptions,
 ): Promise<boolean> {
   const isOnline = await syncService.refreshConnectivity();

@@ -23,10 +23,20 @@ async function handOver(): Promise<void> {
   signIn.as = CLINICIAN;
 }
 
+async function comeBack(): Promise<void> {
+  await state().loginWithAuth0();
+  if (state().needsSecuritySetup) await state().setupSecurityChoice('password');
+  await window.openFirstAccount();
+}
+
+const SIGN_OUT_OF_ALL = () => state().logout();
+const SIGN_OUT = async () => state().signOutAccount(await ownAccount());
+const DISCONNECT = async () => state().disconnectAccount(await ownAccount());
+
 it.each([
-  ['everybody signs out', () => state().logout()],
-  ['the person signs out', async () => state().signOutAccount(await ownAccount())],
-  ['the account is disconnected', async () => state().disconnectAccount(await ownAccount())],
+  ['everybody signs out', SIGN_OUT_OF_ALL],
+  ['the person signs out', SIGN_OUT],
+  ['the account is disconnected', DISCONNECT],
   ['the device goes to somebody else', handOver],
 ])('keeps a change that is saved after the last push when %s', async (_case, leave) => {
   await window.signInFirst('password');
@@ -45,8 +55,32 @@ it.each([
   await leave().catch(() => undefined);
   expect(state().isAuthenticated).toBe(false);
 
-  await state().loginWithAuth0();
-  if (state().needsSecuritySetup) await state().setupSecurityChoice('password');
-  await window.openFirstAccount();
+  await comeBack();
   expect(await window.count('__pending_changes')).toBe(1);
 });
+
+it.each([
+  ['everybody signs out', SIGN_OUT_OF_ALL, "You're signed out, but this account's data"],
+  ['the person signs out', SIGN_OUT, "You're signed out, but this account's data"],
+  ['the account is disconnected', DISCONNECT, "This account's data"],
+])(
+  'says what stayed, and keeps its row and its key, when %s and a delete fails',
+  async (_case, leave, who) => {
+    await window.signInFirst('password');
+    const { accountKeyOfEntry } = await import('../records/accountLists');
+    const { dbKeyStorageKey } = await import('../../../config/storageKeys');
+    const accountKey = accountKeyOfEntry(await ownAccount());
+    const { initialSyncService } = await import('../../sync/initial/initialSyncService');
+    vi.spyOn(initialSyncService, 'resetEnvs').mockRejectedValue(new Error('the disk failed'));
+
+    const failure = await leave().then(
+      () => state().error,
+      (error: Error) => error.message,
+    );
+    expect(failure).toContain(`${who} on this device couldn't be fully removed.`);
+    expect(accountKeyOfEntry(await ownAccount())).toBe(accountKey);
+    expect(await window.secureStorage.get(dbKeyStorageKey(accountKey))).not.toBeNull();
+    await comeBack();
+    expect(await window.count('contact')).toBeGreaterThan(0);
+  },
+);

@@ -1,20 +1,15 @@
-// Signs the user out of every account on the device: pushes what can be pushed, refuses or asks before anything unsynced
-// is lost, sends support a copy where a database must go without proof that it is clean, and keeps the rest with its key.
+// Signs everybody out of this device: pushes what can be pushed, refuses or asks before anything unsynced is lost, sends
+// support a copy where a database must go without proof that it is clean, and keeps the rest with its key.
 
 import { environmentKeyFor } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { withLazyBusyHold } from '../../../database/base/busyHolds';
-import { databaseService } from '../../../database/databaseService';
-import { getAccountKey, getEnvironmentName } from '../../../ground/environment/environments';
+import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { authService } from '../../auth/authService';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
-import {
-  finishOwedBiometricClear,
-  markBiometricClearOwed,
-  settleBiometricClearOwed,
-} from '../../auth/unlock/biometricClearOwed';
+import { finishOwedBiometricClear } from '../../auth/unlock/biometricClearOwed';
 import { recordOldCopyOwed, sendOldCopyAtSignOut } from '../../sync/push/oldCopy/oldCopySend';
 import { withAccountLifecycle } from '../accountLifecycle';
 import { accountStore } from '../accountStores';
@@ -22,18 +17,15 @@ import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../opening/accountMessages';
 import { accountKeyOfEntry } from '../records/accountLists';
 import type { ParkedCount } from '../records/parkedPendingCounts';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../signIn/statePatches';
-import {
-  currentAccountMayHoldUnsyncedWork,
-  type FirstCopyState,
-  isFirstCopyStillCurrent,
-  sendFirstCopy,
-  summarizeQueuedOperations,
-} from '../supportCopies/sendFirstCopy';
-import { forgetSubmittedNotes, stopAccountServices } from './closeOpenAccount';
-import { forgetSignedInPerson } from './forgetSignedInPerson';
+import { isFirstCopyStillCurrent } from '../supportCopies/sendFirstCopy';
+import { recordBiometricClear, settleBiometricClear } from './biometricClear';
+import { keysOutsideTeardownProof, provenByParkedRead } from './cleanProofs';
+import { closeAndCopy, stopForSignOut } from './closeAccount';
+import { deleteEverything, type FullDeletion } from './deleteEverything';
+import { forgetEverybody } from './forgetEverybody';
 import { guardTeardownPush, resumeSync } from './guardTeardownPush';
 import { KeySlots } from './KeySlots';
-import { signOutOutcome } from './signOutOutcome';
+import { setLeavingAtLock } from './leavingDialogs';
 import {
   collectSignOutScope,
   readSignOutAccountList,
@@ -41,12 +33,9 @@ import {
   type SignOutScope,
   type StoredListReading,
 } from './signOutScope';
-import { type FilesTeardown, tearDownFiles } from './tearDownFiles';
-import { setLeavingAtLock } from './teardownDialogs';
-import { keysOutsideTeardownProof, provenByParkedRead } from './teardownProofs';
+import { whatStayed } from './whatStayed';
 
 const { DISCOVERED_ENVS_FULL, HIDDEN_ACCOUNTS } = STORAGE_KEYS;
-const COPY_TIMEOUT_MS = 60_000;
 
 export interface LogoutOptions {
   /** Pushes nothing first, and deletes no database that isn't proved clean. */
@@ -54,6 +43,8 @@ export interface LogoutOptions {
   /** Refuses, instead of asking, when unsynced work could not be pushed. */
   refuseDiscard?: boolean;
 }
+
+type ParkedRead = Map<string, ParkedCount>;
 
 const log = logger.child('AuthStore');
 let running: Promise<boolean> | null = null;
@@ -71,81 +62,72 @@ export function logout(options: LogoutOptions = {}): Promise<boolean> {
   return running;
 }
 
-/** The busy hold keeps an unattended update from interrupting the teardown once it has begun. */
-const signOut = withLazyBusyHold(async (beginTeardown, options: LogoutOptions): Promise<boolean> => {
-  const store = accountStore('auth');
+/** The busy hold keeps an unattended update from interrupting the deletion once it has begun. */
+const signOut = withLazyBusyHold(async (begin, options: LogoutOptions): Promise<boolean> => {
+  const { getState, setState } = accountStore('auth');
   const scope = await orShow(collectSignOutScope());
-  const parkedRead = new Map<string, ParkedCount>();
-  if (!options.keepUnprovenData && !(await orShow(mayDiscard(scope, parkedRead, options)))) {
-    if (store.getState().isAuthenticated) store.setState({ error: null });
+  const parkedRead: ParkedRead = new Map();
+  if (!options.keepUnprovenData && !(await orShow(mayLeave(scope, parkedRead, options)))) {
+    if (getState().isAuthenticated) setState({ error: null });
     return false;
   }
   // An account operation that still runs would write its keys back after they were removed.
   await withAccountLifecycle(async () => {
     const lists = await orShow(readLists());
     const listsCorrupt = scope.listsCorrupt || lists.some(({ corrupt }) => corrupt);
-    const biometricKeys = [...new Set([getAccountKey(), getEnvironmentName(), ...scope.envKeys])];
-    if (!listsCorrupt) await orShow(markBiometricClearOwed(biometricKeys));
-    beginTeardown();
-    await tearDown(options, { scope, parkedRead, lists, listsCorrupt, biometricKeys });
+    const biometricKeys = await orShow(recordBiometricClear({ ...scope, listsCorrupt }));
+    begin();
+    await leave(options, { ...scope, listsCorrupt, parkedRead, lists, biometricKeys });
   }).catch((error: unknown) => {
-    if (store.getState().isAuthenticated) resumeSync();
+    if (getState().isAuthenticated) resumeSync();
     throw error;
   });
   return true;
 });
 
-interface TeardownPlan {
-  scope: SignOutScope;
-  parkedRead: ReadonlyMap<string, ParkedCount>;
+interface LogoutPlan extends SignOutScope {
+  parkedRead: ParkedRead;
   lists: readonly StoredListReading[];
-  listsCorrupt: boolean;
   biometricKeys: readonly string[];
 }
 
-async function tearDown(
-  { keepUnprovenData = false }: LogoutOptions,
-  { scope, parkedRead, lists, listsCorrupt, biometricKeys }: TeardownPlan,
-): Promise<void> {
-  const accountKey = getAccountKey();
-  await stopAccountServices();
-  await forgetSubmittedNotes();
-  const oldCopy = keepUnprovenData ? null : await sendOldCopyAtSignOut();
-  const copy: FirstCopyState = keepUnprovenData ? { status: 'not-needed' } : await closeAndCopyDatabase();
+async function leave({ keepUnprovenData = false }: LogoutOptions, plan: LogoutPlan): Promise<void> {
+  const { lists, biometricKeys, listsCorrupt } = plan;
+  const openKey = getAccountKey();
+  await stopForSignOut();
+  const oldCopyDigest = keepUnprovenData ? null : await sendOldCopyAtSignOut();
+  const copy = keepUnprovenData ? ({ status: 'not-needed' } as const) : await closeAndCopy();
 
   const keySlots = await KeySlots.read();
-  let noDiscard: boolean;
-  let teardown: FilesTeardown;
+  let isCopyCurrent: boolean;
+  let deletion: FullDeletion;
   try {
     await authService.logout({ keepBiometric: true });
     databaseKeyService.clearMemory();
-    noDiscard = !(await isFirstCopyStillCurrent(copy));
-    teardown = await tearDownFiles({
-      envKeys: scope.envKeys,
-      keepUnproven: keepUnprovenData || noDiscard,
-      unprovenKeys: unprovenKeysOf(scope, accountKey, parkedRead),
+    isCopyCurrent = await isFirstCopyStillCurrent(copy);
+    deletion = await deleteEverything({
+      envKeys: plan.envKeys,
+      keepUnproven: keepUnprovenData || !isCopyCurrent,
+      unprovenKeys: unprovenKeysOf(plan, openKey),
     });
   } catch (error) {
     await keySlots.restore('after a stopped delete');
     for (const list of lists) await restoreSignOutAccountList(list, () => true);
     await keySlots.restoreCompletion();
-    if (!listsCorrupt) await finishOwedBiometricClear();
+    if (biometricKeys.length > 0) await finishOwedBiometricClear();
     // The session is gone, and the database may be: the account opens, or is built again, after a sign-in.
     accountStore('auth').setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error: errorMessage(error) });
     throw error;
   }
-  const oldCopyState = keepUnprovenData ? 'none' : await recordOldCopyOwed(accountKey, oldCopy);
-  if (!listsCorrupt) {
-    if (teardown.stoppedPartWay) await finishOwedBiometricClear();
-    else await settleBiometricClearOwed(biometricKeys, teardown.keptKeys);
-  }
-  await restoreKeptRows(lists, scope, teardown);
-  await forgetSignedInPerson(scope, teardown, keySlots);
+  const { keptKeys: kept, stoppedPartWay, openKept } = deletion;
+  const oldCopy = keepUnprovenData ? 'none' : await recordOldCopyOwed(openKey, oldCopyDigest);
+  await settleBiometricClear(biometricKeys, { kept, stoppedPartWay });
+  await restoreKeptRows(plan, deletion);
+  await forgetEverybody(plan, deletion, keySlots);
 
-  const outcome = signOutOutcome({ listsCorrupt, noDiscard, oldCopyState, teardown });
-  if (!outcome) return;
-  log.note(`logout: ${outcome.log}`);
-  accountStore('auth').setState({ error: outcome.message });
+  const isCopyMissing = !isCopyCurrent && openKept;
+  const message = whatStayed('signedOut', { kept, stoppedPartWay, listsCorrupt, isCopyMissing, oldCopy });
+  if (message) accountStore('auth').setState({ error: message });
 }
 
 /** Nothing was deleted yet: the reason is all that the user needs. */
@@ -158,12 +140,12 @@ async function orShow<T>(step: Promise<T>): Promise<T> {
   }
 }
 
-function mayDiscard(
-  scope: SignOutScope,
-  parkedRead: Map<string, ParkedCount>,
+function mayLeave(
+  { parked }: SignOutScope,
+  parkedRead: ParkedRead,
   { refuseDiscard }: LogoutOptions,
 ): Promise<boolean> {
-  return guardTeardownPush('logout', scope.parked, 'signOut', {
+  return guardTeardownPush('logout', parked, 'signOut', {
     parkedRead,
     refuseDiscard,
     requireReauthentication: () =>
@@ -184,54 +166,24 @@ async function readLists(): Promise<StoredListReading[]> {
   }
 }
 
-/** Work that comes in until the database is closed is noted too. */
-async function closeAndCopyDatabase(): Promise<FirstCopyState> {
-  let isNeeded = false;
-  let summary = '';
-  const look = async () => {
-    if (isNeeded || !(await currentAccountMayHoldUnsyncedWork())) return;
-    isNeeded = true;
-    summary = await summarizeQueuedOperations();
-  };
-  await look();
-  let isClosed = true;
-  try {
-    await databaseService.close({ whileOpen: look });
-  } catch (error) {
-    isClosed = false;
-    log.warn('logout: closing the database before its copy failed', error);
-  }
-  if (!isNeeded && isClosed) return { status: 'not-needed' };
-  if (isClosed && !databaseService.isReady()) return sendFirstCopy(summary, COPY_TIMEOUT_MS);
-  log.note('Sign Out Anyway: the database did not close — no copy sent, it is kept');
-  return { status: 'not-sent' };
-}
-
 /** The open account was pushed or copied; of the others only those that were empty when they were closed are proved. */
-function unprovenKeysOf(
-  { accounts, envKeys }: SignOutScope,
-  openAccount: string,
-  parkedRead: ReadonlyMap<string, ParkedCount>,
-): Set<string> {
+function unprovenKeysOf({ accounts, envKeys, parkedRead }: LogoutPlan, openKey: string): Set<string> {
   const proofs = accounts.map((account) => ({
     ...account,
-    proven: account.accountKey === openAccount || provenByParkedRead(parkedRead, account.accountKey),
+    proven: account.accountKey === openKey || provenByParkedRead(parkedRead, account.accountKey),
   }));
   return keysOutsideTeardownProof(proofs, envKeys);
 }
 
 /** An account whose data stays keeps its row, and so does one that appeared meanwhile. */
 async function restoreKeptRows(
-  lists: readonly StoredListReading[],
-  { envKeys }: SignOutScope,
-  { keptKeys, filesKept }: FilesTeardown,
+  { lists, envKeys }: LogoutPlan,
+  { keptKeys, kept }: FullDeletion,
 ): Promise<void> {
   for (const list of lists) {
     await restoreSignOutAccountList(list, (row) => {
       const key = accountKeyOfEntry(row);
-      return (
-        keptKeys.includes(key) || filesKept.includes(environmentKeyFor(row.env)) || !envKeys.includes(key)
-      );
+      return keptKeys.includes(key) || kept.includes(environmentKeyFor(row.env)) || !envKeys.includes(key);
     });
   }
 }

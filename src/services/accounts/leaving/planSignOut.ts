@@ -1,10 +1,5 @@
 // Works out what the sign-out of an account covers: normally every account of the same person on this device.
-import {
-  type AccountKey,
-  accountKeyFor,
-  type EnvironmentKey,
-  environmentKeyFor,
-} from '../../../config/environmentKeys';
+import { type AccountKey, accountKeyFor, environmentKeyFor } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
@@ -13,8 +8,7 @@ import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import type { DiscoveredAccount } from '../records/accountLists';
 import { accountLabel } from '../signIn/accountLabel';
 import { loadHiddenAccountsStrict, loadStoredAccountsStrict } from '../signIn/storedAccounts';
-import { readSignOutAccountList } from './signOutScope';
-import type { NamedAccount } from './teardownProofs';
+import { readSignOutAccountList, type SignOutScope } from './signOutScope';
 
 const { DISCOVERED_ENVS_FULL, HIDDEN_ACCOUNTS, USER_EMAIL } = STORAGE_KEYS;
 
@@ -30,28 +24,16 @@ export interface SignOutOptions {
   lifecycleHeld?: boolean;
 }
 
-export interface ScopeRow {
-  accountKey: AccountKey;
-  serverKey: EnvironmentKey;
-  row: DiscoveredAccount;
-}
-
-export interface SignOutPlan {
+export interface SignOutPlan extends SignOutScope {
   options: SignOutOptions;
   /** Normalised e-mail of the person. */
   owner: string;
-  scope: ScopeRow[];
-  /** Account and environment keys whose data goes. */
-  resetKeys: string[];
-  /** The accounts of the scope that are not open. */
-  background: NamedAccount[];
-  isOpenInScope: boolean;
+  /** The open account, when it is in the scope. */
+  openRow: DiscoveredAccount | undefined;
   /** Another account of the person stays on the device. */
   hasOtherAccounts: boolean;
   /** The person's tokens and the credential slot stay. */
   keepsIdentity: boolean;
-  /** An account may be missing from the scope. */
-  isListUnread: boolean;
   hidden: readonly DiscoveredAccount[];
   keyOf(row: DiscoveredAccount): AccountKey;
   isInScope(row: DiscoveredAccount): boolean;
@@ -75,10 +57,9 @@ export async function planSignOut(account: DiscoveredAccount, options: SignOutOp
   const rows = new Map<AccountKey, DiscoveredAccount>([[keyOf(account), account]]);
   for (const row of [...shown, ...hidden])
     if (isInScope(row) && !rows.has(keyOf(row))) rows.set(keyOf(row), row);
-  const scope = [...rows].map(([accountKey, row]) => ({
+  const accounts = [...rows].map(([accountKey, row]) => ({
     accountKey,
     serverKey: environmentKeyFor(row.env),
-    row,
   }));
   const hasOtherAccounts = [...shown, ...hidden].some(
     (row) => !isInScope(row) && ownerOf(row) === ownerOf(account),
@@ -89,19 +70,22 @@ export async function planSignOut(account: DiscoveredAccount, options: SignOutOp
   return {
     options,
     owner: ownerOf(account),
-    scope,
-    resetKeys: [
+    accounts,
+    accountKeys: [...rows.keys()],
+    envKeys: [
       ...new Set(
-        scope.flatMap(({ accountKey, serverKey }) => (hasOlderData ? [accountKey, serverKey] : [accountKey])),
+        accounts.flatMap(({ accountKey, serverKey }) =>
+          hasOlderData ? [accountKey, serverKey] : [accountKey],
+        ),
       ),
     ],
-    background: scope
-      .filter(({ accountKey }) => accountKey !== openKey)
-      .map(({ accountKey, row }) => ({ key: accountKey, label: accountLabel(row) })),
-    isOpenInScope: rows.has(openKey),
+    parked: [...rows]
+      .filter(([accountKey]) => accountKey !== openKey)
+      .map(([accountKey, row]) => ({ key: accountKey, label: accountLabel(row) })),
+    listsCorrupt: isUnread,
+    openRow: rows.get(openKey),
     hasOtherAccounts,
     keepsIdentity: keepIdentitySession || hasOtherAccounts || (serverAccountDeleted && thisAccountOnly),
-    isListUnread: isUnread,
     hidden,
     keyOf,
     isInScope,

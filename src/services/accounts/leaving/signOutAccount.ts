@@ -5,18 +5,7 @@ import type { DiscoveredEnv } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { withLazyBusyHold } from '../../../database/base/busyHolds';
 import { accountDataKeptError } from '../../../database/custody/custodyErrors';
-import {
-  ACCOUNT_DELETED_COPY_UNCONFIRMED_MESSAGE,
-  ACCOUNT_DELETED_LIST_UNREADABLE_MESSAGE,
-  ACCOUNT_DELETED_REMOVAL_INCOMPLETE_MESSAGE,
-  ACCOUNT_LIST_UNREADABLE_MESSAGE,
-  REMOVAL_INCOMPLETE_MESSAGE,
-  SIGNED_OUT_ACCOUNT_LIST_UNREADABLE_MESSAGE,
-  SIGNED_OUT_COPY_NOT_SENT_MESSAGE,
-  SIGNED_OUT_REMOVAL_INCOMPLETE_MESSAGE,
-  SIGNED_OUT_UNSYNCED_KEPT_MESSAGE,
-  UNSYNCED_DATA_KEPT_MESSAGE,
-} from '../../../database/custody/custodyMessages';
+import type { DiscardReason } from '../../../database/custody/unsyncedWork';
 import { databaseService } from '../../../database/databaseService';
 import {
   getAccountKey,
@@ -26,31 +15,32 @@ import {
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { authService } from '../../auth/authService';
+import { syncService } from '../../sync/syncService';
 import { withAccountLifecycle } from '../accountLifecycle';
 import { type AuthFields, accountStore } from '../accountStores';
 import type { DiscoveredAccount } from '../records/accountLists';
-import {
-  PARKED_COUNT_UNKNOWN,
-  type ParkedCount,
-  readParkedPendingCount,
-} from '../records/parkedPendingCounts';
+import type { ParkedCount } from '../records/parkedPendingCounts';
 import { plainEnvironment } from '../records/plainEnvironment';
 import { noteGone } from '../records/whoIsHere';
 import { wipeDeviceGate } from '../signIn/deviceGate';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../signIn/statePatches';
-import { type ClosedAccount, closeOpenAccount } from './closeOpenAccount';
+import { resetSupportAccounts } from '../support/resetSupportAccounts';
+import { type FirstCopyState, isFirstCopyStillCurrent } from '../supportCopies/sendFirstCopy';
+import { recordBiometricClear, settleBiometricClear } from './biometricClear';
+import { keysOutsideTeardownProof, provenByParkedRead } from './cleanProofs';
+import { closeAndCopy, closeDatabase, stopForSignOut } from './closeAccount';
+import { confirmParkedWork, readParkedCounts } from './confirmParkedWork';
+import { deleteDatabases, type ResetOutcome, resetEnvsUnderProof } from './deleteDatabases';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
-import { endSessionOf } from './endSessionOf';
+import { endOpenSession, endSessionOf, forgetLastAccount } from './endSession';
+import { forgetPerson } from './forgetPerson';
+import { guardTeardownPush, resumeSync } from './guardTeardownPush';
 import { planSignOut, type SignOutOptions, type SignOutPlan } from './planSignOut';
-import {
-  markBackgroundBiometricClear,
-  type Removal,
-  removeSignedOutAccounts,
-} from './removeSignedOutAccounts';
 import { SIGNED_OUT_FIELDS } from './signedOutFields';
-import { confirmKeepUnsyncedAccount } from './teardownDialogs';
+import { whatStayed } from './whatStayed';
 
-const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
+const { DISCOVERED_ENV, ENVIRONMENT } = STORAGE_KEYS;
 
 const log = logger.child('AuthStore');
 
@@ -58,100 +48,131 @@ const log = logger.child('AuthStore');
 export const signOutAccount: (account: DiscoveredAccount, options?: SignOutOptions) => Promise<boolean> =
   withLazyBusyHold((holdBusy, account: DiscoveredAccount, options: SignOutOptions = {}) => {
     let hasBegun = false;
-    const beginTeardown = () => {
+    const begin = () => {
       hasBegun = true;
       holdBusy();
     };
     const signOut = () =>
-      runSignOut(beginTeardown, account, options).catch((error: unknown) => {
+      runSignOut(begin, account, options).catch((error: unknown) => {
         if (hasBegun) leaveClosedDatabase(errorMessage(error));
         throw error;
       });
     return options.lifecycleHeld ? signOut() : withAccountLifecycle(signOut);
   });
 
-/** A teardown that stopped half-way: the account opens, or is downloaded again, after a sign-in. */
-function leaveClosedDatabase(error: string): void {
-  const { getState, setState } = accountStore('auth');
-  if (getState().isAuthenticated && !databaseService.isReady()) {
-    setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error });
-  }
-}
-
 async function runSignOut(
-  beginTeardown: () => void,
+  begin: () => void,
   account: DiscoveredAccount,
   options: SignOutOptions,
 ): Promise<boolean> {
   const plan = await planSignOut(account, options);
-  const parkedRead = new Map<string, ParkedCount>();
+  const { openRow, keepsIdentity, owner, envKeys } = plan;
   const openKey = getAccountKey();
-  let closed: ClosedAccount | null;
-  if (plan.isOpenInScope) {
-    const isSignedInAccount = plan.keyOf(account) === openKey;
-    closed = await closeOpenAccount(plan, parkedRead, isSignedInAccount, beginTeardown);
-  } else {
-    closed = await prepareBackgroundSignOut(plan, parkedRead);
-    beginTeardown();
-  }
-  if (!closed) return false;
+  const parkedRead = new Map<string, ParkedCount>();
+  if (!(await settleUnsentWork(plan, parkedRead))) return false;
+  const biometricKeys = keepsIdentity ? [] : await recordOrGoOn(plan);
 
-  if (!plan.keepsIdentity) noteGone(plan.owner);
-  const removal = await removeSignedOutAccounts(plan, account, closed, parkedRead, openKey);
-  if (plan.isOpenInScope) await showSignedOut(plan, removal.rowsLeft);
-  else if (!plan.keepsIdentity) await leaveAccountList(plan);
+  begin();
+  const copy = openRow ? await closeOpenAccount(plan) : NO_COPY;
+  if (openRow) await endOpenSession(keepsIdentity);
+  if (!keepsIdentity) noteGone(owner);
+
+  const isCopyCurrent = await isFirstCopyStillCurrent(copy);
+  const isProven = (accountKey: string) =>
+    (accountKey === openKey && isCopyCurrent) || provenByParkedRead(parkedRead, accountKey);
+  const deletion = await deleteDatabases(envKeys, () => resetDatabases(plan, isProven));
+  await settleBiometricClear(biometricKeys, deletion, (guard) => authService.disableBiometric(guard));
+
+  // The row of an account that is removed alone goes in any case: whoever removes it deletes what is left.
+  const kept = options.thisAccountOnly ? [] : deletion.kept;
+  const { rowsLeft, failure } = await forgetPerson(plan, account, kept);
+  if (openRow) await showSignedOut(plan, rowsLeft);
+  else if (!keepsIdentity) await leaveAccountList(plan);
   if (options.keepIdentitySession) return true;
-  throwWhatStayed(plan, removal, closed, openKey, plan.keyOf(account));
+
+  const isDeleted = options.serverAccountDeleted;
+  const isUnproven = isDeleted ? deletion.refused.includes(plan.keyOf(account)) : kept.includes(openKey);
+  const message = whatStayed(isDeleted ? 'deleted' : openRow ? 'signedOut' : 'otherSignedOut', {
+    ...deletion,
+    kept,
+    listsCorrupt: plan.listsCorrupt,
+    isCopyMissing: !isCopyCurrent && isUnproven,
+  });
+  if (message) throw accountDataKeptError(message);
+  const lastFailure = failure ?? deletion.failure;
+  if (lastFailure && isDeleted) throw lastFailure.error;
   return true;
 }
 
-/** Nothing has to be closed; the user decides about changes that the accounts hold since they were closed. */
-async function prepareBackgroundSignOut(
-  plan: SignOutPlan,
-  parkedRead: Map<string, ParkedCount>,
-): Promise<ClosedAccount | null> {
-  const { options, background } = plan;
-  if (options.sendFirst) {
-    for (const { key } of background) parkedRead.set(key, await readParkedPendingCount(key));
+const NO_COPY: FirstCopyState = { status: 'not-needed' };
+
+// --- Ask and push ---------------------------------------------------------------------------------
+
+/** False when the user stopped it. */
+async function settleUnsentWork(plan: SignOutPlan, parkedRead: Map<string, ParkedCount>): Promise<boolean> {
+  const { options, openRow, parked } = plan;
+  if (options.serverAccountDeleted) {
+    if (openRow) await syncService.syncBeforeLogout().catch(() => undefined);
+    if (!options.thisAccountOnly) {
+      await showDroppedDataNoticesBeforeTeardown(Boolean(openRow), parked, 'signOut');
+    }
+    if (options.sendFirst) await readParkedCounts(parked, parkedRead);
+    return true;
   }
-  if (!options.serverAccountDeleted && !(await confirmParkedWork(plan, parkedRead))) return null;
-  if (!(options.serverAccountDeleted && options.thisAccountOnly)) {
-    await showDroppedDataNoticesBeforeTeardown(false, background, 'signOut');
+  if (!openRow) return confirmParkedWork(parked, 'signOut', { parkedRead });
+  if (options.keepIdentitySession) {
+    log.info('signOutAccount: the end of a support session — no push (the session was read-only)');
+    return true;
   }
-  const biometricKeys = await markBackgroundBiometricClear(plan);
-  return { copy: { status: 'not-needed' }, isCopyEligible: false, biometricKeys };
+  return guardTeardownPush('signOutAccount', parked, 'signOut', {
+    parkedRead,
+    requireReauthentication: () =>
+      accountStore('auth').getState().requireReauthentication({ userChoseSignIn: true }),
+  });
 }
 
-async function confirmParkedWork(
-  { background }: SignOutPlan,
-  parkedRead: Map<string, ParkedCount>,
-): Promise<boolean> {
-  for (const { key } of background) parkedRead.set(key, await readParkedPendingCount(key));
-  const unclear = background.find(({ key }) => parkedRead.get(key) === PARKED_COUNT_UNKNOWN);
-  if (unclear) {
-    throw new Error(
-      `Sign out didn't complete — we couldn't check whether ${unclear.label} has changes waiting to sync. Switch to it, let it sync, then try again.`,
-    );
+/** An account that stays open after all goes on syncing. */
+async function recordOrGoOn(plan: SignOutPlan): Promise<string[]> {
+  try {
+    return await recordBiometricClear(plan, Boolean(plan.openRow));
+  } catch (error) {
+    if (plan.openRow) resumeSync();
+    throw error;
   }
-  for (const { key, label } of background) {
-    const count = parkedRead.get(key);
-    if (typeof count === 'number' && count > 0 && !(await confirmKeepUnsyncedAccount(label, count)))
-      return false;
-  }
-  return true;
 }
+
+// --- Stop, close, copy, delete --------------------------------------------------------------------
+
+async function closeOpenAccount({ options }: SignOutPlan): Promise<FirstCopyState> {
+  await stopForSignOut(options.keepIdentitySession);
+  const isCopied = options.serverAccountDeleted ? options.sendFirst : !options.keepIdentitySession;
+  if (isCopied) return closeAndCopy(options.serverAccountDeleted ? 'delete-account' : 'sign-out-anyway');
+  await closeDatabase();
+  return NO_COPY;
+}
+
+async function resetDatabases(
+  { options, accounts, envKeys }: SignOutPlan,
+  isProven: (accountKey: string) => boolean,
+): Promise<ResetOutcome> {
+  if (options.keepIdentitySession) return { kept: await resetSupportAccounts(envKeys), refused: [] };
+  const reason: DiscardReason = options.serverAccountDeleted ? 'account-deleted' : 'sign-out-confirmed';
+  // What the server has taken away could never be sent.
+  const needsProof = !options.serverAccountDeleted || options.sendFirst;
+  const proofs = accounts.map((account) => ({ ...account, proven: isProven(account.accountKey) }));
+  const unproven = needsProof ? keysOutsideTeardownProof(proofs, envKeys) : new Set<string>();
+  return resetEnvsUnderProof(envKeys, unproven, reason);
+}
+
+// --- Where it ends --------------------------------------------------------------------------------
 
 async function showSignedOut(
   { keepsIdentity, hasOtherAccounts, options }: SignOutPlan,
   [next]: readonly DiscoveredAccount[],
 ): Promise<void> {
+  await forgetLastAccount();
   // With a session that stays, the next start would go on in that environment without saying whose account it is.
-  const isStored = next ? await preselect(plainEnvironment(next.env), !keepsIdentity) : false;
-  if (!isStored) {
-    await preferencesStorage.removeAsync(ENVIRONMENT);
-    await preferencesStorage.removeAsync(DISCOVERED_ENV);
-  }
-  await preferencesStorage.removeAsync(ACTIVE_ACCOUNT_KEY);
+  if (next) await preselect(plainEnvironment(next.env), !keepsIdentity);
   const hasLeftDevice = !hasOtherAccounts && !options.keepIdentitySession;
   accountStore('auth').setState({
     ...SIGNED_OUT_FIELDS,
@@ -176,57 +197,23 @@ async function closeDeviceToOthers(): Promise<Partial<AuthFields>> {
   return { isSignInOwed: true, isPinEnabled: false };
 }
 
-/** Makes the environment of the next account active; true when the next start finds it, too. */
-async function preselect(environment: DiscoveredEnv, isForNextStart: boolean): Promise<boolean> {
+/** Makes the environment of the next account active. */
+async function preselect(environment: DiscoveredEnv, isForNextStart: boolean): Promise<void> {
   try {
     const environmentKey = registerDiscoveredEnvironment(environment);
     setEnvironment(environmentKey);
-    if (!isForNextStart) return false;
+    if (!isForNextStart) return;
     await preferencesStorage.setStringAsync(ENVIRONMENT, environmentKey);
     await preferencesStorage.setObjectAsync(DISCOVERED_ENV, environment);
-    return true;
   } catch {
-    return false;
+    await forgetLastAccount();
   }
 }
 
-function throwWhatStayed(
-  { options, isListUnread, isOpenInScope }: SignOutPlan,
-  { kept, refused, rowsStay, isCopyCurrent, failure }: Removal,
-  { isCopyEligible }: ClosedAccount,
-  openKey: string,
-  accountKey: string,
-): void {
-  if (isListUnread) {
-    log.warn(
-      'signOutAccount: an account list could not be read — the files of the accounts it names are kept',
-    );
-    if (options.serverAccountDeleted) throw accountDataKeptError(ACCOUNT_DELETED_LIST_UNREADABLE_MESSAGE);
-    throw accountDataKeptError(
-      isOpenInScope ? SIGNED_OUT_ACCOUNT_LIST_UNREADABLE_MESSAGE : ACCOUNT_LIST_UNREADABLE_MESSAGE,
-    );
+/** A sign-out that stopped half-way: the account opens, or is downloaded again, after a sign-in. */
+function leaveClosedDatabase(error: string): void {
+  const { getState, setState } = accountStore('auth');
+  if (getState().isAuthenticated && !databaseService.isReady()) {
+    setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error });
   }
-  if (rowsStay) {
-    log.warn(
-      `signOutAccount: ${kept.length} account database(s) kept on the device — their rows and keys stay`,
-    );
-    if (options.serverAccountDeleted) {
-      const isCopyMissing = isCopyEligible && !isCopyCurrent && refused.includes(accountKey);
-      throw accountDataKeptError(
-        isCopyMissing ? ACCOUNT_DELETED_COPY_UNCONFIRMED_MESSAGE : ACCOUNT_DELETED_REMOVAL_INCOMPLETE_MESSAGE,
-      );
-    }
-    if (!isCopyCurrent && isOpenInScope && kept.includes(openKey)) {
-      throw accountDataKeptError(SIGNED_OUT_COPY_NOT_SENT_MESSAGE);
-    }
-    if (kept.every((key) => refused.includes(key))) {
-      throw accountDataKeptError(
-        isOpenInScope ? SIGNED_OUT_UNSYNCED_KEPT_MESSAGE : UNSYNCED_DATA_KEPT_MESSAGE,
-      );
-    }
-    throw accountDataKeptError(
-      isOpenInScope ? SIGNED_OUT_REMOVAL_INCOMPLETE_MESSAGE : REMOVAL_INCOMPLETE_MESSAGE,
-    );
-  }
-  if (failure && options.serverAccountDeleted) throw failure.error;
 }

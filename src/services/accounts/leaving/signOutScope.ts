@@ -14,7 +14,7 @@ import {
 } from '../records/accountLists';
 import { accountLabel } from '../signIn/accountLabel';
 import { persistDiscoveredEnvs, persistHiddenAccounts } from '../signIn/storedAccounts';
-import type { NamedAccount } from './teardownProofs';
+import type { NamedAccount } from './cleanProofs';
 
 const { DISCOVERED_ENVS_FULL, HIDDEN_ACCOUNTS } = STORAGE_KEYS;
 

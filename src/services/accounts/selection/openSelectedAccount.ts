@@ -1,6 +1,6 @@
 // The steps of a selection, in order: nothing of the open account changes before it is certain that the device may open the
 // other one; after that a failure opens the previous account again.
-import { type AccountKey, accountKeyFor } from '../../../config/environmentKeys';
+import { accountKeyFor } from '../../../config/environmentKeys';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
 import { registerDiscoveredEnvironment, setActiveAccount } from '../../../ground/environment/environments';
@@ -10,14 +10,12 @@ import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import { syncService } from '../../sync/syncService';
 import { accountStore } from '../accountStores';
 import { settleOwedWipeLocked } from '../deviceJobs/settleOwedWipe';
+import { closeAndPark, stopAccountServices } from '../leaving/closeAccount';
 import type { StoredEnv } from '../records/accountLists';
-import { parkPendingChangeCount } from '../records/parkedPendingCounts';
 import { plainEnvironment } from '../records/plainEnvironment';
 import { isSupportOpenInProgress } from '../records/supportSession';
-import { sessionService } from '../sessionServices';
 import { forgetBuiltAccounts } from '../support/resetSupportAccounts';
 import { buildSelectedDatabase } from './buildSelectedDatabase';
 import { assertOwnerIsHere, claimCredentialSlot } from './claimCredentialSlot';
@@ -46,8 +44,7 @@ export async function openSelectedAccount(
 
     selection.hasTornDown = true;
     // A sign-in that did not come to its end may have left a database open.
-    const openAccount = selection.previous?.accountKey ?? databaseService.openAccountKey();
-    if (openAccount) await closeOpenAccount(openAccount);
+    if (selection.previous || databaseService.isReady()) await closeOpenAccount();
     await activateAccount(selection);
     const built = await buildSelectedDatabase(selection);
     if (built !== 'security-setup') await landSelection(selection, built);
@@ -81,26 +78,11 @@ async function beginSelection(env: StoredEnv, authEmail: string | undefined): Pr
   };
 }
 
-async function closeOpenAccount(accountKey: AccountKey): Promise<void> {
+async function closeOpenAccount(): Promise<void> {
   leaveTrail('closing the open database');
   showSelectionProgress('Switching…');
-  const attempt = async (what: string, step: () => unknown) => {
-    try {
-      await step();
-    } catch (error) {
-      log.warn(`selectDiscoveredEnv: ${what} failed (continuing)`, error);
-    }
-  };
-  await attempt('resetting sync', () => syncService.reset());
-  await attempt('stopping the validation polling', () =>
-    sessionService('onlineValidationStatusService').stop(),
-  );
-  const noteWhatWaits = async () => {
-    // An account that has no database yet would count as one that can't be read.
-    if (!databaseService.isReady()) return;
-    await parkPendingChangeCount(accountKey, () => syncService.getPendingChangeCount());
-  };
-  await attempt('closing the database', () => databaseService.close({ whileOpen: noteWhatWaits }));
+  await stopAccountServices();
+  await closeAndPark();
   const picker = accountStore('envPicker');
   const { discoveredEnvs, syncProgress } = picker.getState();
   resetAllStores();

@@ -7,7 +7,7 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { useEnvPickerStore } from '../../../stores/auth/useEnvPickerStore';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { devicePinService } from '../../auth/unlock/devicePinService';
-import { keysOutsideTeardownProof } from '../leaving/teardownProofs';
+import { keysOutsideTeardownProof } from '../leaving/cleanProofs';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { writeRemovedMark } from '../records/accountMarks';
 import {

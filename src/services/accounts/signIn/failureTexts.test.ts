@@ -5,7 +5,7 @@ import { UnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import { NoVerifiedEmailError } from '../../auth/discovery/envDiscoveryService';
 import { Auth0ReauthRequiredError, SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { databaseKeyUnavailableError } from '../../auth/keys/openKeyFailure';
-import { offlineTeardownMessage } from '../leaving/teardownDialogs';
+import { offlineTeardownMessage } from '../leaving/leavingDialogs';
 import { classifyInitialSyncFailure } from './initialSyncFailures';
 import { isAuthFailure, isUserCancelled, signInFailureMessage } from './signInFailures';
 import { verifyEmailMessage, verifyEmailTargetOf } from './verifyEmail';

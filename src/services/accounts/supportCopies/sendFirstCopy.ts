@@ -1,5 +1,5 @@
-// The copy that "Sign Out Anyway" and "Delete Account" send of a database that may hold unsynced work. The teardown
-// may remove the database only while this copy is confirmed and still the same as what is on disk.
+// The copy that "Sign Out Anyway" and "Delete Account" send of a database that may hold unsynced work. The
+// database may be removed only while this copy is confirmed and still the same as what is on disk.
 
 import { probeAccountDatabasePresence } from '../../../database/custody/accountDatabasePresence';
 import { isProvenClean } from '../../../database/custody/unsyncedWork';

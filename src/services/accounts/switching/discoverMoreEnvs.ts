@@ -15,7 +15,7 @@ import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { withAccountLifecycle } from '../accountLifecycle';
 import { accountStore } from '../accountStores';
-import { NEAR_DUPLICATE_ACCOUNT_MESSAGE } from '../leaving/teardownDialogs';
+import { NEAR_DUPLICATE_ACCOUNT_MESSAGE } from '../leaving/leavingDialogs';
 import { reconcileLegacySessionAccounts } from '../leftovers/reconcileLegacySessionAccounts';
 import { UNREADABLE_DEVICE_MESSAGE } from '../opening/accountMessages';
 import { readmitAccounts } from '../readmitAccounts';

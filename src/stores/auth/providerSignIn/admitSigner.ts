@@ -7,13 +7,13 @@ import { ask } from '../../../ground/platform/ask';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { deviceSwitch, forgetSecurityMethod } from '../../../services/accounts/leaving/deviceSwitch';
 import {
+  NEAR_DUPLICATE_ACCOUNT_MESSAGE,
+  NOTHING_CHANGED_SUFFIX,
+} from '../../../services/accounts/leaving/leavingDialogs';
+import {
   type OutgoingWork,
   summarizeOutgoingPending,
 } from '../../../services/accounts/leaving/summarizeOutgoingPending';
-import {
-  NEAR_DUPLICATE_ACCOUNT_MESSAGE,
-  NOTHING_CHANGED_SUFFIX,
-} from '../../../services/accounts/leaving/teardownDialogs';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
 import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';

@@ -7,7 +7,7 @@ import { isClientInitialSyncEnabled } from '../../../database/files/isClientInit
 import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
-import { NEAR_DUPLICATE_ACCOUNT_MESSAGE } from '../../../services/accounts/leaving/teardownDialogs';
+import { NEAR_DUPLICATE_ACCOUNT_MESSAGE } from '../../../services/accounts/leaving/leavingDialogs';
 import { reconcileLegacySessionAccounts } from '../../../services/accounts/leftovers/reconcileLegacySessionAccounts';
 import {
   UNREADABLE_DEVICE_MESSAGE,

@@ -5,7 +5,8 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
-import { confirmSignInAsDifferentUser } from '../../../services/accounts/leaving/teardownDialogs';
+import { putAccountsAway } from '../../../services/accounts/leaving/deviceSwitch';
+import { confirmSignInAsDifferentUser } from '../../../services/accounts/leaving/leavingDialogs';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
 import { parkPendingChangeCount } from '../../../services/accounts/records/parkedPendingCounts';
@@ -49,8 +50,7 @@ export async function resetForgottenPin({ store, credentials }: ProviderSignIn):
   }
   const undo = (why: string) => putBack(shown, hidden, why);
   try {
-    await persistHiddenAccounts([...hidden, ...shown]);
-    await persistDiscoveredEnvs([]);
+    await putAccountsAway(shown, hidden);
   } catch (error) {
     await undo('the accounts could not be hidden');
     throw error;

@@ -4,16 +4,15 @@
 import { ask, type Choice } from '../../../ground/platform/ask';
 import { DROPPED_CLINICAL_DATA_MESSAGE } from '../../sync/status/droppedClinicalData';
 
-export type TeardownMode = 'signOut' | 'disconnect';
-export type TeardownDecision = 'cancel' | 'reauth' | 'teardown';
+export type LeavingMode = 'signOut' | 'disconnect';
+export type LeavingDecision = 'cancel' | 'reauth' | 'teardown';
 
 type AccountLines = string | null | undefined;
 
 export const NOTHING_CHANGED_SUFFIX = 'Nothing on this device was changed.';
 export const NEAR_DUPLICATE_ACCOUNT_MESSAGE = `An account with an almost identical email address is already on this device, so this one cannot be added here. ${NOTHING_CHANGED_SUFFIX} Please contact Brevan support.`;
 
-const teardownButton = (mode: TeardownMode) =>
-  mode === 'disconnect' ? 'Disconnect Anyway' : 'Sign Out Anyway';
+const leaveButton = (mode: LeavingMode) => (mode === 'disconnect' ? 'Disconnect Anyway' : 'Sign Out Anyway');
 
 let isLeavingAtLock = false;
 
@@ -27,9 +26,9 @@ const askLeaving = <Answer>(title: string, message: string, choices: readonly Ch
 
 export function confirmTeardownAfterFailedPush(
   otherAccounts?: AccountLines,
-  mode: TeardownMode = 'signOut',
+  mode: LeavingMode = 'signOut',
   { offerReauth = false }: { offerReauth?: boolean } = {},
-): Promise<TeardownDecision> {
+): Promise<LeavingDecision> {
   const offersReauth = offerReauth && mode === 'signOut';
   const paragraphs = [
     mode === 'signOut'
@@ -46,10 +45,10 @@ export function confirmTeardownAfterFailedPush(
       'Signing in again keeps your changes on this device so they can sync once you are back in.',
     );
   }
-  return askLeaving<TeardownDecision>("Can't Sync Changes", paragraphs.join('\n\n'), [
+  return askLeaving<LeavingDecision>("Can't Sync Changes", paragraphs.join('\n\n'), [
     { text: 'Cancel', style: 'cancel', answer: 'cancel' },
     ...(offersReauth ? [{ text: 'Sign In Again', answer: 'reauth' as const }] : []),
-    { text: teardownButton(mode), style: 'destructive', answer: 'teardown' },
+    { text: leaveButton(mode), style: 'destructive', answer: 'teardown' },
   ]);
 }
 
@@ -59,7 +58,7 @@ export function confirmSignOutWithParkedChanges(otherAccounts: string): Promise<
     `Signing out deletes the downloaded data on this device, except for these accounts, which have changes that have not reached the server yet:\n${otherAccounts}\n\nA copy of their data can't be sent to Brevan support first, so it stays on this device and syncs the next time you sign in to each account. To leave nothing on this device, cancel, switch to each account and let it sync first.`,
     [
       { text: 'Cancel', style: 'cancel', answer: false },
-      { text: teardownButton('signOut'), style: 'destructive', answer: true },
+      { text: leaveButton('signOut'), style: 'destructive', answer: true },
     ],
   );
 }
@@ -67,7 +66,7 @@ export function confirmSignOutWithParkedChanges(otherAccounts: string): Promise<
 export function confirmKeepUnsyncedAccount(
   label: string,
   count: number,
-  mode: TeardownMode = 'signOut',
+  mode: LeavingMode = 'signOut',
 ): Promise<boolean> {
   const changes = count === 1 ? '1 change' : `${count} changes`;
   const leaving = mode === 'disconnect' ? 'disconnecting' : 'signing out';
@@ -76,14 +75,14 @@ export function confirmKeepUnsyncedAccount(
     `${changes} in ${label} ${count === 1 ? 'has' : 'have'} not reached the server yet. A copy of that data can't be sent to Brevan support first, so ${leaving} keeps it on this device, and it syncs the next time you open ${label}.\n\nTo remove it from this device, cancel, switch to ${label} and let it sync first.`,
     [
       { text: 'Cancel', style: 'cancel', answer: false },
-      { text: teardownButton(mode), style: 'destructive', answer: true },
+      { text: leaveButton(mode), style: 'destructive', answer: true },
     ],
   );
 }
 
 export function showSessionDataNotAccepted(
   accounts?: AccountLines,
-  mode: TeardownMode = 'signOut',
+  mode: LeavingMode = 'signOut',
 ): Promise<void> {
   const leaving = mode === 'disconnect' ? 'Disconnecting' : 'Signing out';
   const paragraphs = [
@@ -107,7 +106,7 @@ export function confirmSignInAsDifferentUser(): Promise<boolean> {
   );
 }
 
-/** Why a teardown is refused while the device has no connection, and what helps. */
+/** Why nobody can leave while the device has no connection, and what helps. */
 export function offlineTeardownMessage(
   reason: string,
   hasPendingChanges: boolean,

@@ -8,7 +8,7 @@ import {
 
 export type ParkedCounts = ReadonlyMap<string, ParkedCount>;
 
-export interface TeardownProof {
+export interface CleanProof {
   accountKey: string;
   /** The environment's key, under which older versions kept the data. */
   serverKey?: string | null;
@@ -31,7 +31,7 @@ export function provenByParkedRead(counts: ParkedCounts, accountKey: string): bo
 
 /** The keys that no proof covers. One account that isn't proved outweighs every proof of its key. */
 export function keysOutsideTeardownProof(
-  proofs: readonly TeardownProof[],
+  proofs: readonly CleanProof[],
   keys: readonly string[],
 ): Set<string> {
   const covered = new Set<string>();

@@ -1,7 +1,8 @@
-// Deletes the databases of accounts that are being signed out. Those proved free of unsynced work go together; each of the
-// others goes only when the strict reset finds it clean.
+// The step that deletes databases. Those proved free of unsynced work go together; each of the others goes only when the
+// strict reset finds it clean. Whatever stays is reported, so that its key and its row stay too.
 import { isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import type { DiscardReason } from '../../../database/custody/unsyncedWork';
+import { markLegacyCopiesSignedOut } from '../../../database/files/legacyDatabaseDir';
 import { logger } from '../../../ground/logger/logger';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 
@@ -12,7 +13,35 @@ export interface ResetOutcome {
   refused: string[];
 }
 
+export interface Deletion extends ResetOutcome {
+  /** A delete stopped part-way, as opposed to a database that wasn't touched. */
+  stoppedPartWay: boolean;
+  /** What the reset failed with. */
+  failure: { error: unknown } | null;
+}
+
 const log = logger.child('AuthStore');
+
+/** Never rejects: a reset that fails counts as having kept everything. */
+export async function deleteDatabases(
+  keys: readonly string[],
+  reset: () => Promise<ResetOutcome>,
+): Promise<Deletion> {
+  try {
+    await markLegacyCopiesSignedOut(keys);
+    const { kept, refused } = await reset();
+    return { kept, refused, stoppedPartWay: kept.some((key) => !refused.includes(key)), failure: null };
+  } catch (error) {
+    log.warn('leaving an account: resetEnvs failed — reading it as every database kept', error);
+    const isUntouched = isUnsyncedWorkKeptError(error) && !error.brevanResetIncomplete;
+    return {
+      kept: [...keys],
+      refused: isUntouched ? [...keys] : [],
+      stoppedPartWay: !isUntouched,
+      failure: { error },
+    };
+  }
+}
 
 export async function resetEnvsUnderProof(
   keys: readonly string[],

@@ -16,10 +16,10 @@ import { noteGone } from '../records/whoIsHere';
 import { sessionService } from '../sessionServices';
 import { wipeDeviceGate } from '../signIn/deviceGate';
 import { clearEnvLessIdentities } from '../support/supportOnlyIdentities';
+import type { FullDeletion } from './deleteEverything';
 import type { KeySlots } from './KeySlots';
 import { SIGNED_OUT_FIELDS } from './signedOutFields';
 import type { SignOutScope } from './signOutScope';
-import type { FilesTeardown } from './tearDownFiles';
 
 const {
   DESKTOP_RAIL_COLLAPSED,
@@ -33,9 +33,9 @@ const {
 
 const log = logger.child('AuthStore');
 
-export async function forgetSignedInPerson(
+export async function forgetEverybody(
   { accountKeys }: SignOutScope,
-  { activeKept, keptKeys }: FilesTeardown,
+  { openKept, keptKeys }: FullDeletion,
   keySlots: KeySlots,
 ): Promise<void> {
   for (const accountKey of accountKeys) {
@@ -45,7 +45,7 @@ export async function forgetSignedInPerson(
   noteGone();
   await clearWebAuthSession();
 
-  if (activeKept) {
+  if (openKept) {
     await attempt('restoring the completion flag failed', () => keySlots.restoreCompletion());
   } else {
     const environment = getEnvironmentName();
@@ -64,7 +64,7 @@ export async function forgetSignedInPerson(
   await attempt('clearing the time-edit outcomes failed', () => sessionService('clearTimeEditOutcomes')());
   await attempt('clearing the tracked series failed', () => sessionService('clearTrackedSeries')());
   await secureStorage.remove(PIN_VALUE).catch(() => undefined);
-  if (activeKept) await keySlots.restore('for the kept database');
+  if (openKept) await keySlots.restore('for the kept database');
   else await keySlots.remove();
 
   // The accounts that stay are not for whoever knows this person's PIN.
