@@ -76,3 +76,60 @@ export const LOCATION_TYPE_CODES: OptionSetCodes = {
   862590003: 'Other',
   862590004: 'Telecare',
 };
+
+/** `statecode` of every record */
+export const STATE_CODES: OptionSetCodes = { 0: 'Active', 1: 'Inactive' };
+
+/** `gendercode` of `contact` */
+export const GENDER_CODES: OptionSetCodes = { 1: 'Male', 2: 'Female' };
+
+/** `kvt_scheduletype` of `msemr_encounter` */
+export const SCHEDULE_TYPE_CODES: OptionSetCodes = {
+  606210000: 'RecurringEncounter',
+  606210001: 'EncounterOccurrence',
+  606210002: 'SingleEncounter',
+};
+
+/** `kvt_cancellationreason` of a session */
+export const CANCELLATION_REASON_CODES: OptionSetCodes = {
+  117540000: 'ProviderCancellation',
+  117540001: 'StudentAbsence',
+  117540002: 'StudentUnavailable',
+  117540003: 'MandateCompletedThisWeek',
+  117540004: 'SchoolClosure',
+  117540005: 'SchoolEventTrip',
+  117540006: 'Holiday',
+};
+
+/** `msemr_status` of `msemr_observation` */
+export const OBSERVATION_STATUS_CODES: OptionSetCodes = {
+  935000000: 'registered',
+  935000001: 'preliminary',
+  935000002: 'final',
+  935000003: 'amended',
+  935000004: 'corrected',
+  935000005: 'cancelled',
+  935000006: 'entered-in-error',
+  935000007: 'unknown',
+};
+
+/** `msemr_planintent` of `msemr_careplan` */
+export const PLAN_INTENT_CODES: OptionSetCodes = {
+  935000000: 'Proposal',
+  935000001: 'Plan',
+  935000002: 'Order',
+  935000003: 'Option',
+};
+
+/** The phase of a target: `kvtemr_lifecyclestatus` of `msemr_goal`, `kvt_lifecyclestatus` of its changes */
+export const LIFECYCLE_STATUS_OPTIONS: OptionSetCodes = {
+  119650000: 'Proposed',
+  119650001: 'Planned',
+  119650002: 'Accepted',
+  119650003: 'Active',
+  119650004: 'OnHold',
+  119650005: 'Completed',
+  119650006: 'Cancelled',
+  119650007: 'EnteredInError',
+  119650008: 'Rejected',
+};

@@ -24,7 +24,12 @@ import {
   INTERVENTION_MEASURE_CONCEPT_ID,
   SKILL_ACQUISITION_FOM_CODES,
 } from '../config/measures';
-import { LIFECYCLE_STATUS_OPTIONS, OPTION_SET_MAPS } from '../database/tables/optionSetMaps';
+import {
+  LIFECYCLE_STATUS_OPTIONS,
+  OBSERVATION_STATUS_CODES,
+  PLAN_INTENT_CODES,
+  STATE_CODES,
+} from '../config/optionSets';
 import { featureFlagService } from '../ground/flags/featureFlagService';
 import { sqlCaseMap, sqlLowerIn, sqlQuote, withOptionSetCodes } from '../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../shared/time/dates';
@@ -61,14 +66,11 @@ export const PLAN_TARGETS_FROM_SQL = `FROM msemr_careplan cp
 
 /** Record state is stored as label or as code. */
 export const isActiveRecordSql = (alias: string): string =>
-  sqlLowerIn(`${alias}.statecode`, withOptionSetCodes(OPTION_SET_MAPS.statecode ?? {}, ['Active']));
+  sqlLowerIn(`${alias}.statecode`, withOptionSetCodes(STATE_CODES, ['Active']));
 
 /** An observation's status is stored as label or as code. */
 export const hasObservationStatusSql = (alias: string, label: string): string =>
-  sqlLowerIn(
-    `COALESCE(${alias}.msemr_status, '')`,
-    withOptionSetCodes(OPTION_SET_MAPS.msemr_status ?? {}, [label]),
-  );
+  sqlLowerIn(`COALESCE(${alias}.msemr_status, '')`, withOptionSetCodes(OBSERVATION_STATUS_CODES, [label]));
 
 /** The observation under the alias holds a measured value itself; a comment alone is none. */
 export const holdsValueSql = (alias: string): string =>
@@ -80,10 +82,7 @@ export const holdsValueSql = (alias: string): string =>
 
 /** The care plan under the alias holds a learner's goals or behaviours, not services. */
 export const isPlanIntentSql = (alias: string): string =>
-  sqlLowerIn(
-    `${alias}.msemr_planintent`,
-    withOptionSetCodes(OPTION_SET_MAPS.msemr_planintent ?? {}, ['Plan']),
-  );
+  sqlLowerIn(`${alias}.msemr_planintent`, withOptionSetCodes(PLAN_INTENT_CODES, ['Plan']));
 
 /** Plans without an episode belong to every episode. */
 export function carePlanScopeSql(episodeOfCareId?: string | null): string {

@@ -1,8 +1,8 @@
 // What must hold at the end of a round: the devices and the server have the same rows, and nobody's last word is lost.
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import { OBSERVATION_CODE_IDS } from '../../src/config/clinicalIds';
+import { OBSERVATION_STATUS_CODES } from '../../src/config/optionSets';
 import type { SqlRow } from '../../src/database/base/types';
-import { OPTION_SET_MAPS } from '../../src/database/tables/optionSetMaps';
 import {
   EXCLUDED_OBSERVATION_STATUS,
   parseObservationNote,
@@ -109,7 +109,7 @@ async function checkReplacedNotes(
 /** Each of them stands in the text, and the last one decides. */
 function checkExclusions({ exclusions, server }: FinishedRound, row: string, onServer: object): string[] {
   const { kvtemr_valuetext: text, msemr_status: status } = onServer as SqlRow;
-  const isExcluded = OPTION_SET_MAPS.msemr_status?.[Number(status)] === EXCLUDED_OBSERVATION_STATUS;
+  const isExcluded = OBSERVATION_STATUS_CODES[Number(status)] === EXCLUDED_OBSERVATION_STATUS;
   const { events } = parseObservationNote(text);
   const times = events.map(({ occurredAt }) => occurredAt);
   const missing = (exclusions.get(row) ?? []).filter((time) => !times.includes(time));

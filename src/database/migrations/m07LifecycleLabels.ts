@@ -1,4 +1,4 @@
-import { LIFECYCLE_STATUS_OPTIONS } from '../tables/optionSetMaps';
+import { LIFECYCLE_STATUS_OPTIONS } from '../../config/optionSets';
 import type { Migration } from './Migration';
 
 const LIFECYCLE_COLUMNS = [

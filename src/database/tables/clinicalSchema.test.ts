@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database/testDatabase';
-import { clinicalTableStatements, ensureClinicalSchema } from './clinicalSchema';
-import { CLINICAL_TABLES } from './clinicalTables';
+import { CLINICAL_TABLES, clinicalTableStatements, ensureClinicalSchema } from './clinicalSchema';
 
 let db: TestDatabase;
 beforeEach(async () => {

@@ -3,25 +3,19 @@
 
 import { logger } from '../../ground/logger/logger';
 import type { SqlCommand, SqlValue } from '../base/types';
-import { CLINICAL_TABLES, type ClinicalTable } from './clinicalTables';
+import { type AnyTable, columnsOf, TABLES } from './schema/TABLES';
+import { BOOKKEEPING_COLUMNS } from './schema/table';
 
 /** The service, a transaction, or the connection of a migration: only that statements run matters here. */
 export interface StatementRunner {
   executeSql(sql: string, params?: SqlValue[]): Promise<unknown>;
 }
 
-const BOOKKEEPING_COLUMNS =
-  'version TEXT, CreatedAt DATETIME, UpdatedAt DATETIME, Deleted BOOLEAN, statecode TEXT';
+/** Those that no migration creates. */
+export const CLINICAL_TABLES = TABLES.filter(({ since }) => since === undefined);
 
 export const CLINICAL_TABLE_STATEMENTS: readonly string[] = CLINICAL_TABLES.map(tableStatement);
-
-// The column stands in square brackets: one engine reads a name in double quotes that no column has as a text, and
-// would index that instead of failing.
-export const CLINICAL_INDEX_STATEMENTS: readonly string[] = CLINICAL_TABLES.flatMap((table) =>
-  Object.entries(table.indexes ?? {}).map(
-    ([index, column]) => `CREATE INDEX IF NOT EXISTS "${index}" ON "${table.name}" ([${column}])`,
-  ),
-);
+export const CLINICAL_INDEX_STATEMENTS: readonly string[] = CLINICAL_TABLES.flatMap(indexStatements);
 
 export async function ensureClinicalSchema(db: StatementRunner): Promise<void> {
   for (const statement of CLINICAL_TABLE_STATEMENTS) await db.executeSql(statement, []);
@@ -42,10 +36,26 @@ function asCommands(statements: readonly string[]): SqlCommand[] {
   return statements.map((statement) => [statement, []]);
 }
 
-function tableStatement({ name, columns, lastColumns }: ClinicalTable): string {
-  const definitions = ['id TEXT PRIMARY KEY', columns, BOOKKEEPING_COLUMNS, lastColumns]
-    .filter((part) => part !== undefined)
-    .flatMap((part) => part.split(','))
-    .map((definition) => definition.trim().replace(/^\w+/, '[$&]'));
-  return `CREATE TABLE IF NOT EXISTS [${name}] (${definitions.join(', ')})`;
+export function tableStatement({ name, columns, lastColumns = {} }: AnyTable): string {
+  const definitions = [
+    ...Object.entries(columns),
+    ...BOOKKEEPING_COLUMNS,
+    ...Object.entries(lastColumns),
+  ].map(([column, { type }]) => `[${column}] ${type}`);
+  return `CREATE TABLE IF NOT EXISTS [${name}] ([id] TEXT PRIMARY KEY, ${definitions.join(', ')})`;
+}
+
+// The column stands in square brackets: one engine reads a name in double quotes that no column has as a text, and
+// would index that instead of failing.
+export function indexStatements(table: AnyTable): string[] {
+  return indexesOf(table).map(
+    ({ index, column }) => `CREATE INDEX IF NOT EXISTS "${index}" ON "${table.name}" ([${column}])`,
+  );
+}
+
+/** By name. */
+export function indexesOf(table: AnyTable): { index: string; column: string }[] {
+  return columnsOf(table)
+    .flatMap(([column, { index }]) => (index ? { index, column } : []))
+    .sort((a, b) => (a.index < b.index ? -1 : 1));
 }

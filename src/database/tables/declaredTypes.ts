@@ -1,22 +1,11 @@
-// The types with which the clinical tables declare their columns, for code that has no database at hand.
+// The types with which the tables declare their columns, for code that has no database at hand.
 
-import { CLINICAL_TABLES } from './clinicalTables';
+import { byTable, columnsOf } from './schema/TABLES';
 
-const typesByTable = new Map<string, ReadonlyMap<string, string>>();
+const TYPES = byTable(
+  (table) => new Map(columnsOf(table).map(([name, { type }]) => [name.toLowerCase(), type])),
+);
 
-/** In upper case; undefined for a column that stands elsewhere. */
-export function declaredTypeOf(table: string, column: string): string | undefined {
-  let types = typesByTable.get(table);
-  if (!types) {
-    const declared = CLINICAL_TABLES.find(({ name }) => name === table);
-    const definitions = `${declared?.columns ?? ''},${declared?.lastColumns ?? ''}`.split(',');
-    types = new Map(
-      definitions.map((definition) => {
-        const [name = '', type = ''] = definition.trim().split(/\s+/);
-        return [name.toLowerCase(), type.toUpperCase()];
-      }),
-    );
-    typesByTable.set(table, types);
-  }
-  return types.get(column.toLowerCase());
-}
+/** Undefined for a column that no table of its own declares. */
+export const declaredTypeOf = (table: string, column: string): string | undefined =>
+  TYPES[table]?.get(column.toLowerCase());

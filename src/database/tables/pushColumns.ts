@@ -1,82 +1,41 @@
 // The columns that a push leaves out or sends in a special form. Tables and columns are given in lower case.
 
 import { isUsableEtag, normalizeEtag } from '../../shared/ids/entityTags';
+import { columnsOf, columnsWhere, TABLES, tablesWhere } from './schema/TABLES';
+import { BOOKKEEPING_COLUMNS, type Column } from './schema/table';
 
 type ColumnsByTable = Readonly<Record<string, ReadonlySet<string>>>;
 type MaybeName = string | null | undefined;
 
+const ALL_COLUMNS = [BOOKKEEPING_COLUMNS, ...TABLES.map(columnsOf)].flat();
+
+/** Older copies of a database have columns that nobody describes any more. */
 export const NON_PUSHED_COLUMNS: ReadonlySet<string> = new Set([
-  'deleted',
-  'createdat',
-  'updatedat',
+  ...namesWhere(({ sent }) => sent === 'never'),
   'commenteditedat',
-  'capturecontext',
-  'kvt_utcoffset',
 ]);
 
 /** Sent as true or false when the stored value reads as one. */
-export const BOOLEAN_COLUMNS: ReadonlySet<string> = new Set([
-  'kvt_bcbasupervisionviatelehealth',
-  'kvt_telehealthallowed',
-  'kvt_addedaftersession',
-  'kvtemr_detailboolean',
-  'msemr_valueboolean',
-  'kvt_scoreascorrect',
-  'kvtemr_versionneeded',
-  'kvtemr_experimental',
-  'kvtemr_userselected',
-  'kvt_requirespatientpresent',
-  'kvt_requiresassignment',
-]);
+export const BOOLEAN_COLUMNS: ReadonlySet<string> = namesWhere(({ type }) => type === 'BOOLEAN');
 
 /** Sent as the code of the stored label; other option-set columns go out as labels. */
-export const NUMERIC_OPTION_SET_COLUMNS: ReadonlySet<string> = new Set([
-  'statuscode',
-  'kvt_servicetype',
-  'kvt_validationstatus',
-  'kvt_cancellationreason',
-  'kvt_scheduletype',
-  'msemr_status',
-]);
+export const NUMERIC_OPTION_SET_COLUMNS: ReadonlySet<string> = namesWhere(({ sentAsCode }) => sentAsCode);
 
 /** By lifecycle column: the stored value in lower case and what the server takes for it. */
-export const LIFECYCLE_VALUE_ALIASES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
-  kvt_lifecyclestatus: { baseline: 'Accepted' },
-  kvtemr_lifecyclestatus: { baseline: 'Accepted' },
-};
+export const LIFECYCLE_VALUE_ALIASES: Readonly<Record<string, Readonly<Record<string, string>>>> =
+  Object.fromEntries(
+    ALL_COLUMNS.flatMap(([name, { sentFor }]) => (sentFor ? [[name.toLowerCase(), sentFor]] : [])),
+  );
 
-const JSON_VALUE_COLUMNS: ColumnsByTable = { msemr_observation: new Set(['kvt_valuejson']) };
-
-const OBSERVATION_VALUE_COLUMNS: ColumnsByTable = {
-  msemr_observation: new Set([
-    'msemr_valuetypequantityvalue',
-    'msemr_valuerationumeratorvalue',
-    'msemr_valueratiodenominatorvalue',
-    'msemr_valuestring',
-    'kvtemr_valueinteger',
-    'msemr_valuecodeableconcept_id',
-  ]),
-};
-
-const ENCOUNTER_PERIOD_COLUMNS: ColumnsByTable = {
-  msemr_encounter: new Set(['msemr_periodstart', 'kvtemr_periodend', 'kvtemr_duration']),
-};
-
-const ASSIGNMENT_TRAVEL_COLUMNS: ColumnsByTable = {
-  kvt_encounterassignment: new Set([
-    'kvt_location_id',
-    'kvt_endlocation_id',
-    'kvt_mileage',
-    'kvt_mileagesource',
-  ]),
-};
+const JSON_VALUE_COLUMNS = columnsWhere(({ sentEmpty }) => sentEmpty === 'always');
+const OBSERVATION_VALUE_COLUMNS = columnsWhere(({ sentEmpty }) => sentEmpty === 'singly');
+const ENCOUNTER_PERIOD_COLUMNS = columnsWhere(({ sent }) => sent === 'onCreate');
+const ASSIGNMENT_TRAVEL_COLUMNS = columnsWhere(({ sent }) => sent === 'heldForPlatform');
 
 /** Only the platform push knows these columns. */
-export const BREVAN_PUSH_ONLY_COLUMNS: ColumnsByTable = {
-  kvt_goaltargetobservation: new Set(['kvt_promptlevel_id']),
-  kvt_phasechangecriteria: new Set(['kvt_scoreused', 'kvt_promptreset']),
-  kvt_goallifecycleactivity: new Set(['kvt_stepstaught']),
-};
+export const BREVAN_PUSH_ONLY_COLUMNS = columnsWhere(({ sent }) => sent === 'toPlatform');
+
+const STATE_KEEPING_TABLES: readonly string[] = tablesWhere(({ push }) => push?.keepsState);
 
 /** The server has given this version out: the row exists there. */
 export function hasServerEtag(version: unknown): boolean {
@@ -86,7 +45,7 @@ export function hasServerEtag(version: unknown): boolean {
 
 /** An observation's record state is the server's, except when the body creates the row. */
 export const skipsStatecodeInPush = (table: MaybeName, isCreate: boolean): boolean =>
-  table === 'msemr_observation' && !isCreate;
+  table != null && STATE_KEEPING_TABLES.includes(table) && !isCreate;
 
 /** An encounter's period is only sent with the body that creates it. */
 export const isEncounterPeriodColumn = (table: MaybeName, column: string, isCreate: boolean): boolean =>
@@ -108,4 +67,9 @@ export const isObservationValueColumn = (table: MaybeName, column: string): bool
 
 function has(columns: ColumnsByTable, table: MaybeName, column: string): boolean {
   return table != null && (columns[table]?.has(column) ?? false);
+}
+
+/** In any table, in lower case. */
+function namesWhere(holds: (column: Column) => unknown): ReadonlySet<string> {
+  return new Set(ALL_COLUMNS.flatMap(([name, column]) => (holds(column) ? name.toLowerCase() : [])));
 }

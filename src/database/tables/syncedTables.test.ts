@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { DEFAULT_ETAG_VERSION } from '../../config/constants';
-import { CLINICAL_TABLES } from './clinicalTables';
+import { CLINICAL_TABLES } from './clinicalSchema';
 import { entitySetNameOf, NAV_PROPERTY_BINDINGS } from './navPropertyBindings';
 import { hasServerEtag } from './pushColumns';
 import {

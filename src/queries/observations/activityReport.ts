@@ -7,12 +7,11 @@ import {
 } from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
-import { SERVICE_TYPE_CODES } from '../../config/optionSets';
+import { LIFECYCLE_STATUS_OPTIONS, SERVICE_TYPE_CODES } from '../../config/optionSets';
 import { encounterNotCancelledSql } from '../../config/sessionCodes';
 import { ENCOUNTER_FROM, HS_SVC_JOIN } from '../../database/base/sessionSqlFragments';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { LIFECYCLE_STATUS_OPTIONS } from '../../database/tables/optionSetMaps';
 import { sqlCaseMap, sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import {

@@ -1,8 +1,8 @@
 // Whether an observation is excluded from analysis. Its status says so now; the trail in its note text tells how it
 // was at an earlier time. The status may be stored as label or as option code.
 
+import { OBSERVATION_STATUS_CODES } from '../../config/optionSets';
 import { databaseService } from '../../database/databaseService';
-import { OPTION_SET_MAPS } from '../../database/tables/optionSetMaps';
 import {
   EXCLUDED_OBSERVATION_STATUS,
   type ExclusionEvent,
@@ -11,7 +11,7 @@ import {
 import { sqlLowerIn, sqlLowerNotIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { parseUtcMs } from '../../shared/time/dates';
 
-const EXCLUDED_FORMS = withOptionSetCodes(OPTION_SET_MAPS.msemr_status ?? {}, [EXCLUDED_OBSERVATION_STATUS]);
+const EXCLUDED_FORMS = withOptionSetCodes(OBSERVATION_STATUS_CODES, [EXCLUDED_OBSERVATION_STATUS]);
 
 /** Status and note text of an observation. */
 export interface ObservationState {

@@ -11,8 +11,8 @@ import {
   GOALTARGET_MEASURE_SESSION_DURATION,
   promptFadingConfiguredSql,
 } from '../../config/measures';
+import { LIFECYCLE_STATUS_OPTIONS } from '../../config/optionSets';
 import { databaseService } from '../../database/databaseService';
-import { LIFECYCLE_STATUS_OPTIONS } from '../../database/tables/optionSetMaps';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { isSessionTargetConfigured } from '../../shared/targets/configurationCompleteness';
 import type { RatePeriod } from '../../shared/targets/rates';

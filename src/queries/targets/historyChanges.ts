@@ -1,13 +1,13 @@
 // The changes in a target's history: of its phase, its taught steps and its prompt level.
 import { SYSTEM_CONTACT_ID } from '../../config/clinicalIds';
 import { GOALTARGET_MEASURE_TA_CHAINING } from '../../config/measures';
+import { LIFECYCLE_STATUS_OPTIONS } from '../../config/optionSets';
 import {
   TA_CHAINING_BACKWARD,
   TA_STEP_ADD_CONCEPT_ID,
   TA_STEP_MOVE_BACK_CONCEPT_ID,
 } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
-import { LIFECYCLE_STATUS_OPTIONS } from '../../database/tables/optionSetMaps';
 import { GOAL_STATUS_OPTIONS, goalStatusFromLifecycle } from '../../shared/targets/goalStatus';
 import { idsEqual } from '../../shared/targets/measures';
 import { sqlCaseMap, sqlQuote } from '../../shared/text/sqlText';

@@ -10,10 +10,10 @@ import {
   SYSTEM_CONTACT_ID,
   TARGET_DATA_POINT_CODE_IDS,
 } from '../../config/clinicalIds';
+import { OBSERVATION_STATUS_CODES } from '../../config/optionSets';
 import { encounterNotCancelledSql } from '../../config/sessionCodes';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { OPTION_SET_MAPS } from '../../database/tables/optionSetMaps';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { unitOfForm } from '../../shared/measures/MEASURES';
 import { observationNoteText, RESTORED_OBSERVATION_STATUS } from '../../shared/observations/observationNotes';
@@ -157,7 +157,7 @@ async function readObservations(
       WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')}))`;
   const rows = await db.executeSql<ObservationRow>(
     `SELECT o.id, lower(o.msemr_code_id) AS codeId, ${recordedAtSql('o')} AS date,
-       ${sqlCaseMap('o.msemr_status', OPTION_SET_MAPS.msemr_status ?? {})} AS status,
+       ${sqlCaseMap('o.msemr_status', OBSERVATION_STATUS_CODES)} AS status,
        o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,
        o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,
        ${scoredQuantitySql('o')} AS quantity,

@@ -7,7 +7,7 @@ import {
   MAINTENANCE_DTT_OBSERVATION_CATEGORY_ID,
   RAW_LIFECYCLE_STATUS,
 } from '../../config/clinicalIds';
-import { LIFECYCLE_STATUS_OPTIONS } from '../../database/tables/optionSetMaps';
+import { LIFECYCLE_STATUS_OPTIONS } from '../../config/optionSets';
 import { idsEqual } from '../../shared/targets/measures';
 import { optionLabel, type StoredOption } from '../../shared/text/optionLabels';
 import { isAbcObservationMeasure } from './abcMeasureRules';

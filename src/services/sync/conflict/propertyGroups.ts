@@ -1,5 +1,7 @@
 // The columns of a session that only make sense together: a conflict in one of them is decided for the whole group.
 
+import { byTable } from '../../../database/tables/schema/TABLES';
+
 export interface PropertyGroup {
   groupName: string;
   propertyNames: readonly string[];
@@ -9,33 +11,11 @@ export interface PropertyGroupsProvider {
   getPropertyGroupsInfo(): { propertyGroups: Readonly<Record<string, readonly PropertyGroup[]>> };
 }
 
-export const PROPERTY_GROUPS: Readonly<Record<string, readonly PropertyGroup[]>> = {
-  msemr_encounter: [
-    { groupName: 'Time', propertyNames: ['msemr_periodstart', 'kvtemr_periodend', 'kvtemr_duration'] },
-    { groupName: 'Service', propertyNames: ['kvt_form_service_id'] },
-    { groupName: 'Location', propertyNames: ['kvt_location_id'] },
-  ],
-  kvt_encounterassignment: [
-    {
-      groupName: 'Time',
-      propertyNames: [
-        'kvt_periodstart',
-        'kvt_periodend',
-        'kvt_scheduledperiodstart',
-        'kvt_scheduledperiodend',
-        'kvt_actualperiodstart',
-        'kvt_actualperiodend',
-        'kvt_duration',
-      ],
-    },
-    { groupName: 'StartGeoLocation', propertyNames: ['kvt_startlatitude', 'kvt_startlongitude'] },
-    { groupName: 'EndGeoLocation', propertyNames: ['kvt_endlatitude', 'kvt_endlongitude'] },
-    { groupName: 'Validation', propertyNames: ['kvt_validationstatus'] },
-    { groupName: 'Status', propertyNames: ['kvt_cancellationreason', 'kvt_submittedon', 'statuscode'] },
-    { groupName: 'ServiceLinks', propertyNames: ['kvt_careplanactivity_id', 'kvt_authorizationservice_id'] },
-    { groupName: 'Telecare', propertyNames: ['kvt_bcbasupervisionviatelehealth'] },
-  ],
-};
+export const PROPERTY_GROUPS: Readonly<Record<string, readonly PropertyGroup[]>> = byTable(
+  ({ conflictGroups }) =>
+    conflictGroups &&
+    Object.entries(conflictGroups).map(([groupName, propertyNames]) => ({ groupName, propertyNames })),
+);
 
 export const propertyGroupsProvider: PropertyGroupsProvider = {
   getPropertyGroupsInfo: () => ({ propertyGroups: PROPERTY_GROUPS }),

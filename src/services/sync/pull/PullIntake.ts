@@ -3,12 +3,13 @@
 
 import type { DeliveryWatch } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
+import { tablesWhere } from '../../../database/tables/schema/TABLES';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { rethrowIfSyncEnded } from '../status/cancellation';
 import { reportServerTableFailure } from '../status/reportPullFailures';
 import { warnUnmappedTable } from '../status/warnUnmappedTable';
-import type { BeforeWriteCheck } from '../syncCallbacks';
+import type { BeforeWriteCheck } from '../syncParts';
 import type { PrimedTables } from './primePull';
 import type { PullLine, PullOptions, TablePullState } from './pullTypes';
 import { createPullLineReader } from './requests/createPullLineReader';
@@ -22,11 +23,7 @@ const PULL_BATCH_ROWS = 50;
 const FULL_BATCH_ROWS = 1000;
 
 /** The server always sends these whole: a row that it did not send is gone. */
-const WHOLE_REPLACE_TABLES: ReadonlySet<string> = new Set([
-  'kvt_clientfieldsection',
-  'kvt_clientfielddefinition',
-  'kvt_clientfieldvalue',
-]);
+const WHOLE_REPLACE_TABLES: ReadonlySet<string> = new Set(tablesWhere(({ pull }) => pull?.whole));
 
 const log = logger.child('incrementalPull');
 

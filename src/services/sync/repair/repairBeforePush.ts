@@ -5,16 +5,12 @@ import { isConnectionGenerationStale } from '../../../database/base/connectionGe
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import type { SqlCommand } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import {
-  OPTION_SET_MAPS,
-  optionSetMapFor,
-  TABLE_OPTION_SET_OVERRIDES,
-} from '../../../database/tables/optionSetMaps';
+import { optionColumnsOf } from '../../../database/tables/optionSetMaps';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { sqlQuote } from '../../../shared/text/sqlText';
 import { getColumnMap } from '../pull/writes/columnMaps';
-import type { BeforeWriteCheck } from '../syncCallbacks';
+import type { BeforeWriteCheck } from '../syncParts';
 import { stampBlankPerformer } from './stampBlankPerformer';
 
 const IS_QUEUED = 'id IN (SELECT recordId FROM __pending_changes WHERE tableName = ?)';
@@ -66,14 +62,11 @@ async function labelNumericOptions(assertCurrent: BeforeWriteCheck): Promise<voi
 
 async function planUpdates(table: string): Promise<SqlCommand[]> {
   const columnMap = await getColumnMap(table);
-  const optionColumns = new Set([
-    ...Object.keys(OPTION_SET_MAPS),
-    ...Object.keys(TABLE_OPTION_SET_OVERRIDES[table.toLowerCase()] ?? {}),
-  ]);
-  const columns = [...optionColumns].flatMap((optionColumn) => columnMap.get(optionColumn) ?? []);
+  const optionColumns = optionColumnsOf(table);
+  const columns = [...optionColumns.keys()].flatMap((name) => columnMap.get(name) ?? []);
   const numeric = await columnsWithNumbers(table, columns);
   return numeric.flatMap((column): SqlCommand[] => {
-    const options = optionSetMapFor(table, column);
+    const options = optionColumns.get(column.toLowerCase());
     if (!options) return [];
     const value = quoteIdentifier(column);
     const labels = Object.entries(options).map(([code, label]) => `WHEN ${code} THEN ${sqlQuote(label)}`);

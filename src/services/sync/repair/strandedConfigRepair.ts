@@ -6,22 +6,14 @@ import type { OwedRepull } from '../../../database/base/owedRepulls';
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
+import { byTable } from '../../../database/tables/schema/TABLES';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { mayWrite } from '../../accounts/records/whoIsHere';
 
-export const STRANDED_CONFIG_COLUMNS: Readonly<Record<string, readonly string[]>> = {
-  msemr_goal: [
-    'kvt_minimumtrials',
-    'kvt_expectedtrials',
-    'kvt_discriminativestimulus',
-    'kvt_instructions',
-    'kvt_requiredmaterial',
-    'kvt_targetmasterydate',
-    'msemr_goalpriority_name',
-  ],
-  kvtemr_goaltarget: ['kvtemr_detailinteger', 'kvtemr_detailtext'],
-};
+export const STRANDED_CONFIG_COLUMNS: Readonly<Record<string, readonly string[]>> = byTable(
+  ({ strandedConfig }) => strandedConfig,
+);
 
 /** A row that the server sent without some of its table's configuration. */
 export interface ConfigRepairNomination {

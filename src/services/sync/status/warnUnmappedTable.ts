@@ -1,10 +1,11 @@
 // The server sent rows of a table that this device has no columns for.
 
+import { tablesWhere } from '../../../database/tables/schema/TABLES';
 import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import type { Logger } from '../../../ground/logger/logger';
 
 /** Tables that a server may still send and that are not kept any more. */
-const RETIRED_TABLES: ReadonlySet<string> = new Set(['msemr_timing']);
+const RETIRED_TABLES: ReadonlySet<string> = new Set(tablesWhere(({ pull, push }) => !pull && !push));
 
 const warnedTables = new Set<string>();
 

@@ -1,8 +1,8 @@
 // The changes of a target's phase and of its taught steps, which mark where its data begin to count anew.
 
+import { LIFECYCLE_STATUS_OPTIONS } from '../../../config/optionSets';
 import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
-import { LIFECYCLE_STATUS_OPTIONS } from '../../../database/tables/optionSetMaps';
 import { isActiveRecordSql } from '../../../queries/clinicalSql';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { parseUtcMs, sqlUtcDateTimeExpr } from '../../../shared/time/dates';

@@ -1,13 +1,13 @@
 // The two lines with which an automatic change goes to the server, and the rows that they become here once the server
 // has taken both.
 import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
+import { LIFECYCLE_STATUS_OPTIONS } from '../../../config/optionSets';
 import { noteDelivery } from '../../../database/base/deliveryWatch';
 import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import type { SqlRow, SqlTransaction, SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { parseDirtyFields } from '../../../database/queue/mergePendingChange';
-import { LIFECYCLE_STATUS_OPTIONS } from '../../../database/tables/optionSetMaps';
 import { sqlNow } from '../../../queries/queuedWrites';
 import { normalizeEtag } from '../../../shared/ids/entityTags';
 import { GOAL_STATUS_OPTIONS } from '../../../shared/targets/goalStatus';

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { openPushWindow } from '../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../tests/support/serveTests';
-import { LIFECYCLE_STATUS_OPTIONS } from '../../../database/tables/optionSetMaps';
+import { LIFECYCLE_STATUS_OPTIONS } from '../../../config/optionSets';
 
 const server = await serveTests();
 const MINUTE_MS = 60_000;
@@ -12,8 +12,7 @@ it.each([
 ])('of two changes of a phase the newer one counts, when $first was synced first', async (change) => {
   const window = await openPushWindow(server, 'platform');
   const targetId = window.id('mia-chain');
-  const { registerSignedInUser } = await import('../../../queries/signedInUser');
-  registerSignedInUser(() => window.id('clinician'));
+  window.connect({ signedInUserId: () => window.id('clinician') });
   const { changeTargetPhase } = await import('../../../queries/targets/targetPhases');
   const { restoreNewestPhases } = await import('./restoreNewestPhase');
   await changeTargetPhase(targetId, 'Baseline');

@@ -1,9 +1,10 @@
 // Two people change the phase of one target before their devices have synced: everywhere the newer change counts, but the
 // target's own row keeps the one that reached the server first, and others read that row. The device that made the newer
 // change writes the row anew.
+
+import { LIFECYCLE_STATUS_OPTIONS } from '../../../config/optionSets';
 import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
-import { LIFECYCLE_STATUS_OPTIONS } from '../../../database/tables/optionSetMaps';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { LATEST_LIFECYCLE_JOIN_SQL } from '../../../queries/clinicalSql';

@@ -7,7 +7,7 @@ import { GOAL_DELETE_CASCADE } from './pushTables';
 /** Deletes that belong together are queued no further apart. */
 const BURST_STEP_MS = 5000;
 
-const CASCADE_TABLES = new Set(GOAL_DELETE_CASCADE.map(({ table }) => table));
+const CASCADE_TABLES: ReadonlySet<string> = new Set(GOAL_DELETE_CASCADE.map(({ table }) => table));
 
 /** From a change's id to the ids of the goal deletes that it waits for. */
 export type GoalDeleteWaits = ReadonlyMap<string, ReadonlySet<string>>;

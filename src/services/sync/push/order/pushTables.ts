@@ -2,22 +2,22 @@
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
 import type { PendingChange } from '../../../../database/base/types';
+import { type TableName, tablesWhere } from '../../../../database/tables/schema/TABLES';
+import type { SessionPart } from '../../../../database/tables/schema/table';
 import { dependentTablesOf, PUSH_TABLE_PRIORITY } from '../../../../database/tables/syncedTables';
 
 type Change = Pick<PendingChange, 'tableName' | 'operation'>;
 
-/** What is recorded in a session. */
-export const SESSION_OBSERVATION_TABLES: readonly string[] = [
-  'msemr_observation',
-  'msemr_observationcomponent',
-  'kvt_goaltargetobservation',
-  'kvt_observationresponse',
-];
+const tablesOfSession = (...parts: readonly SessionPart[]): readonly string[] =>
+  tablesWhere(({ push }) => push?.sessionPart && parts.includes(push.sessionPart));
 
-export const SESSION_SHELL_TABLES: readonly string[] = ['msemr_encounter', 'kvt_encounterassignment'];
+/** What is recorded in a session. */
+export const SESSION_OBSERVATION_TABLES = tablesOfSession('dataPoint', 'trial', 'response');
+
+export const SESSION_SHELL_TABLES = tablesOfSession('frame');
 
 /** Held one by one, rather than whole, while observations wait. */
-export const TRIAL_TABLES: readonly string[] = ['msemr_observationcomponent', 'kvt_goaltargetobservation'];
+export const TRIAL_TABLES = tablesOfSession('trial');
 
 /** A row of them that couldn't be checked keeps submitted sessions back. */
 export const LOOKUP_SENSITIVE_SESSION_TABLES: readonly string[] = [
@@ -25,21 +25,16 @@ export const LOOKUP_SENSITIVE_SESSION_TABLES: readonly string[] = [
   'kvt_encounterassignment',
   'msemr_observation',
   'msemr_observationcomponent',
-];
+] satisfies TableName[];
 
 /** A change of them that is given up is lost clinical data: the user hears of it. */
-export const CLINICAL_DROP_TABLES: readonly string[] = [
-  'msemr_observation',
-  'msemr_observationresponse',
-  'msemr_observationcomponent',
-  'kvt_goaltargetobservation',
-];
+export const CLINICAL_DROP_TABLES = tablesOfSession('dataPoint', 'trial');
 
 interface CascadeEntry {
-  table: string;
+  table: TableName;
   /** The column that names the owner. */
   column: string;
-  ownerTable: string;
+  ownerTable: TableName;
 }
 
 /** What is deleted together with a goal; owners stand before what they own. */

@@ -1,0 +1,65 @@
+// Every table of the server that this database keeps. The lists of tables and columns elsewhere are read off here.
+
+import { ATTESTATION_TABLES } from './attestationTables';
+import { AUTHORIZATION_TABLES } from './authorizationTables';
+import { CARE_TEAM_TABLES } from './careTeamTables';
+import { CLIENT_FIELD_TABLES } from './clientFieldTables';
+import { CODE_SYSTEM_TABLES } from './codeSystemTables';
+import { COVERAGE_TABLES } from './coverageTables';
+import { ENVIRONMENT_VARIABLE_TABLES } from './environmentVariableTables';
+import { GOAL_TABLES } from './goalTables';
+import { NOTE_TEMPLATE_TABLES } from './noteTemplateTables';
+import { OBSERVATION_TABLES } from './observationTables';
+import { PERSON_TABLES } from './personTables';
+import { PHASE_RULE_TABLES } from './phaseRuleTables';
+import { PROMPT_LEVEL_TABLES } from './promptLevelTables';
+import { SESSION_TABLES } from './sessionTables';
+import type { Column, Table } from './table';
+import { TARGET_LIBRARY_TABLES } from './targetLibraryTables';
+import { TARGET_TABLES } from './targetTables';
+
+const DESCRIBED = [
+  ...PERSON_TABLES,
+  ...COVERAGE_TABLES,
+  ...AUTHORIZATION_TABLES,
+  ...CARE_TEAM_TABLES,
+  ...GOAL_TABLES,
+  ...TARGET_TABLES,
+  ...PHASE_RULE_TABLES,
+  ...PROMPT_LEVEL_TABLES,
+  ...TARGET_LIBRARY_TABLES,
+  ...SESSION_TABLES,
+  ...OBSERVATION_TABLES,
+  ...ATTESTATION_TABLES,
+  ...CODE_SYSTEM_TABLES,
+  ...CLIENT_FIELD_TABLES,
+  ...ENVIRONMENT_VARIABLE_TABLES,
+  ...NOTE_TEMPLATE_TABLES,
+] as const;
+
+export type TableName = (typeof DESCRIBED)[number]['name'];
+export type AnyTable = Table<TableName, string, string, TableName>;
+
+/** In the order in which a new database is built. A description that names a table which isn't there fails here. */
+export const TABLES: readonly AnyTable[] = DESCRIBED;
+
+export const columnsOf = (table: AnyTable): [name: string, column: Column<TableName>][] =>
+  Object.entries({ ...table.columns, ...table.lastColumns, ...table.formerColumns });
+
+export const tablesWhere = (holds: (table: AnyTable) => unknown): readonly TableName[] =>
+  TABLES.filter(holds).map(({ name }) => name);
+
+/** Tables of which there is nothing to tell are absent. */
+export function byTable<T>(tell: (table: AnyTable) => T | undefined): Readonly<Record<string, T>> {
+  const told = TABLES.map((table) => [table.name, tell(table)] as const);
+  return Object.fromEntries(told.filter((entry): entry is [TableName, T] => entry[1] !== undefined));
+}
+
+/** By table, the columns that this holds for: their names in lower case. */
+export const columnsWhere = (
+  holds: (column: Column<TableName>) => unknown,
+): Readonly<Record<string, ReadonlySet<string>>> =>
+  byTable((table) => {
+    const names = columnsOf(table).flatMap(([name, column]) => (holds(column) ? name.toLowerCase() : []));
+    return names.length > 0 ? new Set(names) : undefined;
+  });
