@@ -48,6 +48,14 @@ export function measureKindOfCode(
   return kind ?? null;
 }
 
+/** Of data that are taken in a form, whichever way the target itself is measured by now. */
+export function measureKindOfForm(form: MeasureForm, settings: MeasureSettings): MeasureKind {
+  const kinds = MEASURE_ENTRIES.filter(([, measure]) => measure.form === form);
+  const [kind] = kinds.find(([, measure]) => measure.isMeantBy(settings)) ?? kinds[0] ?? [];
+  if (!kind) throw new Error(`No measure has the form ${form}`);
+  return kind;
+}
+
 /** Of stored data, by the observation's code in lower case; null for an observation that holds no data of a target. */
 export function measureFormOfObservation(codeId: string): MeasureForm | null {
   return MEASURE_ENTRIES.find(([, measure]) => measure.observationCodes.includes(codeId))?.[1].form ?? null;

@@ -1,6 +1,8 @@
 // What a data point of each form of measure holds, whether that is enough to store it, and the numbers that sum it up.
 
 import type { RowFields } from '../../../queries/queuedWrites';
+import { countEvents } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { ratePerPeriod } from '../../../shared/targets/rates';
 import { averageDurationSeconds, isTotalDurationType } from '../../../shared/time/durations';
 import { NO_VALUES } from '../persistence/summaryObservation';
@@ -22,14 +24,14 @@ export const EMPTY_DATA_POINT: DataPointValues = { entries: [], trials: [], tota
 
 /** Where another client stored only how many discrete trials were correct, they are listed to be corrected. */
 export function editableValues(
-  { id, formOfMeasure }: Pick<TargetListItem, 'id' | 'formOfMeasure'>,
+  target: Pick<TargetListItem, 'id' | 'formOfMeasureDetail'>,
   stored: DataPointValues & { readonly numerator: number | null; readonly denominator: number | null },
 ): DataPointValues {
-  if (formOfMeasure !== 'dtt' || stored.entries.length > 0 || !stored.denominator) return stored;
+  if (measureOf(target).entry !== 'trial' || stored.entries.length > 0 || !stored.denominator) return stored;
   const correct = stored.numerator ?? 0;
   const entries = Array.from({ length: stored.denominator }, (_, index) => ({
     id: String(index),
-    observationId: id,
+    observationId: target.id,
     timestamp: '',
     sequence: index + 1,
     isCorrect: index < correct,
@@ -54,23 +56,24 @@ const contentOf = ({ entries, trials, total }: DataPointValues) => [
   total,
 ];
 
-type Measured = Pick<TargetListItem, 'formOfMeasure' | 'durationType' | 'ratePeriod'>;
+type Measured = Pick<TargetListItem, 'formOfMeasureDetail' | 'ratePeriod'>;
 
-export function isCompleteDataPoint({ formOfMeasure }: Measured, values: DataPointValues): boolean {
+export function isCompleteDataPoint(target: Measured, values: DataPointValues): boolean {
   const { entries, trials, total } = values;
   const isEvery = (test: (entry: ObservationComponent) => boolean) =>
     entries.length > 0 && entries.every(test);
-  switch (formOfMeasure) {
-    case 'dtt':
+  switch (measureOf(target).entry) {
+    case 'trial':
       return entries.length === 0 ? total !== null : isEvery(({ isCorrect }) => isCorrect !== undefined);
-    case 'prompt':
+    case 'promptedTrial':
       return isEvery(({ promptLevelId }) => Boolean(promptLevelId));
-    case 'taskAnalysis':
+    case 'steps':
       return trials.length > 0 && trials.every(({ steps }) => steps.length > 0 && steps.every(isAnswered));
-    case 'duration':
-    case 'rate':
+    case 'episode':
+    case 'period':
       return isEvery(({ durationMs = 0 }) => durationMs >= 1_000);
-    default:
+    case 'event':
+    case 'choices':
       return total !== null;
   }
 }
@@ -79,39 +82,37 @@ export function summaryOfDataPoint(target: Measured, values: DataPointValues): R
   return { ...NO_VALUES, ...valuesByMeasure(target, values) };
 }
 
-function valuesByMeasure(
-  { formOfMeasure, durationType, ratePeriod }: Measured,
-  { entries, trials, total }: DataPointValues,
-): RowFields {
+function valuesByMeasure(target: Measured, { entries, trials, total }: DataPointValues): RowFields {
   const seconds = entries.reduce((sum, { durationMs = 0 }) => sum + Math.floor(durationMs / 1_000), 0);
-  switch (formOfMeasure) {
-    case 'dtt':
-    case 'prompt':
+  switch (measureOf(target).entry) {
+    case 'trial':
+    case 'promptedTrial':
       return entries.length > 0
         ? ratio(entries.filter(({ isCorrect }) => isCorrect).length, entries.length)
         : { msemr_valuetypequantityvalue: total };
-    case 'taskAnalysis': {
+    case 'steps': {
       const { correct, scored } = summarizeTaTrials(trials);
       return ratio(correct, scored);
     }
-    case 'duration':
+    case 'episode':
       return {
         msemr_valuetypequantityvalue: averageDurationSeconds(
           seconds,
           entries.length,
-          isTotalDurationType(durationType),
+          isTotalDurationType(target.formOfMeasureDetail),
         ),
         msemr_valuerationumeratorvalue: entries.length,
       };
-    case 'rate': {
-      const count = entries.reduce((sum, { value = 0 }) => sum + value, 0);
+    case 'period': {
+      const count = countEvents(entries);
       return {
         ...ratio(seconds, count),
-        msemr_valuetypequantityvalue: ratePerPeriod(count, seconds, ratePeriod) ?? 0,
+        msemr_valuetypequantityvalue: ratePerPeriod(count, seconds, target.ratePeriod) ?? 0,
         msemr_valueboolean: false,
       };
     }
-    default:
+    case 'event':
+    case 'choices':
       return { msemr_valuetypequantityvalue: total };
   }
 }

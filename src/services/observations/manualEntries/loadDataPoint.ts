@@ -7,6 +7,8 @@ import { isExcludedStatus } from '../../../queries/observations/exclusionStatus'
 import type { TaskAnalysisTrialRow } from '../../../queries/observations/observations';
 import { recordedAtSql } from '../../../queries/observations/recordedAtSql';
 import { scoredQuantitySql } from '../../../queries/observations/scoredQuantitySql';
+import type { EntryKind } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import {
   type ParsedObservationNote,
   parseObservationNote,
@@ -90,7 +92,8 @@ export async function loadDataPoint(
      WHERE c.msemr_observation_id = ? ORDER BY c.kvt_sequence, c.id`,
     [observationId],
   );
-  const isTaskAnalysis = target.formOfMeasure === 'taskAnalysis';
+  const { entry: entryKind } = measureOf(target);
+  const isTaskAnalysis = entryKind === 'steps';
   const { quantity } = row;
   const asText = (column: string) => (row[column] as string | null) || null;
   return {
@@ -109,30 +112,43 @@ export async function loadDataPoint(
     numerator: row.msemr_valuerationumeratorvalue,
     denominator: row.msemr_valueratiodenominatorvalue,
     quantity,
-    entries: isTaskAnalysis ? [] : entries.map((entry) => toEntry(entry, target)),
+    entries: isTaskAnalysis
+      ? []
+      : entries.map((entry) => ({ ...toEntry(entry, target.id), ...valuesOf(entry, entryKind) })),
     trials: isTaskAnalysis ? await loadTrials(row, entries, target) : [],
-    total: quantity ?? (target.formOfMeasure === 'count' ? entries.length : null),
+    total: quantity ?? (entryKind === 'event' ? entries.length : null),
   };
 }
 
-function toEntry(row: EntryRow, { id, formOfMeasure }: TargetListItem): ObservationComponent {
-  const { quantity, numerator } = row;
-  const seconds = formOfMeasure === 'rate' ? numerator : quantity;
-  const isTimed = formOfMeasure === 'rate' || formOfMeasure === 'duration';
-  return {
-    id: row.id,
-    observationId: id,
-    timestamp: row.date ?? '',
-    sequence: row.sequence ?? 0,
-    ...(formOfMeasure === 'dtt' && { isCorrect: idsEqual(row.answerId, DTT_YES_ID) }),
-    ...(formOfMeasure === 'prompt' && {
-      isCorrect: (quantity ?? 0) >= 1,
-      promptLevelId: row.levelId ?? undefined,
-      promptLevelName: row.levelName ?? undefined,
-    }),
-    ...(formOfMeasure === 'rate' && { value: quantity ?? 0 }),
-    ...(isTimed && { durationMs: (seconds ?? 0) * 1_000 }),
-  };
+const toEntry = (row: EntryRow, targetId: string): ObservationComponent => ({
+  id: row.id,
+  observationId: targetId,
+  timestamp: row.date ?? '',
+  sequence: row.sequence ?? 0,
+});
+
+function valuesOf(
+  { quantity, numerator, answerId, levelId, levelName }: EntryRow,
+  kind: EntryKind,
+): Partial<ObservationComponent> {
+  switch (kind) {
+    case 'trial':
+      return { isCorrect: idsEqual(answerId, DTT_YES_ID) };
+    case 'promptedTrial':
+      return {
+        isCorrect: (quantity ?? 0) >= 1,
+        promptLevelId: levelId ?? undefined,
+        promptLevelName: levelName ?? undefined,
+      };
+    case 'episode':
+      return { durationMs: (quantity ?? 0) * 1_000 };
+    case 'period':
+      return { value: quantity ?? 0, durationMs: (numerator ?? 0) * 1_000 };
+    case 'steps':
+    case 'event':
+    case 'choices':
+      return {};
+  }
 }
 
 /** Older devices kept an observation for each trial, with an entry for each step. */

@@ -8,8 +8,8 @@ import {
   loadTargetConfigurationForm,
   type TargetConfigurationForm,
 } from '../../../queries/targets/targetConfigurationForm';
-import type { MeasureKind } from '../../../shared/measures/Measure';
-import { toDurationMeasureDetail } from '../../../shared/time/durations';
+import { measureKindOfForm } from '../../../shared/measures/MEASURES';
+import type { RecordedForm } from '../../../shared/measures/Measure';
 import { addPromptWorkflow } from '../loading/addPromptWorkflow';
 import type { TargetListItem } from '../TargetListItem';
 import { numberedSteps } from '../taskAnalysisSteps';
@@ -19,10 +19,7 @@ export interface RecordableTarget {
   readonly form: TargetConfigurationForm;
 }
 
-/** How the data are taken: stored data keep the form in which they were. */
-export type RecordedForm = Exclude<TargetListItem['formOfMeasure'], 'abc'>;
-
-/** Null for an unknown target. The category is that of the phase in which data are recorded. */
+/** Null for an unknown target. Stored data keep the form in which they were taken. The category is that of the phase in which data are recorded. */
 export async function loadRecordableTarget(
   targetId: string,
   formOfMeasure: RecordedForm,
@@ -31,7 +28,8 @@ export async function loadRecordableTarget(
   const form = await loadTargetConfigurationForm(targetId);
   if (!form) return null;
   const durationType = durationTypeOf(form.durationType);
-  const formOfMeasureDetail = detailOf(formOfMeasure, durationType);
+  // A rate that is entered by hand has a time of its own, never that of a session.
+  const formOfMeasureDetail = measureKindOfForm(formOfMeasure, { durationType });
   const steps = numberedSteps(form.steps);
   // In baseline the learner tries the whole chain.
   const isBaseline = categoryId === BASELINE_DTT_OBSERVATION_CATEGORY_ID;
@@ -63,22 +61,6 @@ export async function loadRecordableTarget(
   };
   await addPromptWorkflow([target]);
   return { target, form };
-}
-
-/** A rate that is entered by hand has a time of its own, never that of a session. */
-function detailOf(formOfMeasure: RecordedForm, durationType: DurationType | null): MeasureKind {
-  switch (formOfMeasure) {
-    case 'prompt':
-      return 'dtt_prompting';
-    case 'taskAnalysis':
-      return 'task_analysis';
-    case 'duration':
-      return toDurationMeasureDetail(durationType) ?? 'duration_average';
-    case 'rate':
-      return 'rate_observation_period';
-    default:
-      return formOfMeasure;
-  }
 }
 
 function durationTypeOf(code: number | null): DurationType | null {

@@ -9,10 +9,11 @@ import {
 import type { SqlRow } from '../../../database/base/types';
 import { formatDate } from '../../../ground/dates/formatDates';
 import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
+import type { RecordedForm } from '../../../shared/measures/Measure';
 import type { ObservationComponent } from '../scores';
 import { type DataPointValues, editableValues, isCompleteDataPoint } from './dataPointValues';
 import { loadDataPoint } from './loadDataPoint';
-import { loadRecordableTarget, type RecordedForm } from './loadRecordableTarget';
+import { loadRecordableTarget } from './loadRecordableTarget';
 import { deleteManualDataPoint, saveManualDataPoint } from './saveManualDataPoint';
 
 const clinical = setUpClinicalDb();

@@ -6,10 +6,11 @@ import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { inTransaction, updateFields } from '../../../queries/queuedWrites';
 import { dataPointTypeOf } from '../../../queries/targets/historyItem';
+import { measureKindOfForm } from '../../../shared/measures/MEASURES';
 import { idsEqual } from '../../../shared/targets/measures';
 import { summaryOfDataPoint } from './dataPointValues';
 import { loadDataPoint } from './loadDataPoint';
-import { loadRecordableTarget, type RecordedForm } from './loadRecordableTarget';
+import { loadRecordableTarget } from './loadRecordableTarget';
 import { entryPlaceId } from './writeDataPointEntries';
 
 interface Observation {
@@ -47,14 +48,16 @@ async function hasOwnEntries(observationId: string): Promise<boolean> {
 }
 
 async function rescore({ id, targetId, codeId, categoryId }: Observation): Promise<void> {
-  const form = dataPointTypeOf(codeId) as RecordedForm | undefined;
+  const form = dataPointTypeOf(codeId);
   const recordable = form && (await loadRecordableTarget(targetId, form, categoryId));
   const dataPoint = recordable && (await loadDataPoint(id, recordable.target));
   if (!dataPoint) return;
   // As it was measured then: the target may have been configured anew since.
+  const durationType = idsEqual(codeId, OBSERVATION_CODE_IDS.TotalDuration)
+    ? 'TotalDuration'
+    : 'AverageDuration';
   const measured = {
-    formOfMeasure: form,
-    durationType: idsEqual(codeId, OBSERVATION_CODE_IDS.TotalDuration) ? 'TotalDuration' : 'AverageDuration',
+    formOfMeasureDetail: measureKindOfForm(form, { durationType }),
     ratePeriod: idsEqual(codeId, OBSERVATION_CODE_IDS.RatePerHour) ? 'perHour' : 'perMinute',
   } as const;
   const score = summaryOfDataPoint(measured, dataPoint);
