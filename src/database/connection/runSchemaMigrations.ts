@@ -13,6 +13,7 @@ import type { ResultSetConnection, SqlCommand } from '../base/types';
 import { MIGRATIONS } from '../migrations/MIGRATIONS';
 import type { Migration, Repulls } from '../migrations/Migration';
 import { enrolStrandedConfigRepair } from '../repairs/enrolStrandedConfigRepair';
+import { ensureSchemaOf } from '../tables/appLocalSchema';
 import { CLINICAL_TABLES, ensureClinicalSchema, indexesOf } from '../tables/clinicalSchema';
 import { columnsOf, TABLES } from '../tables/schema/TABLES';
 
@@ -115,6 +116,7 @@ async function ensureIndexedColumns(connection: ResultSetConnection): Promise<vo
 }
 
 async function applyMigration(connection: ResultSetConnection, migration: Migration): Promise<void> {
+  await ensureSchemaOf(connection, migration.version);
   await migration.run?.(connection);
   if (migration.repull) await databaseParts.owedRepulls.oweFullRepull(entriesOf(migration.repull));
   if (migration.repullIfNotOwed)

@@ -8,35 +8,7 @@ import {
 } from '../repairs/observationRepairs';
 import { repairPreliminaryObservations } from '../repairs/repairPreliminaryObservations';
 import { restoreTemplateServiceTypeCodes } from '../repairs/restoreTemplateServiceTypeCodes';
-import {
-  ensureActivityPractitioner,
-  ensureAssignmentService,
-  ensureCaptureContext,
-  ensureCodeSequenceAndValues,
-  ensureCommentTracking,
-  ensureConditionName,
-  ensureConflictQueue,
-  ensureDetailOptions,
-  ensureFieldDataParts,
-  ensureFieldSentence,
-  ensureLearnerAndCoverage,
-  ensureNoteTemplates,
-  ensureNoteVersionQueue,
-  ensureObservationSessionCodeIndex,
-  ensureParentEncounter,
-  ensurePhaseCriteriaAndQueue,
-  ensurePrompts,
-  ensureRequiresAssignment,
-  ensureSignatureRequirements,
-  ensureSignatureUploadQueue,
-  ensureSignedSnapshot,
-  ensureSnapshotNarrative,
-  ensureSnapshotTemplate,
-  ensureStepRules,
-  ensureTemplateAssignment,
-  ensureUtcOffset,
-  ensureVisitLocations,
-} from '../tables/appLocalSchema';
+import { ensureObservationSessionCodeIndex } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 import { m04ConditionObservations } from './m04ConditionObservations';
 import { m07LifecycleLabels } from './m07LifecycleLabels';
@@ -53,11 +25,12 @@ const EXCLUSION_TABLES = [
 
 /**
  * Every migration in the order of its number. A number that is missing here never had work of its own. Longer work
- * has a file of its own. An entry that was released stays as it is.
+ * has a file of its own. An entry that was released stays as it is. The tables and columns that came with a number are
+ * there before its work begins: the descriptions of the tables name it.
  */
 export const MIGRATIONS: readonly Migration[] = [
   // Phase change rules gain the name of their condition.
-  { version: 2, run: ensureConditionName },
+  { version: 2 },
   // Statuses of observations take the spelling of the option set.
   {
     version: 3,
@@ -94,7 +67,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { version: 6, run: ensureObservationSessionCodeIndex },
   m07LifecycleLabels,
   // Each user's comments are tracked from a known time on.
-  { version: 8, run: ensureCommentTracking },
+  { version: 8 },
   // Manual entries that were dated by a bare day move to the start of that day in local time.
   {
     version: 9,
@@ -112,7 +85,7 @@ export const MIGRATIONS: readonly Migration[] = [
     },
   },
   // The session note is kept as it stood when it was signed.
-  { version: 14, run: ensureSignedSnapshot },
+  { version: 14 },
   m15SubmitConfirmation,
   // Confirmations that were made up at once take the time at which the session was submitted.
   {
@@ -128,7 +101,7 @@ export const MIGRATIONS: readonly Migration[] = [
     },
   },
   // Encounters of a series name their parent.
-  { version: 17, run: ensureParentEncounter },
+  { version: 17 },
   // The number was given out; its work is gone.
   { version: 18 },
   // Observations with enough trials that were left preliminary become final.
@@ -151,18 +124,17 @@ export const MIGRATIONS: readonly Migration[] = [
   // Benefits say whether they require an assignment.
   {
     version: 24,
-    run: ensureRequiresAssignment,
     repull: { kvt_insuranceplanbenefit: 'kvt_requiresassignment' },
   },
   // Databases whose re-pull of the benefits had not brought the column fetch them once more.
   { version: 25, repull: { kvt_insuranceplanbenefit: 'kvt_requiresassignment' } },
   m26FloatOptionCodes,
   // The organisation's note templates are kept on the device.
-  { version: 27, run: ensureNoteTemplates },
+  { version: 27 },
   // Who has read a comment is written into the comment.
   { version: 28, run: moveCommentReadStateOntoComments },
   // Concepts have an order; trials and observations hold texts.
-  { version: 29, run: ensureCodeSequenceAndValues, repull: { msemr_codeableconcept: 'kvt_sequence' } },
+  { version: 29, repull: { msemr_codeableconcept: 'kvt_sequence' } },
   // Fetches the note templates for the tables that stand ready for them.
   {
     version: 30,
@@ -176,7 +148,6 @@ export const MIGRATIONS: readonly Migration[] = [
   // Templates are assigned by procedure code and payer.
   {
     version: 31,
-    run: ensureTemplateAssignment,
     repull: { kvt_templateassignment: null, kvt_insuranceplanbenefit: 'kvt_procedurecode_id' },
   },
   // Templates name their service type by code again.
@@ -191,15 +162,14 @@ export const MIGRATIONS: readonly Migration[] = [
   // Learners gain gender and school, coverages the subscriber.
   {
     version: 33,
-    run: ensureLearnerAndCoverage,
     repull: { contact: 'gendercode', msemr_coverage: 'msemr_subscriberid' },
   },
   // Signed notes name the template and revision that they were written with.
-  { version: 34, run: ensureSnapshotTemplate },
+  { version: 34 },
   // Fetches the texts of the care-team notes.
   { version: 35, repull: { annotation: null } },
   // Template fields choose the parts of the data that they show.
-  { version: 36, run: ensureFieldDataParts, repull: { kvt_sectionfield: null } },
+  { version: 36, repull: { kvt_sectionfield: null } },
   // Fetches coverages with their plans, payers and billing rules.
   {
     version: 37,
@@ -212,28 +182,23 @@ export const MIGRATIONS: readonly Migration[] = [
   },
   m39RearmParkedCreates,
   // Template sections and fields carry prompts.
-  { version: 40, run: ensurePrompts, repullIfNotOwed: { kvt_section: null, kvt_sectionfield: null } },
+  { version: 40, repullIfNotOwed: { kvt_section: null, kvt_sectionfield: null } },
   // Template fields carry a sentence, signed notes their structured narrative.
   {
     version: 41,
-    run: async (connection) => {
-      await ensureFieldSentence(connection);
-      await ensureSnapshotNarrative(connection);
-    },
     repullIfNotOwed: { kvt_sectionfield: null },
   },
   // Planned activities name their practitioner.
   {
     version: 43,
-    run: ensureActivityPractitioner,
     repull: { msemr_careplanactivity: 'kvtemr_practitioner_id' },
   },
   // Signature drawings wait on the device until they are uploaded.
-  { version: 44, run: ensureSignatureUploadQueue },
+  { version: 44 },
   // Fetches the sessions anew.
   { version: 45, repullIfNotOwed: { kvt_encounterassignment: null } },
   // Templates say which signatures a note needs.
-  { version: 47, run: ensureSignatureRequirements, repullIfNotOwed: { kvt_sessionnotetemplate: null } },
+  { version: 47, repullIfNotOwed: { kvt_sessionnotetemplate: null } },
   // Coverages and what belongs to them are fetched once more where nothing owes them yet.
   {
     version: 48,
@@ -256,9 +221,9 @@ export const MIGRATIONS: readonly Migration[] = [
     },
   },
   // Signature uploads remember why the server refused them.
-  { version: 50, run: ensureSignatureUploadQueue },
+  { version: 50 },
   // Signature uploads remember when they were first refused.
-  { version: 51, run: ensureSignatureUploadQueue },
+  { version: 51 },
   // Fetches the code systems, the library and the locations.
   {
     version: 52,
@@ -274,13 +239,13 @@ export const MIGRATIONS: readonly Migration[] = [
   // Fetches the people anew.
   { version: 53, repullIfNotOwed: { contact: null } },
   // Resolved sync conflicts wait on the device until they are uploaded.
-  { version: 54, run: ensureConflictQueue },
+  { version: 54 },
   // Signatures keep where and on what they were captured, on this device only.
-  { version: 55, run: ensureCaptureContext },
+  { version: 55 },
   // Phase change rules gain comparison, basis and providers; phase changes can wait to be applied.
-  { version: 56, run: ensurePhaseCriteriaAndQueue, repullIfNotOwed: { kvt_phasechangecriteria: null } },
+  { version: 56, repullIfNotOwed: { kvt_phasechangecriteria: null } },
   // Encounters keep the UTC offset of their place.
-  { version: 57, run: ensureUtcOffset, repull: { msemr_encounter: 'kvt_utcoffset' } },
+  { version: 57, repull: { msemr_encounter: 'kvt_utcoffset' } },
   // The server serves these tables in a wider scope: what was pulled before is incomplete.
   {
     version: 58,
@@ -303,25 +268,24 @@ export const MIGRATIONS: readonly Migration[] = [
     },
   },
   // Sessions keep where they began and ended, and the way between.
-  { version: 59, run: ensureVisitLocations, repull: { kvt_encounterassignment: 'kvt_location_id' } },
+  { version: 59, repull: { kvt_encounterassignment: 'kvt_location_id' } },
   // Phase change rules can count steps and restart prompting.
   {
     version: 60,
-    run: ensureStepRules,
     repullIfNotOwed: { kvt_phasechangecriteria: null, kvt_goallifecycleactivity: null },
   },
   // Template fields choose the details that they show.
-  { version: 61, run: ensureDetailOptions, repullIfNotOwed: { kvt_sectionfield: null } },
+  { version: 61, repullIfNotOwed: { kvt_sectionfield: null } },
   // Templates are assigned by service as well.
-  { version: 62, run: ensureAssignmentService, repullIfNotOwed: { kvt_templateassignment: null } },
+  { version: 62, repullIfNotOwed: { kvt_templateassignment: null } },
   // Fetches the care-team notes.
   { version: 63, repull: { kvt_careteamnote: null } },
   // Fetches the authorizations, and the care-team notes where nothing owes them yet.
   { version: 64, repullIfNotOwed: { kvtemr_authorization: null, kvt_careteamnote: null } },
   // Signed note versions wait on the device until the server has them.
-  { version: 65, run: ensureNoteVersionQueue },
+  { version: 65 },
   // Waiting note versions say what they were signed for.
-  { version: 66, run: ensureNoteVersionQueue },
+  { version: 66 },
   // Fetches the fields of the client profile.
   {
     version: 67,

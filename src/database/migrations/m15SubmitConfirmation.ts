@@ -1,12 +1,10 @@
 import { tableExists } from '../base/schemaProbes';
-import { ensureSubmitConfirmation } from '../tables/appLocalSchema';
 import type { Migration } from './Migration';
 
 /** Submitted sessions are followed until the server confirms them; those that still wait here are unconfirmed. */
 export const m15SubmitConfirmation: Migration = {
   version: 15,
   run: async (connection) => {
-    await ensureSubmitConfirmation(connection);
     if (!(await tableExists(connection, 'kvt_encounterassignment'))) return;
     const confirmedAt = (await tableExists(connection, '__pending_changes'))
       ? `CASE WHEN EXISTS (SELECT 1 FROM __pending_changes

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database/testDatabase';
-import { ensureNoteTemplates } from './appLocalSchema';
+import { ensureAppLocalSchema } from './appLocalSchema';
 import { clinicalTableStatements } from './clinicalSchema';
 import { buildColumnCoercers } from './columnCoercers';
 import {
@@ -15,7 +15,7 @@ let db: TestDatabase;
 beforeEach(async () => {
   db = await openTestDatabase('memory');
   await db.executeBatch(clinicalTableStatements());
-  await ensureNoteTemplates(db.migrationConnection);
+  await ensureAppLocalSchema(db.migrationConnection);
   await db.queue.ensurePendingChangesTable();
 });
 afterEach(() => db.close());
