@@ -1,7 +1,7 @@
 // Which entries of a history are plotted, and the value that each has. Scores are read back from the text that the history
 // shows, so that a chart never tells another number than the list beside it.
 import type { HistoryItem } from '../../queries/targets/historyItem';
-import { measureFormOfCode, unitOfForm } from '../../shared/measures/MEASURES';
+import { unitOfCode } from '../../shared/measures/MEASURES';
 import type { MeasureUnit } from '../../shared/measures/Measure';
 import { localDayStartMs } from '../../shared/time/dates';
 import { isChartMarkerType } from './chartConstants';
@@ -19,9 +19,7 @@ const LEADING_NUMBER = /^\d+(\.\d+)?/;
 
 /** By the code of a form of measure. One that isn't known may still say that it times something. */
 export function chartUnitOf(measure: string): MeasureUnit | null {
-  const form = measureFormOfCode(measure);
-  if (form) return unitOfForm(form);
-  return /duration/i.test(measure) ? 'duration' : null;
+  return unitOfCode(measure) ?? (/duration/i.test(measure) ? 'duration' : null);
 }
 
 /** Local midnight of the text's day; 0 when it can't be read. */

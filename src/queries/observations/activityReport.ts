@@ -12,6 +12,8 @@ import { encounterNotCancelledSql } from '../../config/sessionCodes';
 import { ENCOUNTER_FROM, HS_SVC_JOIN } from '../../database/base/sessionSqlFragments';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { unitOfCode } from '../../shared/measures/MEASURES';
+import type { MeasureUnit } from '../../shared/measures/Measure';
 import { sqlCaseMap, sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import {
@@ -77,6 +79,15 @@ export interface ActivityReportScope {
 
 type GoalFields = Omit<ActivityReportGoal, 'targets'>;
 
+/** The mean of the same data points, read as each unit. */
+interface Averages {
+  readonly averagePercent: number | null;
+  readonly averageCount: number | null;
+  readonly averageDuration: number | null;
+}
+
+type PlanRow = GoalFields & Omit<ActivityReportTarget, 'averageScore'> & Averages;
+
 const REPORT_SERVICES = ['DirectTreatment', 'DirectTreatmentbyBCBA', 'GroupBehaviorTreatment'];
 const NO_SESSIONS: ActivityReportStats = {
   totalSessions: 0,
@@ -138,10 +149,11 @@ export async function fetchActivityReportGoals(scope: ActivityReportScope): Prom
       OR EXISTS (SELECT 1 FROM kvt_goallifecycleactivity gla
         WHERE ${isPhaseChange} AND ${changedOn} >= ? AND ${changedOn} < ?)
       OR ${isCollectablePhaseSql('phase.kvt_lifecyclestatus', 'phase.kvt_achievementstatus_id')}))`;
-  const rows = await databaseService.executeSql<GoalFields & ActivityReportTarget>(
+  const rows = await databaseService.executeSql<PlanRow>(
     `WITH plan AS MATERIALIZED (${plan.sql}), data AS MATERIALIZED (${observedDataSql(providerId)})
      SELECT plan.*, COALESCE(data.observationCount, 0) AS observationCount,
-       COALESCE(data.graphObservationCount, 0) AS graphObservationCount, data.averageScore,
+       COALESCE(data.graphObservationCount, 0) AS graphObservationCount,
+       data.averagePercent, data.averageCount, data.averageDuration,
        COALESCE(NULLIF(${sqlCaseMap('phase.kvt_lifecyclestatus', LIFECYCLE_STATUS_OPTIONS)}, ''),
          '${RAW_LIFECYCLE_STATUS.Proposed}') AS lifecycleStatus,
        NULLIF(phase.kvt_achievementstatus_id, '') AS achievementStatusId,
@@ -209,14 +221,40 @@ async function planTargetsSql(scope: ActivityReportScope): Promise<{ sql: string
   };
 }
 
-function groupByGoal(rows: readonly (GoalFields & ActivityReportTarget)[]): ActivityReportGoal[] {
+function groupByGoal(rows: readonly PlanRow[]): ActivityReportGoal[] {
   const goals = new Map<string, GoalFields & { targets: ActivityReportTarget[] }>();
-  for (const { goalId, goalName, domainName, subDomainName, ...target } of rows) {
+  for (const { goalId, goalName, domainName, subDomainName, ...row } of rows) {
+    const { averagePercent, averageCount, averageDuration, ...target } = row;
     const goal = goals.get(goalId) ?? { goalId, goalName, domainName, subDomainName, targets: [] };
     goals.set(goalId, goal);
-    goal.targets.push({ ...target, ratePeriod: ratePeriodCode(target.ratePeriod) });
+    goal.targets.push({
+      ...target,
+      averageScore: averageScore(target.formOfMeasure, { averagePercent, averageCount, averageDuration }),
+      ratePeriod: ratePeriodCode(target.ratePeriod),
+    });
   }
   return [...goals.values()];
+}
+
+function averageScore(formOfMeasure: string, averages: Averages): number | null {
+  switch (reportedUnitOf(formOfMeasure)) {
+    case 'percent':
+      return averages.averagePercent;
+    case 'count':
+      return averages.averageCount;
+    case 'duration':
+      return averages.averageDuration;
+    case 'rate':
+      // Rates of different periods have no common average.
+      return null;
+  }
+}
+
+/** A code that isn't known may still name its unit. */
+export function reportedUnitOf(formOfMeasure: string): MeasureUnit {
+  const code = formOfMeasure.toLowerCase();
+  const named = (['duration', 'rate', 'count'] as const).find((unit) => code.includes(unit));
+  return unitOfCode(formOfMeasure) ?? named ?? 'percent';
 }
 
 // --- Data -----------------------------------------------------------------------------------------
@@ -231,18 +269,17 @@ function observationsFrom(providerId: string | null | undefined): string {
 
 function observedDataSql(providerId: string | null | undefined): string {
   const counted = `(${IS_FINAL_SQL} AND ${PERFORMER_EXISTS_SQL})`;
-  const form = 'lower(plan.formOfMeasure)';
   const quantity = 'o.msemr_valuetypequantityvalue';
   const [numerator, denominator] = ['o.msemr_valuerationumeratorvalue', 'o.msemr_valueratiodenominatorvalue'];
-  // Rates of different periods have no common average.
-  const score = `CASE WHEN NOT (${counted} AND ${DATA_POINT_CODES_SQL}) THEN NULL
-    WHEN ${form} LIKE '%duration%' THEN COALESCE(${quantity}, 0)
-    WHEN ${form} LIKE '%rate%' THEN NULL
-    WHEN ${form} LIKE '%count%' THEN COALESCE(${quantity}, ${numerator}, 0)
-    WHEN ${denominator} > 0 THEN COALESCE(${numerator}, 0) * 100.0 / ${denominator}
+  const average = (score: string) =>
+    `AVG(CASE WHEN ${counted} AND ${DATA_POINT_CODES_SQL} THEN ${score} END)`;
+  const percent = `CASE WHEN ${denominator} > 0 THEN COALESCE(${numerator}, 0) * 100.0 / ${denominator}
     ELSE COALESCE(${quantity}, 0) END`;
   return `SELECT plan.targetId, SUM(${counted} AND ${DATA_POINT_CODES_SQL}) AS observationCount,
-      SUM(${counted} AND ${GRAPHABLE_CODES_SQL}) AS graphObservationCount, AVG(${score}) AS averageScore,
+      SUM(${counted} AND ${GRAPHABLE_CODES_SQL}) AS graphObservationCount,
+      ${average(percent)} AS averagePercent,
+      ${average(`COALESCE(${quantity}, ${numerator}, 0)`)} AS averageCount,
+      ${average(`COALESCE(${quantity}, 0)`)} AS averageDuration,
       MAX(${LIVE_SESSION_OBSERVATION_SQL} AND ${notExcludedSql('o')}) AS isActive
     ${observationsFrom(providerId)}
       AND (lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' OR ${LIVE_SESSION_OBSERVATION_SQL})

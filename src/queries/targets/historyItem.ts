@@ -1,6 +1,6 @@
 // One entry in the history of a target, and how its score reads. Charts read the score text back, so its forms are fixed.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
-import { measureFormOfObservation, unitOfForm } from '../../shared/measures/MEASURES';
+import { FORMS, measureFormOfObservation } from '../../shared/measures/MEASURES';
 import type { RecordedForm } from '../../shared/measures/Measure';
 
 export type HistoryChangeType = 'phaseChange' | 'conditionChange' | 'promptChange' | 'stepChange';
@@ -108,7 +108,7 @@ export function dataPointTypeOf(codeId: string): RecordedForm | undefined {
 export function scoreDisplayOf(codeId: string, score: StoredScore): string | null {
   const { numerator, denominator, quantity } = score;
   const type = dataPointTypeOf(codeId);
-  const unit = type ? unitOfForm(type) : null;
+  const unit = type ? FORMS[type].unit : null;
   switch (unit) {
     case 'percent':
       if (denominator) return ratioText(numerator ?? 0, denominator);

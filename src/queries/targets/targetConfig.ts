@@ -10,7 +10,9 @@ import {
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { baseFormOfMeasure, idsEqual } from '../../shared/targets/measures';
+import { unitOfCode } from '../../shared/measures/MEASURES';
+import type { MeasureUnit } from '../../shared/measures/Measure';
+import { idsEqual } from '../../shared/targets/measures';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import {
   CONSECUTIVE_SESSIONS_MEASURE_CODE,
@@ -153,20 +155,16 @@ async function loadConfig(source: ConfigSource, id: string): Promise<LibraryTarg
   };
 }
 
-/** The integer of the form's row, under the name that it has for this form. */
+/** The integer of the form's row, under the name that it has for this form; a percentage when the code isn't known. */
 function masteryThreshold(form: ConfigRow | undefined) {
-  const none = { minimumDuration: null, minimumCount: null, minimumRate: null, percentCorrect: null };
-  const threshold = form?.integer ?? null;
-  switch (baseFormOfMeasure(form?.measureCode ?? '')) {
-    case 'Duration':
-      return { ...none, minimumDuration: threshold };
-    case 'Count':
-      return { ...none, minimumCount: threshold };
-    case 'Rate':
-      return { ...none, minimumRate: threshold };
-    default:
-      return { ...none, percentCorrect: threshold };
-  }
+  const unit = unitOfCode(form?.measureCode) ?? 'percent';
+  const thresholdIn = (wanted: MeasureUnit) => (unit === wanted ? (form?.integer ?? null) : null);
+  return {
+    minimumDuration: thresholdIn('duration'),
+    minimumCount: thresholdIn('count'),
+    minimumRate: thresholdIn('rate'),
+    percentCorrect: thresholdIn('percent'),
+  };
 }
 
 export const splitIds = (text: string | null | undefined): string[] =>

@@ -15,7 +15,7 @@ import { encounterNotCancelledSql } from '../../config/sessionCodes';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
-import { unitOfForm } from '../../shared/measures/MEASURES';
+import { FORMS } from '../../shared/measures/MEASURES';
 import { observationNoteText, RESTORED_OBSERVATION_STATUS } from '../../shared/observations/observationNotes';
 import { idsEqual } from '../../shared/targets/measures';
 import { sqlCaseMap, sqlLowerIn } from '../../shared/text/sqlText';
@@ -101,7 +101,7 @@ export async function loadBehaviorHistoryItems(
 const isOfSkillsOnly = (type: HistoryItemType): boolean =>
   type === 'promptChange' ||
   type === 'stepChange' ||
-  (isDataPointType(type) && unitOfForm(type) === 'percent');
+  (isDataPointType(type) && FORMS[type].unit === 'percent');
 
 export function summarizeHistoryItems(items: readonly Pick<HistoryItem, 'type' | 'isActiveData'>[]): {
   hasData: boolean;

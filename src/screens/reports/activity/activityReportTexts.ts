@@ -2,7 +2,8 @@
 import { format, isSameYear, isValid, parseISO } from 'date-fns';
 import { MEDIUM_DATE_FORMAT } from '../../../config/constants';
 import { formatDate } from '../../../ground/dates/formatDates';
-import type { ActivityReportTarget } from '../../../queries/observations/activityReport';
+import { type ActivityReportTarget, reportedUnitOf } from '../../../queries/observations/activityReport';
+import type { MeasureUnit } from '../../../shared/measures/Measure';
 import { formatDuration } from '../../../shared/time/durations';
 
 const DAY_FORMAT = 'MMM d';
@@ -53,13 +54,20 @@ export function targetSummary(
 export function activitySummaryText(target: ActivityReportTarget): string {
   const { observationCount, averageScore, formOfMeasure } = target;
   const sessions = `Addressed in ${observationCount} session${observationCount === 1 ? '' : 's'}`;
-  const average = averageScore === null ? null : averageText(averageScore, formOfMeasure.toLowerCase());
+  const average = averageScore === null ? null : averageText(averageScore, reportedUnitOf(formOfMeasure));
   return average ? `${sessions}, ${average}` : sessions;
 }
 
-function averageText(score: number, form: string): string | null {
+function averageText(score: number, unit: MeasureUnit): string | null {
   const rounded = Math.round(score);
-  if (form.includes('duration')) return `Average duration: ${formatDuration(rounded)}`;
-  if (form.includes('rate')) return null;
-  return form.includes('count') ? `Average count: ${rounded}` : `Average score: ${rounded}%`;
+  switch (unit) {
+    case 'percent':
+      return `Average score: ${rounded}%`;
+    case 'count':
+      return `Average count: ${rounded}`;
+    case 'duration':
+      return `Average duration: ${formatDuration(rounded)}`;
+    case 'rate':
+      return null;
+  }
 }

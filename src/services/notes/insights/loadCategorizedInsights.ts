@@ -15,7 +15,7 @@ import {
   loadTrialTotalsForSession,
 } from '../../../queries/observations/taskAnalysisTrials';
 import { loadStepsForTargets } from '../../../queries/targets/targetDetails';
-import { unitOfForm } from '../../../shared/measures/MEASURES';
+import { FORMS } from '../../../shared/measures/MEASURES';
 import { goalStatusFromAchievement } from '../../../shared/targets/goalStatus';
 import { isMinimumTrialKind } from '../../../shared/targets/measures';
 import { toSqlComparableDateTime } from '../../../shared/time/dates';
@@ -154,7 +154,7 @@ function behaviorInsight(target: InsightTarget, totals: CollectedTotals): Catego
 }
 
 function hasMeasuredValue(target: InsightTarget, { aggregate, components }: CollectedTotals): boolean {
-  switch (unitOfForm(target.formOfMeasure)) {
+  switch (FORMS[target.formOfMeasure].unit) {
     case 'rate':
       return aggregate.denominatorSum !== 0;
     case 'duration':

@@ -1,7 +1,7 @@
 // The score that each skill target had when it was last worked on, for the insights to compare with.
 
 import { logger } from '../../../ground/logger/logger';
-import { addsUp, unitOfForm } from '../../../shared/measures/MEASURES';
+import { addsUp, FORMS } from '../../../shared/measures/MEASURES';
 import { isTotalDurationType } from '../../../shared/time/durations';
 import { loadEarlierObservations } from './earlierObservations';
 import type { InsightTarget } from './InsightTarget';
@@ -33,4 +33,4 @@ export async function loadPreviousScores(
 }
 
 const isSummedUp = ({ formOfMeasure, formOfMeasureDetail }: InsightTarget): boolean =>
-  addsUp(unitOfForm(formOfMeasure), isTotalDurationType(formOfMeasureDetail));
+  addsUp(FORMS[formOfMeasure].unit, isTotalDurationType(formOfMeasureDetail));

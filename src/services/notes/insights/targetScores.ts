@@ -10,7 +10,7 @@ import {
   type TaTotals,
 } from '../../../queries/observations/taskAnalysisTrials';
 import { percentScore } from '../../../shared/measures/entries';
-import { unitOfForm } from '../../../shared/measures/MEASURES';
+import { FORMS } from '../../../shared/measures/MEASURES';
 import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
 import type { InsightTarget } from './InsightTarget';
@@ -79,7 +79,7 @@ export function behaviorScore(
   { aggregate, components }: Pick<CollectedTotals, 'aggregate' | 'components'>,
 ): string {
   const { numeratorSum, denominatorSum, quantitySum, integerSum, total } = aggregate;
-  switch (unitOfForm(formOfMeasure)) {
+  switch (FORMS[formOfMeasure].unit) {
     case 'percent':
       return `${percentScore(numeratorSum, denominatorSum) ?? 0}%`;
     case 'duration':

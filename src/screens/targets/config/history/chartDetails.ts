@@ -1,9 +1,7 @@
 import type { HistoryItem } from '../../../../queries/targets/historyItem';
+import { fieldVisibilityForMeasureType } from '../../../../shared/targets/measureFields';
 import type { LoadedTarget } from '../target/useTarget';
 import { stepsTaughtByItem, withMarkerLabels } from './taskAnalysisGraph';
-
-/** The mastery criterion is drawn where it is a percentage. */
-const PERCENT_MEASURES: readonly string[] = ['DTT', 'TaskAnalysis'];
 
 /** What the chart of a target asks about it. */
 export function chartDetailsOf(target: LoadedTarget, items: readonly HistoryItem[]) {
@@ -14,7 +12,9 @@ export function chartDetailsOf(target: LoadedTarget, items: readonly HistoryItem
     formOfMeasure,
     durationType: form.durationType,
     ratePeriod: form.ratePeriod,
-    masteryPercent: PERCENT_MEASURES.includes(formOfMeasure ?? '') ? form.masteryThreshold : null,
+    masteryPercent: fieldVisibilityForMeasureType(formOfMeasure).showPercentCorrect
+      ? form.masteryThreshold
+      : null,
     minTrials: form.minimumTrials,
     isPromptingWorkflowConfigured: form.isPrompting,
     taGraph: graph ?? undefined,
