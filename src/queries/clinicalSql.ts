@@ -31,6 +31,8 @@ import {
   STATE_CODES,
 } from '../config/optionSets';
 import { featureFlagService } from '../ground/flags/featureFlagService';
+import { FORMS } from '../shared/measures/MEASURES';
+import type { FormOfMeasure } from '../shared/measures/Measure';
 import { sqlCaseMap, sqlLowerIn, sqlQuote, withOptionSetCodes } from '../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../shared/time/dates';
 
@@ -110,9 +112,13 @@ export const behaviorCodeSystemSql = (alias: string): string =>
 // --- Forms of measure -------------------------------------------------------------------------
 
 export function behaviorFomCodesSql(codeColumn: string): string {
-  const codes = ['count', 'duration', 'rate'];
-  if (featureFlagService.isEnabled('enableAbcObservation')) codes.push(ABC_OBSERVATION_FOM_CODE);
-  return sqlLowerIn(codeColumn, codes);
+  const isInUse = ({ form, objectiveSettings }: FormOfMeasure) =>
+    objectiveSettings !== null && (form !== 'abc' || featureFlagService.isEnabled('enableAbcObservation'));
+  const forms = Object.values(FORMS).filter(isInUse);
+  return sqlLowerIn(
+    codeColumn,
+    forms.map(({ form }) => form),
+  );
 }
 
 /** The concept under the alias is a form of measure. */

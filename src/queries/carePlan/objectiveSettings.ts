@@ -1,5 +1,4 @@
 // The settings of a behaviour objective and how they are written.
-import { ABC_OBSERVATION_FOM_CODE } from '../../config/codeSystems';
 import {
   GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,
   GOALTARGET_MEASURE_DURATION_TYPE,
@@ -11,6 +10,8 @@ import {
   GOALTARGET_MEASURE_SESSION_DURATION,
 } from '../../config/measures';
 import { combineGuidsStrict } from '../../ground/ids/ids';
+import { FORMS } from '../../shared/measures/MEASURES';
+import type { MeasureForm, ObjectiveSetting } from '../../shared/measures/Measure';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { type QueuedWriter, updateRow } from '../queuedWrites';
 import { requireTarget } from '../targets/requireTarget';
@@ -35,16 +36,25 @@ export interface ObjectiveSettings {
   readonly isSessionDuration: boolean;
 }
 
-type MeasureSetting = readonly [measureId: string, value: number | boolean | null | undefined];
+const SETTING_MEASURES: Readonly<Record<ObjectiveSetting, string>> = {
+  consecutiveWeeks: GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,
+  maximumCount: GOALTARGET_MEASURE_MAXIMUM_COUNT,
+  durationType: GOALTARGET_MEASURE_DURATION_TYPE,
+  maximumDuration: GOALTARGET_MEASURE_MAXIMUM_DURATION,
+  ratePeriod: GOALTARGET_MEASURE_RATE_PERIOD,
+  observationPeriod: GOALTARGET_MEASURE_OBSERVATION_PERIOD,
+  maximumRate: GOALTARGET_MEASURE_MAXIMUM_RATE,
+  isSessionDuration: GOALTARGET_MEASURE_SESSION_DURATION,
+};
 
 /**
- * Only what is given changes, as part of the caller's transaction. `formOfMeasure` is the code in lower case. Rejects with
- * `ChangedMeanwhileError` when the instructions no longer are those that were shown.
+ * Only what is given changes, as part of the caller's transaction. Rejects with `ChangedMeanwhileError` when the instructions
+ * no longer are those that were shown.
  */
 export async function writeObjectiveSettings(
   tx: QueuedWriter,
   objectiveId: string,
-  formOfMeasure: string,
+  formOfMeasure: MeasureForm,
   settings: Partial<ObjectiveSettings>,
   shownInstructions: string,
 ): Promise<void> {
@@ -60,7 +70,8 @@ export async function writeObjectiveSettings(
     const fields = { msemr_goalpriority_id: conceptId, msemr_goalpriority_name: name };
     await updateRow(tx, 'msemr_goal', objectiveId, fields, isoToSqlDateTime(updatedAt));
   }
-  for (const [measureId, value] of measureSettings(formOfMeasure, settings)) {
+  for (const setting of FORMS[formOfMeasure].objectiveSettings ?? []) {
+    const [measureId, value] = [SETTING_MEASURES[setting], settings[setting]];
     if (value === undefined) continue;
     const isYesNo = typeof value === 'boolean';
     await writeDetailRow(tx, {
@@ -77,25 +88,4 @@ export async function writeObjectiveSettings(
       updatedAt,
     });
   }
-}
-
-function measureSettings(formOfMeasure: string, settings: Partial<ObjectiveSettings>): MeasureSetting[] {
-  const ofForm: Readonly<Record<string, readonly MeasureSetting[]>> = {
-    duration: [
-      [GOALTARGET_MEASURE_DURATION_TYPE, settings.durationType],
-      [GOALTARGET_MEASURE_MAXIMUM_DURATION, settings.maximumDuration],
-    ],
-    rate: [
-      [GOALTARGET_MEASURE_RATE_PERIOD, settings.ratePeriod],
-      [GOALTARGET_MEASURE_OBSERVATION_PERIOD, settings.observationPeriod],
-      [GOALTARGET_MEASURE_MAXIMUM_RATE, settings.maximumRate],
-      [GOALTARGET_MEASURE_SESSION_DURATION, settings.isSessionDuration],
-    ],
-    count: [[GOALTARGET_MEASURE_MAXIMUM_COUNT, settings.maximumCount]],
-  };
-  if (formOfMeasure === ABC_OBSERVATION_FOM_CODE.toLowerCase()) return [];
-  return [
-    [GOALTARGET_MEASURE_CONSECUTIVE_WEEKS, settings.consecutiveWeeks],
-    ...(ofForm[formOfMeasure] ?? []),
-  ];
 }

@@ -1,6 +1,7 @@
 // The objectives of a learner's behaviours as their screens show them: those of one behaviour, and one with its place in the
 // care plan.
 import { databaseService } from '../../database/databaseService';
+import type { MeasureForm } from '../../shared/measures/Measure';
 import type { GoalStatus } from '../../shared/targets/goalStatus';
 import {
   BEHAVIOR_CONFIG_SQL,
@@ -31,8 +32,8 @@ export interface ObjectiveRecord {
   behaviorName: string;
   categoryName: string;
   patientName: string;
-  /** A form-of-measure code in lower case; empty when the objective has none. */
-  formOfMeasure: string;
+  /** Empty when the objective has none. */
+  formOfMeasure: MeasureForm | '';
   lifecycleStatus: string;
   achievementStatusId: string | null;
 }

@@ -25,6 +25,7 @@ import { changeAndSend, type QueuedWriter } from '../../queries/queuedWrites';
 import { ratePeriodCode } from '../../queries/sessions/sessionTargets';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { insertTarget } from '../../queries/targets/insertTarget';
+import type { MeasureForm } from '../../shared/measures/Measure';
 import { idsEqual } from '../../shared/targets/measures';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 
@@ -50,8 +51,7 @@ export interface BehaviorGoalDetail {
   readonly careTeamId: string | null;
   readonly highPriority: boolean;
   readonly instructions: string;
-  /** A form-of-measure code in lower case. */
-  readonly formOfMeasure: string;
+  readonly formOfMeasure: MeasureForm;
   readonly durationType: number | null;
   /** Seconds. */
   readonly maximumDuration: number | null;

@@ -2,7 +2,7 @@
 import { NumberStepper } from '../../../components/fields/NumberStepper';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LockIcon } from '../../../components/icons/LockIcon';
-import { ABC_OBSERVATION_FOM_CODE } from '../../../config/codeSystems';
+import { FORMS } from '../../../shared/measures/MEASURES';
 import { formOfMeasureLabel } from '../../../shared/targets/measures';
 import { DurationPickerField } from '../../targets/config/pickers/DurationPickerField';
 import { OptionPickerField } from '../../targets/config/pickers/OptionPickerField';
@@ -29,6 +29,7 @@ interface SettingsProps {
 export function MeasureSettings({ form }: { readonly form: ConfigurationForm }) {
   const { saved, edits, isEditable, change } = form;
   const { formOfMeasure } = saved;
+  const settings = FORMS[formOfMeasure].objectiveSettings ?? [];
   const field = useExpandedField();
   // How long is observed stays once there are data.
   const period = { values: edits, field, isEditable: isEditable && !saved.hasData, onChange: change };
@@ -40,13 +41,13 @@ export function MeasureSettings({ form }: { readonly form: ConfigurationForm }) 
           value={formOfMeasureLabel(formOfMeasure)}
           trailingAccessory={<LockIcon size={14} />}
         />
-        {formOfMeasure === 'duration' ? <DurationTypeField form={form} field={field} /> : null}
-        {formOfMeasure === 'rate' ? <ObservationPeriodField {...period} /> : null}
-        {formOfMeasure === 'rate' ? <SessionDurationRow {...period} isPale={!isEditable} /> : null}
+        {settings.includes('durationType') ? <DurationTypeField form={form} field={field} /> : null}
+        {settings.includes('observationPeriod') ? <ObservationPeriodField {...period} /> : null}
+        {settings.includes('isSessionDuration') ? (
+          <SessionDurationRow {...period} isPale={!isEditable} />
+        ) : null}
       </FormSection>
-      {formOfMeasure === ABC_OBSERVATION_FOM_CODE.toLowerCase() ? null : (
-        <MasteryCriteria form={form} field={field} />
-      )}
+      {settings.includes('consecutiveWeeks') ? <MasteryCriteria form={form} field={field} /> : null}
     </>
   );
 }
@@ -68,11 +69,11 @@ function DurationTypeField({ form, field }: SettingsProps) {
 
 function MasteryCriteria({ form, field }: SettingsProps) {
   const { saved, edits, isEditable, change } = form;
-  const { formOfMeasure } = saved;
+  const settings = FORMS[saved.formOfMeasure].objectiveSettings ?? [];
   const shared = { theme: usePalette(), disabled: !isEditable };
   return (
     <FormSection title="MASTERY CRITERIA">
-      {formOfMeasure === 'count' ? (
+      {settings.includes('maximumCount') ? (
         <NumberStepper
           {...field.of('maxCount')}
           {...shared}
@@ -83,7 +84,7 @@ function MasteryCriteria({ form, field }: SettingsProps) {
           onChange={(maximumCount) => change({ maximumCount })}
         />
       ) : null}
-      {formOfMeasure === 'duration' ? (
+      {settings.includes('maximumDuration') ? (
         <DurationPickerField
           {...field.of('maxDur')}
           label="Maximum Duration"
@@ -92,7 +93,7 @@ function MasteryCriteria({ form, field }: SettingsProps) {
           disabled={!isEditable}
         />
       ) : null}
-      {formOfMeasure === 'rate' ? (
+      {settings.includes('maximumRate') ? (
         <NumberStepper
           {...field.of('maxRate')}
           {...shared}
@@ -103,7 +104,7 @@ function MasteryCriteria({ form, field }: SettingsProps) {
           onChange={(maximumRate) => change({ maximumRate })}
         />
       ) : null}
-      {formOfMeasure === 'rate' ? (
+      {settings.includes('ratePeriod') ? (
         <OptionPickerField
           {...field.of('ratePeriod')}
           label="Rate Period"

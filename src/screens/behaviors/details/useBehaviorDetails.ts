@@ -64,7 +64,7 @@ export function useBehaviorDetails() {
       };
     }, [load]),
   );
-  useOnSyncLanded(() => void load(), useInFront());
+  useOnSyncLanded(() => void load(), useInFront(), hasFailed);
   return { behavior, isLoading, hasFailed, reload: load };
 }
 

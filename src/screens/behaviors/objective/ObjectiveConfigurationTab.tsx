@@ -10,6 +10,7 @@ import { SectionHeader } from '../../../components/lists/SectionHeader';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { FORMS } from '../../../shared/measures/MEASURES';
 import { formOfMeasureLabel } from '../../../shared/targets/measures';
 import { durationTypeLabel, formatDuration } from '../../../shared/time/durations';
 import type { ShownConfiguration } from './useObjective';
@@ -36,6 +37,7 @@ export function ObjectiveConfigurationTab({ screen, bottomInset }: ObjectiveConf
     );
   }
   const formOfMeasure = objective?.formOfMeasure ?? '';
+  const settings = objective ? (FORMS[objective.formOfMeasure].objectiveSettings ?? []) : [];
   const providers = value?.assignedProviders ?? [];
   return (
     <ScrollView
@@ -49,10 +51,10 @@ export function ObjectiveConfigurationTab({ screen, bottomInset }: ObjectiveConf
       <SectionHeader title="Observations" />
       <GroupedList separatorInset={spacing.md}>
         <SummaryRow label="Form of measure" value={formOfMeasureLabel(formOfMeasure)} isLocked />
-        {formOfMeasure === 'duration' ? (
+        {settings.includes('durationType') ? (
           <SummaryRow label="Duration type" value={durationTypeLabel(value?.durationType)} />
         ) : null}
-        {formOfMeasure === 'rate' ? (
+        {settings.includes('observationPeriod') ? (
           <SummaryRow
             label="Observation period"
             value={value?.isSessionDuration ? 'Session duration' : durationText(value?.observationPeriod)}
@@ -63,13 +65,15 @@ export function ObjectiveConfigurationTab({ screen, bottomInset }: ObjectiveConf
         <>
           <SectionHeader title="Mastery criteria" />
           <GroupedList separatorInset={spacing.md}>
-            {formOfMeasure === 'count' ? (
+            {settings.includes('maximumCount') ? (
               <SummaryRow label="Maximum count" value={numberText(value?.maximumCount)} />
             ) : null}
-            {formOfMeasure === 'duration' ? (
+            {settings.includes('maximumDuration') ? (
               <SummaryRow label="Maximum duration" value={durationText(value?.maximumDuration)} />
             ) : null}
-            {formOfMeasure === 'rate' ? <SummaryRow label="Maximum rate" value={rateText(value)} /> : null}
+            {settings.includes('maximumRate') ? (
+              <SummaryRow label="Maximum rate" value={rateText(value)} />
+            ) : null}
             <SummaryRow label="Consecutive weeks" value={numberText(value?.consecutiveWeeks)} />
           </GroupedList>
         </>

@@ -13,6 +13,7 @@ import {
   type BehaviorGoalDetail,
   getBehaviorGoalDetail,
 } from '../../../services/behaviors/behaviorObjectives';
+import type { MeasureForm } from '../../../shared/measures/Measure';
 import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { useNewestRun } from '../../carePlan/useNewestRun';
 import { isObjectiveConfigured } from '../configuration/objectiveConfiguration';
@@ -20,6 +21,7 @@ import { isObjectiveConfigured } from '../configuration/objectiveConfiguration';
 export type ObjectiveTab = 'history' | 'configuration';
 
 export interface Objective extends ObjectiveRecord {
+  readonly formOfMeasure: MeasureForm;
   readonly normalisedStatus: string;
 }
 
@@ -117,7 +119,7 @@ function useReadInFront<Value>(
       return () => void startRun();
     }, [show, startRun]),
   );
-  useOnSyncLanded(() => void show(false), useInFront());
+  useOnSyncLanded(() => void show(false), useInFront(), loaded.hasFailed);
   const change = useCallback(
     (update: (value: Value | null) => Value | null) =>
       setLoaded((current) => ({ ...current, value: update(current.value) })),

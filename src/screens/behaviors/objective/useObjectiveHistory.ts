@@ -83,7 +83,7 @@ export function useObjectiveHistory() {
       log.warn(`history refresh failed after ${occasion}`, toLoggableError(error)),
     );
   };
-  useOnSyncLanded(() => refresh('a sync'), useInFront());
+  useOnSyncLanded(() => refresh('a sync'), useInFront(), history.hasFailed);
   const reloadReverted = useEventCallback((observationId: string) => {
     const { items } = history;
     if (items.length > 0 && !items.some(({ id }) => idsEqual(id, observationId))) return;
