@@ -1,6 +1,7 @@
 // The practitioner's learners as the Learners tab and the learner pane show them: the whole caseload or what a search found.
 // Only the newest load may change what is shown.
 import { create } from 'zustand';
+import { getWriteCount } from '../database/base/appDataWriteEpoch';
 import { databaseService } from '../database/databaseService';
 import { isSqlTimeout } from '../ground/logger/failureShapes';
 import { logger } from '../ground/logger/logger';
@@ -48,6 +49,8 @@ const log = logger.child('StudentsStore');
 /** Null for the whole caseload. */
 let lastQuery: string | null = null;
 let loadGeneration = 0;
+/** What had been written to the database when the newest load began; null when that one failed. */
+let writesSeen: number | null = null;
 
 export const useStudentsStore = create<StudentsState>()((_set, get) => ({
   ...BLANK,
@@ -63,6 +66,7 @@ export const useStudentsStore = create<StudentsState>()((_set, get) => ({
   reset() {
     lastQuery = null;
     loadGeneration += 1;
+    writesSeen = null;
     useStudentsStore.setState(BLANK);
   },
 }));
@@ -73,6 +77,7 @@ async function refreshList(query: string | null, showSpinner: boolean): Promise<
   if (isFastEnvSwitch) return;
   loadGeneration += 1;
   const generation = loadGeneration;
+  writesSeen = getWriteCount();
   const isCurrent = () => generation === loadGeneration;
   const show = useStudentsStore.setState;
   if (showSpinner) show({ isLoading: true, error: null });
@@ -86,7 +91,9 @@ async function refreshList(query: string | null, showSpinner: boolean): Promise<
     if (hasAnyStudents !== null) return;
   } catch (error) {
     log.error('refreshList', error);
-    if (isCurrent()) show({ isLoading: false, error: isSqlTimeout(error) ? STILL_PREPARING : LOAD_FAILED });
+    if (!isCurrent()) return;
+    writesSeen = null;
+    show({ isLoading: false, error: isSqlTimeout(error) ? STILL_PREPARING : LOAD_FAILED });
     return;
   }
   const hasAny = await caseloadHasAnyLearner(userId);
@@ -99,10 +106,13 @@ async function caseloadHasAnyLearner(userId: string | null): Promise<boolean | n
     return (await getStudentsForList(userId)).length > 0;
   } catch (error) {
     log.error('caseloadHasAnyLearner', error);
+    writesSeen = null;
     return null;
   }
 }
 
-onSyncLanded(() => void useStudentsStore.getState().refreshShownList());
-registerFollowingStore('students', async () => useStudentsStore);
+onSyncLanded(() => {
+  if (writesSeen !== getWriteCount()) void useStudentsStore.getState().refreshShownList();
+});
+registerFollowingStore('students', useStudentsStore);
 registerStoreReset('studentsStore', () => useStudentsStore.getState().reset());

@@ -79,12 +79,19 @@ test('a screen that comes back reads again when anything was written meanwhile',
 });
 
 test('a hidden screen looks at what syncs have brought once, when it is back', async () => {
+  const land = () =>
+    act(async () => {
+      bumpAppDataWriteEpoch();
+      sync.land();
+    });
   await cover();
-  await act(async () => sync.land());
-  await act(async () => sync.land());
+  await land();
+  await land();
   expect(callsAfterSync).toBe(0);
   await uncover();
   expect(callsAfterSync).toBe(1);
+  await land();
+  expect(callsAfterSync).toBe(2);
   await act(async () => sync.land());
   expect(callsAfterSync).toBe(2);
 });

@@ -1,15 +1,24 @@
 import { useEffect, useRef } from 'react';
+import { getWriteCount } from '../../database/base/appDataWriteEpoch';
 import { onSyncLanded } from '../../services/sync/onSyncLanded';
 import { useEventCallback } from './useEventCallback';
 import { useInFront } from './useInFront';
 
-/** Runs the latest `callback` after each sync that may have changed local data; for a hidden screen once it is back. */
-export function useOnSyncLanded(callback: () => void, enabled = true): void {
+/**
+ * Reads again with the latest `read` after a sync when anything was written to the database since the last time, or when what
+ * was read then is no answer; for a hidden screen once it is back. The first reading is the caller's.
+ */
+export function useOnSyncLanded(read: () => void, enabled = true, hasFailed = false): void {
   const isInFront = useInFront();
   const isOwed = useRef(false);
+  const lastSeen = useRef(getWriteCount());
   const call = useEventCallback(() => {
+    const written = getWriteCount();
+    if (written === lastSeen.current && !hasFailed) return;
     isOwed.current = !isInFront;
-    if (isInFront) callback();
+    if (!isInFront) return;
+    lastSeen.current = written;
+    read();
   });
   useEffect(() => (enabled ? onSyncLanded(call) : undefined), [enabled, call]);
   useEffect(() => {

@@ -71,6 +71,6 @@ export function useReloadableQuery(loader: Loader, options: ReloadableQueryOptio
   useEffect(() => {
     if (enabled) void reload();
   }, [enabled, reload, reloadKey]);
-  useOnSyncLanded(() => void readAgain(), refetchOnSyncComplete && refetchEnabled);
+  useOnSyncLanded(() => void readAgain(), refetchOnSyncComplete && refetchEnabled, hasFailed);
   return { isLoading, isRefreshing, hasFailed, reload, refresh, readAgain };
 }

@@ -2,6 +2,7 @@
 import { getAccountKey } from '../../ground/environment/environments';
 import { errorText } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
+import { bumpAppDataWriteEpoch } from '../base/appDataWriteEpoch';
 import { DATABASE_UNREADABLE, NOT_INITIALIZED_MESSAGE, openFailure } from '../base/openFailures';
 import type { DesktopDbConnection } from '../files/desktopDb';
 import type { MemoryDatabase } from '../files/memoryEngine';
@@ -92,6 +93,7 @@ export class DatabaseConnection {
     const wasReady = this.isReady();
     assign();
     if (this.isReady() === wasReady) return;
+    bumpAppDataWriteEpoch();
     for (const listener of [...this.readyListeners]) {
       try {
         listener();

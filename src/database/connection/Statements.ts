@@ -141,6 +141,8 @@ export class Statements {
     } catch {
       // The failure that led here is the one to report; without a connection there is nothing to undo.
     }
+    // Reads made meanwhile saw what is gone again.
+    bumpAppDataWriteEpoch();
   }
 }
 

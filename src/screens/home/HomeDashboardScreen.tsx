@@ -122,7 +122,7 @@ function useHomeSituation() {
 function useFreshDashboard(): void {
   useFocusEffect(useCallback(loadWhileInFront, []));
   // Also behind another tab: their number stands on the tab itself.
-  useEffect(() => onSyncLanded(() => void load()), []);
+  useEffect(() => onSyncLanded(() => void useHomeDashboardStore.getState().followSync()), []);
   useOnForeground(() => void load());
   // The lists end with the day on which they were read.
   useOnNewDay(() => void load());

@@ -44,6 +44,8 @@ export interface HomeDashboardFields {
 export interface HomeDashboardActions {
   /** Reads every list anew. Never rejects. */
   load(): Promise<void>;
+  /** After a sync: a load when anything was written since the last one, else only what the server keeps. */
+  followSync(): Promise<void>;
   /** To be called when the session's note was signed, or waits no longer. */
   removeSupervisorSignature(sessionId: string): void;
   removeCaregiverSignature(sessionId: string): void;

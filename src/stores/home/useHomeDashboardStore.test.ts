@@ -4,7 +4,6 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
-import '../../services/sessions/pulled/inProgressAdoption';
 import { recordSupervisorCosignature } from '../../services/signing/recordSignatures';
 import {
   CaregiverQueueUnavailableError,

@@ -1,6 +1,7 @@
 // Everything that the Home tab shows of the practitioner's work: sessions, notes to sign, behaviours to review. Each list is
 // read on its own and fails on its own; a late answer never takes the place of a newer one, nor reaches another account.
 import { create } from 'zustand';
+import { getWriteCount } from '../../database/base/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
 import { resetAbcReviewEntries } from '../../ground/analytics/abcReviewEntries';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
@@ -33,6 +34,8 @@ const caregiverReads = new ReadSequenceGuard();
 const caregiverRetries = new CaregiverRetryState(() => void refreshCaregiverSignatures());
 /** Raised by every load and every reset. */
 let loadGeneration = 0;
+/** What had been written to the database when the newest load read it; null when that failed. */
+let writesSeen: number | null = null;
 
 export const useHomeDashboardStore = create<HomeDashboardState>()((set, get) => ({
   ...BLANK_HOME_DASHBOARD,
@@ -42,13 +45,21 @@ export const useHomeDashboardStore = create<HomeDashboardState>()((set, get) => 
     loadGeneration += 1;
     const generation = loadGeneration;
     const queues = [refreshSupervisorSignatures(), refreshCaregiverSignatures()];
+    writesSeen = getWriteCount();
     const wasReady = databaseService.isReady() || (await databaseService.waitUntilReady(DATABASE_WAIT_MS));
     const [sessions, abcReview] = await Promise.all([loadHomeSessions(), readAbcReview()]);
     const isClosing = wasReady && !databaseService.isReady();
     if (generation === loadGeneration && !(isClosing && sessions === null)) {
       set({ ...shownSessions(sessions), ...shownReview(get().abcReview, abcReview) });
     }
+    if (generation === loadGeneration && !(sessions && abcReview)) writesSeen = null;
     await Promise.all(queues);
+  },
+
+  async followSync() {
+    if (writesSeen !== getWriteCount()) return get().load();
+    // The server keeps these.
+    await Promise.all([refreshSupervisorSignatures(), refreshCaregiverSignatures()]);
   },
 
   removeSupervisorSignature(sessionId) {
@@ -81,7 +92,7 @@ async function refreshSupervisorSignatures(): Promise<void> {
   if (!supervisorReads.claim(number)) return;
   const { supervisorSignatures } = useHomeDashboardStore.getState();
   const { rows, isUnreadable } = mergeQueueRead(supervisorSignatures, answer, SUPERVISOR_QUEUE_OFF);
-  useHomeDashboardStore.setState({
+  show({
     supervisorSignatures: rows,
     supervisorSignaturesUnreadable: isUnreadable,
   });
@@ -98,7 +109,7 @@ async function refreshCaregiverSignatures(): Promise<void> {
     return;
   }
   const { rows, isUnreadable } = mergeQueueRead(caregiverSignatures, queue, CAREGIVER_QUEUE_OFF);
-  useHomeDashboardStore.setState({
+  show({
     caregiverSignatures: rows,
     caregiverSignaturesUnreadable: isUnreadable,
     caregiverSignaturesUnavailable: unavailable !== null,
@@ -106,6 +117,13 @@ async function refreshCaregiverSignatures(): Promise<void> {
   });
   if (unavailable) caregiverRetries.schedule(unavailable.retryAfterMs);
   else if (queue) caregiverRetries.clear();
+}
+
+/** Nobody has to look again at what stayed as it was. */
+function show(fields: Partial<HomeDashboardFields>): void {
+  const shown = useHomeDashboardStore.getState();
+  const names = Object.keys(fields) as (keyof HomeDashboardFields)[];
+  if (names.some((name) => fields[name] !== shown[name])) useHomeDashboardStore.setState(fields);
 }
 
 const isSigningOn = (): boolean => featureFlagService.isEnabled('enableSessionNoteSignatures');
@@ -126,5 +144,5 @@ function withoutSession(queue: SignatureQueue | null, sessionId: string): Signat
   return others && others.length !== queue?.length ? others : queue;
 }
 
-registerFollowingStore('homeDashboard', async () => useHomeDashboardStore);
+registerFollowingStore('homeDashboard', useHomeDashboardStore);
 registerStoreReset('homeDashboardStore', () => useHomeDashboardStore.getState().reset());

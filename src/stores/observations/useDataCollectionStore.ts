@@ -1,6 +1,7 @@
 // The store through which every data point of a session passes: the session's list of targets, and the one target that
 // is open for data entry.
 import { create } from 'zustand';
+import { getAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { registerShellCollaborator } from '../../ground/platform/shellCollaborators';
 import { registerWorkCheck } from '../../services/desktopUpdate/workChecks';
@@ -30,8 +31,10 @@ export const hasUnsavedCorrections = (): boolean =>
   useDataCollectionStore.getState().isEditDirty() || hasEditsAside();
 
 onSyncLanded(() => {
-  const { encounterAssignmentId, sessionStatus, loadTargetsForSession } = useDataCollectionStore.getState();
-  if (encounterAssignmentId) void loadTargetsForSession(encounterAssignmentId, sessionStatus, 'sync_refresh');
+  const { encounterAssignmentId, sessionStatus, listLoadedAtWriteEpoch, loadTargetsForSession } =
+    useDataCollectionStore.getState();
+  if (!encounterAssignmentId || listLoadedAtWriteEpoch === getAppDataWriteEpoch()) return;
+  void loadTargetsForSession(encounterAssignmentId, sessionStatus, 'sync_refresh');
 });
 
 registerStoreReset('dataCollectionStore', () => useDataCollectionStore.getState().reset());

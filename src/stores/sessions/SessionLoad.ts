@@ -1,5 +1,6 @@
 // One load of the shown period. It writes the list twice: as the rows tell it, and again once the statuses are settled.
 // Only the latest load writes, and what the user changed meanwhile wins over what it read.
+import { getWriteCount } from '../../database/base/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { errorMessage } from '../../ground/logger/errorMessage';
@@ -18,7 +19,7 @@ import { takeAccountGuard } from './accountGuard';
 import { findLeftOut, isNoticeOn } from './droppedSessions';
 import { type CountingLoad, followLoad } from './hiddenSessions';
 import { keepUnchanged, mergeRows, pickerLists } from './mergeRows';
-import { recheckDeclined } from './recheckDeclined';
+import { reloadIfCorrected } from './recheckDeclined';
 import type { Session, SessionsFields, SessionsMonthBody, SessionsStore } from './SessionsState';
 import { findSession, type RunningLoad, sessionsMemory } from './sessionsMemory';
 import { summarizeSavedNote } from './summarizeSavedNote';
@@ -31,6 +32,7 @@ const log = logger.child('SessionsStore');
 
 /** Sessions of the period stay, without an error. Those of another one go: its days would look free. */
 export function showFailure(store: SessionsStore): void {
+  sessionsMemory.writesSeenByLoad = null;
   const { start, end } = shownRange(store);
   const sessions = store.getState().sessions.filter(({ startDate }) => {
     const startMs = parseDateMs(startDate);
@@ -71,6 +73,7 @@ export class SessionLoad implements RunningLoad, CountingLoad {
   /** Never rejects. */
   async run(): Promise<void> {
     sessionsMemory.runningLoads.add(this);
+    sessionsMemory.writesSeenByLoad = getWriteCount();
     try {
       await this.load();
     } catch (error) {
@@ -117,7 +120,7 @@ export class SessionLoad implements RunningLoad, CountingLoad {
     const shown = this.write(settled);
     this.span?.setAttribute('rows', rows.length);
     log.info(`loadSessions DONE (gen ${this.generation}) in ${this.elapsed()}ms — ${shown.length} sessions`);
-    void this.recheckDeclined(shown);
+    void reloadIfCorrected(this.store, shown);
   }
 
   private params(): PeriodParams {
@@ -154,11 +157,6 @@ export class SessionLoad implements RunningLoad, CountingLoad {
     if (!current) return { ...session, ...change };
     const { status, incompleteReason, assignmentStatus, validationStatus } = current;
     return { ...session, status, incompleteReason, assignmentStatus, validationStatus, ...change };
-  }
-
-  private async recheckDeclined(shown: readonly Session[]): Promise<void> {
-    const ids = shown.filter(({ status }) => status === 'declined').map(({ id }) => id);
-    if (await recheckDeclined(ids)) await this.store.getState().loadSessions();
   }
 
   private giveUp(reason: string): void {

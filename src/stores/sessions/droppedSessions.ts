@@ -40,6 +40,7 @@ export async function findLeftOut(params: PeriodParams, listedIds: readonly stri
   try {
     const count = await countPeriodAssignments(params);
     const dropped = count - listedIds.length;
+    sessionsMemory.hasLeftOut = dropped > 0;
     const status = syncService.getStatus();
     const isInFlight = isRunningStatus(status);
     if (!isInFlight) sessionsMemory.pullsSeenByLoad = landedPullCount();

@@ -15,7 +15,7 @@ import { useAuthStore } from '../auth/useAuthStore';
 import { type AccountGuard, takeAccountGuard } from './accountGuard';
 import { isNoticeOn, type LeftOut } from './droppedSessions';
 import type { SessionsStore } from './SessionsState';
-import { sessionsMemory } from './sessionsMemory';
+import { isLoadDue, sessionsMemory } from './sessionsMemory';
 
 /** The load that asks for a count. */
 export interface CountingLoad {
@@ -113,7 +113,7 @@ export function followSyncStatus(store: SessionsStore, status: SyncStatus): void
   if (syncService.syncInFlight) return;
   if (status === 'idle' && landedPullCount() !== sessionsMemory.pullsSeenByLoad) {
     sessionsMemory.pullsSeenByLoad = landedPullCount();
-    void store.getState().loadSessions();
+    if (isLoadDue(store)) void store.getState().loadSessions();
   }
   const { userId } = useAuthStore.getState();
   if (sessionsMemory.isRecountOwed && !isInFlight && userId) {

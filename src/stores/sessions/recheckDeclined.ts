@@ -4,6 +4,7 @@ import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
+import type { Session, SessionsStore } from './SessionsState';
 
 const log = logger.child('SessionsStore');
 
@@ -16,4 +17,9 @@ export async function recheckDeclined(sessionIds: readonly string[]): Promise<bo
     log.note('declined re-check failed', { message: errorMessage(error) });
     return false;
   }
+}
+
+export async function reloadIfCorrected(store: SessionsStore, shown: readonly Session[]): Promise<void> {
+  const ids = shown.filter(({ status }) => status === 'declined').map(({ id }) => id);
+  if (await recheckDeclined(ids)) await store.getState().loadSessions();
 }

@@ -1,4 +1,5 @@
 // What the actions of the sessions store share and screens never see, and the ways in which they change one session.
+import { getWriteCount } from '../../database/base/appDataWriteEpoch';
 import type { RequestedStatus, Session, SessionsFields, SessionsStore } from './SessionsState';
 
 /** A load of the list that has not written its last answer yet. */
@@ -19,6 +20,10 @@ export const sessionsMemory = {
   isStartPending: false,
   /** Raised by every load: only the latest may write the list. */
   loadGeneration: 0,
+  /** What had been written to the database when the newest load began; null when that one failed. */
+  writesSeenByLoad: null as number | null,
+  /** The newest load could not show all sessions of its period. */
+  hasLeftOut: false,
   /** How often loads have written the list. */
   loadWrites: 0,
   /** Raised by every reset: work that began before belongs to another account. */
@@ -54,6 +59,12 @@ export function forgetSessions(): void {
   sessionsMemory.endsInFlight.clear();
   sessionsMemory.thresholdSnapshots.clear();
 }
+
+/** Whether a load could show anything else than the last one. */
+export const isLoadDue = (store: SessionsStore): boolean =>
+  sessionsMemory.writesSeenByLoad !== getWriteCount() ||
+  sessionsMemory.hasLeftOut ||
+  store.getState().unsyncedSessionCount > 0;
 
 /** What happens to the running session when it is the changed one. */
 export type InProgressRule = 'mirror' | 'clearIfMatch' | 'none';

@@ -2,7 +2,6 @@
 // device, and everything a user does with a session. It follows the sync, and is emptied when the account goes away.
 import { create } from 'zustand';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
-import { registerAccountStore } from '../../services/accounts/accountStores';
 import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
 import { registerWorkCheck } from '../../services/desktopUpdate/workChecks';
 import { resetValidationRearms } from '../../services/sessions/status/validationRearms';
@@ -15,6 +14,7 @@ import { loadInProgressSession } from './loadInProgressSession';
 import { loadSessions } from './loadSessions';
 import { markReadyToSubmit } from './markReadyToSubmit';
 import { fetchSessionById, fetchSessionsForPatient, readMySessionsInRange } from './readSessions';
+import { reloadIfCorrected } from './recheckDeclined';
 import { refreshSessionStatus } from './refreshSessionStatus';
 import {
   initialSessionsFields,
@@ -25,7 +25,7 @@ import {
   type SessionsStore,
 } from './SessionsState';
 import { createSession, submitSession, updateSession } from './saveSession';
-import { changeSession, forgetSessions, sessionsMemory } from './sessionsMemory';
+import { changeSession, forgetSessions, isLoadDue, sessionsMemory } from './sessionsMemory';
 import { showStoredTimes } from './showStoredTimes';
 import { startSession } from './startSession';
 import {
@@ -55,6 +55,15 @@ const createListActions = (store: SessionsStore): SessionListActions => ({
   setSessionNarrative(id, narrativeText, narrativeJson) {
     for (const { savedNotes } of sessionsMemory.runningLoads) savedNotes.add(id);
     changeSession(store, id, { narrativeText, narrativeJson }, 'mirror');
+  },
+  awaitOtherAccount() {
+    store.setState({
+      sessions: [],
+      inProgressSession: null,
+      pinnedSessionId: null,
+      isLoading: true,
+      error: null,
+    });
   },
   reset() {
     forgetSessions();
@@ -96,8 +105,11 @@ export const loadMySessionsInRange = (start: Date, end: Date): Promise<Session[]
   readMySessionsInRange(useSessionsStore, start, end);
 
 async function followLandedSync(): Promise<void> {
-  const { loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
-  await Promise.all([load(), loadRunning(), checkStatusChangeIntents(useSessionsStore)]);
+  const { sessions, loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
+  const loads = isLoadDue(useSessionsStore)
+    ? [load(), loadRunning()]
+    : [reloadIfCorrected(useSessionsStore, sessions)];
+  await Promise.all([...loads, checkStatusChangeIntents(useSessionsStore)]);
 }
 
 onSyncLanded(() => void followLandedSync());
@@ -111,12 +123,7 @@ useSessionsStore.subscribe((state, previous) => {
   }
 });
 
-registerAccountStore('sessions', {
-  getState: useSessionsStore.getState,
-  // It only ever empties the store.
-  setState: (patch) => useSessionsStore.setState(patch as Partial<SessionsState>),
-});
-registerFollowingStore('sessions', async () => useSessionsStore);
+registerFollowingStore('sessions', useSessionsStore);
 registerStoreReset('sessionsStore', () => {
   resetValidationRearms();
   useSessionsStore.getState().reset();

@@ -26,7 +26,7 @@ export function useProfile(options: ProfileOptions): ClientProfileTabProps {
   const { patientId, patient, served, isEditor, isShown, reloadPatient } = options;
   const { notes, hasFailed, readAgain, ...data } = useProfileData(patientId, patient, isShown);
   const reload = () => Promise.all([readAgain(), reloadPatient()]);
-  useOnSyncLanded(() => void reload(), isShown);
+  useOnSyncLanded(() => void reload(), isShown, hasFailed || options.hasPatientFailed);
   const guidance = useGuidance({
     patientId,
     notes,

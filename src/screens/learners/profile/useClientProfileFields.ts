@@ -20,7 +20,7 @@ export function useClientProfileFields(patientId: string, enabled: boolean): Cli
     return { fields: sections && groupProfileFields(sections) };
   }, [patientId]);
   const { value, hasFailed, readAgain } = useLoaded('ClientProfileFields', load, enabled);
-  useOnSyncLanded(() => void readAgain(), enabled);
+  useOnSyncLanded(() => void readAgain(), enabled, hasFailed);
   useReadAgain(enabled && hasFailed, readAgain);
   const fields = (enabled && value?.fields) || null;
   return { fields, areUnknown: enabled && hasFailed && value === null, readAgain };
