@@ -80,22 +80,19 @@ export interface LoadingActions {
 /** One data point of the open target. What is shown changes at once, and back when the write fails. */
 export interface RecordingActions {
   addCountObservation(targetId: string): void;
-  undoLastCountObservation(targetId: string): void;
   /** False when nothing could be recorded now: the caller keeps its stopwatch. */
   addDurationObservation(targetId: string, durationMs: number): boolean;
-  undoLastDurationObservation(targetId: string): void;
   addPromptObservation(
     targetId: string,
     promptLevelId: string,
     promptLevelName: string,
     isIndependent: boolean,
   ): void;
-  undoLastPromptObservation(targetId: string): void;
   /** False when nothing could be recorded now: the caller keeps its counter. */
   addRateObservation(targetId: string, count: number, durationMs: number): boolean;
-  undoLastRateObservation(targetId: string): void;
   addDttObservation(targetId: string, isCorrect: boolean): void;
-  undoLastDttObservation(targetId: string): void;
+  /** Whatever the newest one is. */
+  undoLastObservation(targetId: string): void;
 }
 
 export interface TaskAnalysisActions {
@@ -118,15 +115,12 @@ export type ZeroConfirmationResult = 'stored' | 'impossible' | 'notStored';
 /** One data point on a row of the list, without opening its target. */
 export interface QuickEntryActions {
   addInlineCountObservation(targetId: string): void;
-  undoInlineCountObservation(targetId: string): void;
   /** False when it could not be recorded, as while the account closes: the caller keeps its stopwatch. */
   addInlineDurationObservation(targetId: string, durationMs: number): boolean;
-  undoInlineDurationObservation(targetId: string): void;
   addInlineDttObservation(targetId: string, isCorrect: boolean): void;
-  undoInlineDttObservation(targetId: string): void;
   /** False when it could not be recorded, as while the account closes: the caller keeps its counter. */
   addInlineRateOpObservation(targetId: string, count: number, durationMs: number): boolean;
-  undoInlineRateOpObservation(targetId: string): void;
+  undoInlineObservation(targetId: string): void;
   /** Stores that the behaviour did not occur. Never rejects. */
   confirmZeroBehaviors(targetId: string): Promise<ZeroConfirmationResult>;
   /** The same for a skill that is counted; nothing for other targets. */

@@ -22,9 +22,6 @@ import { admitDataCollectionCommand, dataOwner, refuseIfAccountClosing } from '.
 const log = logger.child('DataCollectionStore');
 
 export function createQuickEntryActions(store: DataCollectionStore): QuickEntryActions {
-  const undoLast = (targetId: string) => {
-    if (!refuseIfAccountClosing()) undoDataPoint(store, targetId);
-  };
   const confirmZeroBehaviors = (targetId: string) =>
     admitDataCollectionCommand<ZeroConfirmationResult>('notStored', () => confirmZero(store, targetId));
   return {
@@ -38,10 +35,9 @@ export function createQuickEntryActions(store: DataCollectionStore): QuickEntryA
     },
     addInlineRateOpObservation: (targetId, value, durationMs) =>
       !refuseIfAccountClosing() && recordDataPoint(store, targetId, { value, durationMs }),
-    undoInlineCountObservation: undoLast,
-    undoInlineDurationObservation: undoLast,
-    undoInlineDttObservation: undoLast,
-    undoInlineRateOpObservation: undoLast,
+    undoInlineObservation(targetId) {
+      if (!refuseIfAccountClosing()) undoDataPoint(store, targetId);
+    },
     confirmZeroBehaviors,
     async markNoResponseForTarget(targetId) {
       const target = findListRow(store, targetId);

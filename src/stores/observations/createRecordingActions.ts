@@ -6,9 +6,6 @@ import { guardDataCollectionWrite } from './writeGuard';
 
 export function createRecordingActions(store: DataCollectionStore): RecordingActions {
   const isAdmitted = (targetId: string) => guardDataCollectionWrite(store, { targetId });
-  const undoLast = (targetId: string) => {
-    if (isAdmitted(targetId)) undoDataPoint(store, targetId);
-  };
   return {
     addCountObservation(targetId) {
       if (isAdmitted(targetId)) recordDataPoint(store, targetId, { value: 1 });
@@ -24,10 +21,8 @@ export function createRecordingActions(store: DataCollectionStore): RecordingAct
     addDttObservation(targetId, isCorrect) {
       if (isAdmitted(targetId)) recordDataPoint(store, targetId, { isCorrect });
     },
-    undoLastCountObservation: undoLast,
-    undoLastDurationObservation: undoLast,
-    undoLastPromptObservation: undoLast,
-    undoLastRateObservation: undoLast,
-    undoLastDttObservation: undoLast,
+    undoLastObservation(targetId) {
+      if (isAdmitted(targetId)) undoDataPoint(store, targetId);
+    },
   };
 }

@@ -245,15 +245,15 @@ describe('taking a data point back', () => {
     store().addDttObservation(id, false);
     await settle();
     store().addDttObservation(id, true);
-    store().undoLastDttObservation(id);
+    store().undoLastObservation(id);
     expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: 0, lastResponse: 'No' });
     await settle();
     expect(await entries('mia-trials')).toMatchObject([{ msemr_obscomponentcode_id: DTT_NO_ID }]);
   });
 
   it.each([
-    ['the open target', 'mia-trials', () => store().undoLastDttObservation],
-    ['its row', 'mia-trials', () => store().undoInlineDttObservation],
+    ['the open target', 'mia-trials', () => store().undoLastObservation],
+    ['its row', 'mia-trials', () => store().undoInlineObservation],
   ])('takes back one on %s, also when the answer was lost with the database', async (_place, name, undo) => {
     const id = await open(name);
     for (const isCorrect of [true, false, false]) store().addDttObservation(id, isCorrect);
@@ -268,7 +268,7 @@ describe('taking a data point back', () => {
   it('leaves no summary without entries, unless it carries a comment', async () => {
     const id = await open('mia-trials');
     store().addDttObservation(id, true);
-    store().undoLastDttObservation(id);
+    store().undoLastObservation(id);
     await settle();
     expect(await summary('mia-trials')).toBeUndefined();
     expect(row('mia-trials')).toMatchObject({ totalTrials: 0, hasObservations: false });
@@ -276,7 +276,7 @@ describe('taking a data point back', () => {
     store().setCurrentNoteDraft(' Tired today. ');
     expect(await store().saveCurrentTargetNote()).toBe(true);
     store().addDttObservation(id, true);
-    store().undoLastDttObservation(id);
+    store().undoLastObservation(id);
     await settle();
     expect(await summary('mia-trials')).toMatchObject({
       kvtemr_valuetext: 'Tired today.',
@@ -289,7 +289,7 @@ describe('taking a data point back', () => {
     store().addCountObservation(id);
     await settle();
     refuseWrites(1);
-    store().undoLastCountObservation(id);
+    store().undoLastObservation(id);
     expect(row('mia-count').totalTrials).toBe(0);
     await vi.waitFor(() => expect(row('mia-count').totalTrials).toBe(1));
     expect(store().currentComponents).toHaveLength(1);
@@ -336,15 +336,15 @@ describe('a sum that another program stored without entries', () => {
     expect(row(name).totalTrials).toBe(recorded + 1);
     await open(name);
     for (const left of [recorded, recorded - 1]) {
-      store().undoLastCountObservation(id);
+      store().undoLastObservation(id);
       await load();
       expect(row(name).totalTrials).toBe(left);
     }
   });
 
   it.each([
-    ['an open target', async () => store().undoLastCountObservation(await open('mia-count'))],
-    ['a row of the list', async () => store().undoInlineCountObservation(clinical.id('mia-count'))],
+    ['an open target', async () => store().undoLastObservation(await open('mia-count'))],
+    ['a row of the list', async () => store().undoInlineObservation(clinical.id('mia-count'))],
   ])('is not taken back as a whole on %s', async (_place, undo) => {
     await clinical.put('msemr_observation', {
       id: session.summaryId('mia-count'),
@@ -372,7 +372,7 @@ describe('a sum that another program stored without entries', () => {
     const id = await open('mia-count');
     store().addCountObservation(id);
     for (const left of [4, 3, 2, 1]) {
-      store().undoLastCountObservation(id);
+      store().undoLastObservation(id);
       expect(row('mia-count').totalTrials).toBe(left);
     }
     await settle();
@@ -415,7 +415,7 @@ describe('on a row of the list', () => {
       score: 67,
       lastResponse: 'Yes',
     });
-    store().undoInlineDttObservation(id);
+    store().undoInlineObservation(id);
     await vi.waitFor(() =>
       expect(row('mia-trials')).toMatchObject({
         totalTrials: 2,
@@ -454,7 +454,7 @@ describe('on a row of the list', () => {
     const id = await open('mia-count');
     store().addInlineCountObservation(id);
     expect(store().currentComponents).toHaveLength(1);
-    store().undoInlineCountObservation(id);
+    store().undoInlineObservation(id);
     expect(store().currentComponents).toEqual([]);
   });
 });
@@ -520,7 +520,7 @@ describe('a confirmed zero', () => {
     const id = await open('mia-count');
     await store().markNoResponseForTarget(id);
     expect(store().currentTarget).toMatchObject({ confirmedZero: true, hasObservations: true });
-    store().undoLastCountObservation(id);
+    store().undoLastObservation(id);
     expect(row('mia-count')).toMatchObject({ confirmedZero: false, hasObservations: false });
     await settle();
     expect(await summary('mia-count')).toBeUndefined();

@@ -74,7 +74,7 @@ function CountButton({ view, target }: EntryProps) {
 }
 
 /** Its events are stored as rates, those of a skill as counts. */
-export const isBehaviorSessionRate = ({ type, formOfMeasureDetail }: EntryProps['target']): boolean =>
+const isBehaviorSessionRate = ({ type, formOfMeasureDetail }: EntryProps['target']): boolean =>
   type === 'behavior' && formOfMeasureDetail === 'rate_session_duration';
 
 function SessionRate({ view, target, figures }: EntryProps) {

@@ -5,12 +5,9 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { isDurationDetail } from '../../../services/observations/scores';
-import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { isSkillCountTarget } from '../../../services/observations/targetRules';
-import type { RecordingActions } from '../../../stores/observations/DataCollectionState';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
-import { isBehaviorSessionRate } from './CountCard';
 import { accentTextColor } from './EntryButton';
 import type { EntryProps } from './EntryProps';
 import { itemNoun } from './measureWords';
@@ -29,29 +26,13 @@ export function UndoRow({ target, figures }: EntryProps) {
     <Touchable
       accessibilityRole="button"
       accessibilityLabel={detail === 'dtt_prompting' ? 'Undo last observation' : label}
-      onPress={() => useDataCollectionStore.getState()[undoActionOf(target)](target.id)}
+      onPress={() => useDataCollectionStore.getState().undoLastObservation(target.id)}
       style={styles.row}
     >
       <Text style={[typography.callout, { color }]}>{label}</Text>
       <Icon name="arrow-undo" size={18} color={color} />
     </Touchable>
   );
-}
-
-function undoActionOf(target: TargetListItem): keyof RecordingActions & `undo${string}` {
-  switch (target.formOfMeasureDetail) {
-    case 'duration_total':
-    case 'duration_average':
-      return 'undoLastDurationObservation';
-    case 'dtt':
-      return 'undoLastDttObservation';
-    case 'dtt_prompting':
-      return 'undoLastPromptObservation';
-    case 'rate_observation_period':
-      return 'undoLastRateObservation';
-    default:
-      return isBehaviorSessionRate(target) ? 'undoLastRateObservation' : 'undoLastCountObservation';
-  }
 }
 
 const styles = StyleSheet.create({

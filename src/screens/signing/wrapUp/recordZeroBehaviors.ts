@@ -53,7 +53,7 @@ export async function takeBackChanged(
   for (const row of changed) {
     const target = findTarget(row);
     const recorded = Math.min(entriesOf(row), target.totalTrials);
-    for (let entry = 0; entry < recorded; entry += 1) store.undoInlineCountObservation(row.id);
+    for (let entry = 0; entry < recorded; entry += 1) store.undoInlineObservation(row.id);
     await store.awaitPendingWrites();
     const { summary } = await loadRecordedTarget(encounterServiceId, target);
     if (summary.totalTrials > target.totalTrials - recorded) {

@@ -38,14 +38,13 @@ export function useQuickEntry(
     };
 
     const undoTiming = (target: TargetListItem) => {
-      const { id, formOfMeasureDetail, hasObservations, totalTrials } = target;
+      const { id, hasObservations, totalTrials } = target;
       if (!hasObservations) {
         stopwatches.forget(id);
         unmarkStarted(id);
         return;
       }
-      if (isDurationDetail(formOfMeasureDetail)) store().undoInlineDurationObservation(id);
-      else store().undoInlineRateOpObservation(id);
+      store().undoInlineObservation(id);
       if (totalTrials > 1 || isStarted(id)) stopwatches.reset(id);
       else stopwatches.forget(id);
     };
@@ -54,8 +53,7 @@ export function useQuickEntry(
       if (detail === 'task_analysis') open(target, true);
       else if (isDurationDetail(detail) || detail === 'rate_observation_period') undoTiming(target);
       else if (!target.hasObservations && !isConfirmedZeroCount(target)) unmarkStarted(id);
-      else if (detail === 'dtt' || detail === 'dtt_prompting') store().undoInlineDttObservation(id);
-      else store().undoInlineCountObservation(id);
+      else store().undoInlineObservation(id);
     };
 
     return {
