@@ -4,7 +4,7 @@ import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import type { HistoryItem } from '../../queries/targets/historyItem';
-import { baseFormOfMeasure } from '../../shared/targets/measures';
+import { baseFormOfMeasure } from '../../shared/measures/MEASURES';
 import { type AnyDurationType, isTotalDurationType } from '../../shared/time/durations';
 import { Icon } from '../icons/Icon';
 import { useContentWidth } from '../page/layoutHooks';

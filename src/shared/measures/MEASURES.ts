@@ -1,6 +1,5 @@
 // All measures by their kind, and the way from what is stored to one of them. Codes are translated here once, where data come
 // in; from then on a kind is one of a closed list.
-import { baseFormOfMeasure } from '../targets/measures';
 import { abcObservation } from './abcObservation';
 import { count } from './count';
 import { averageDuration, totalDuration } from './duration';
@@ -71,6 +70,9 @@ export const FORMS: Readonly<Record<MeasureForm, FormOfMeasure>> = {
   rate: periodRate,
   abc: abcObservation,
 };
+
+/** The skill-acquisition forms behave like the plain ones. */
+export const baseFormOfMeasure = (code: string): string => code.replace(/^SkillAcquisition/i, '');
 
 /**
  * Of a target or a behavior's objective, when only the code is known: whichever its letter case, and whether it is one for

@@ -50,6 +50,7 @@ export type ObjectiveSetting =
 /** What all kinds of one form have in common. */
 export interface FormOfMeasure {
   readonly form: MeasureForm;
+  readonly label: string;
   /** Null for a measure without a value. */
   readonly unit: MeasureUnit | null;
   /** Of an objective, in the order in which they are written. Null when only skills are measured so. */
@@ -57,7 +58,6 @@ export interface FormOfMeasure {
 }
 
 export interface Measure extends FormOfMeasure {
-  readonly label: string;
   /** The codes under which a target's form of measure is stored. */
   readonly storedCodes: readonly string[];
   /** Which of the kinds that share a stored code a target has. */
@@ -68,6 +68,8 @@ export interface Measure extends FormOfMeasure {
   summaryCode(settings: MeasureSettings): string | null;
 
   readonly entry: EntryKind;
+  /** The number of entries is held against the target's minimum of trials. */
+  readonly hasMinimumTrials: boolean;
   /** Trials are final once there are enough of them: the end of the session tells. */
   readonly firstStatus: SummaryStatus;
   /** Tells a rate over the whole session from one over periods of observation. */

@@ -15,6 +15,7 @@ export const abcObservation: Measure = {
   summaryCode: () => null,
 
   entry: 'choices',
+  hasMinimumTrials: false,
   firstStatus: 'final',
   isOverSession: null,
   score: () => null,

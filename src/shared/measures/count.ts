@@ -16,6 +16,7 @@ export const count: Measure = {
   summaryCode: () => Count,
 
   entry: 'event',
+  hasMinimumTrials: false,
   firstStatus: 'final',
   isOverSession: null,
   score: () => null,

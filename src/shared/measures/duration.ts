@@ -37,6 +37,7 @@ export const totalDuration: Measure = {
   ...shared,
   isMeantBy: isTotal,
   observationCodes: [TotalDuration],
+  hasMinimumTrials: false,
   score: (entries) => durationScore(entries, 'duration_total'),
   entriesOfSum: ({ quantity }) => episodes(1, quantity),
 };
@@ -46,6 +47,7 @@ export const averageDuration: Measure = {
   ...shared,
   isMeantBy: (settings) => !isTotal(settings),
   observationCodes: [AverageDuration],
+  hasMinimumTrials: true,
   score: (entries) => durationScore(entries, 'duration_average'),
   entriesOfSum: ({ numerator, quantity }) => episodes(numerator ?? 1, quantity),
 };

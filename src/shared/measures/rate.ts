@@ -19,6 +19,7 @@ const shared = {
   storedCodes: ['Rate', 'SkillAcquisitionRate'],
   observationCodes: [RatePerMinute, RatePerHour],
   summaryCode: ({ ratePeriod }: MeasureSettings) => (ratePeriod === 'perHour' ? RatePerHour : RatePerMinute),
+  hasMinimumTrials: false,
   firstStatus: 'final',
   observationValues: noValues,
 } as const satisfies Partial<Measure>;

@@ -17,6 +17,7 @@ export const taskAnalysis: Measure = {
   summaryCode: () => TaskAnalysis,
 
   entry: 'steps',
+  hasMinimumTrials: true,
   firstStatus: 'preliminary',
   isOverSession: null,
   score: percentCorrect,

@@ -10,6 +10,7 @@ const shared = {
   objectiveSettings: null,
   label: 'Percent Correct',
   storedCodes: ['DTT'],
+  hasMinimumTrials: true,
   firstStatus: 'preliminary',
   isOverSession: null,
   score: percentCorrect,

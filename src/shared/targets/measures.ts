@@ -1,32 +1,20 @@
 // Names of forms of measure, and small rules of the screens that configure and record them.
+import { FORMS, MEASURES, measureFormOfCode } from '../measures/MEASURES';
 
-const SKILL_ACQUISITION_PREFIX = /^SkillAcquisition/i;
-
-const FORM_LABELS = new Map([
-  ['count', 'Count'],
-  ['duration', 'Duration'],
-  ['prompt', 'Prompt'],
-  ['rate', 'Rate'],
-  ['dtt', 'Percent Correct'],
-  ['taskanalysis', 'Task Analysis'],
-  ['abc', 'ABC Observation'],
-]);
+// For callers outside this program.
+export { baseFormOfMeasure } from '../measures/MEASURES';
 
 /** Observation kinds whose number of trials is held against the target's minimum. */
-export const MINIMUM_TRIAL_KINDS: readonly string[] = [
-  'dtt',
-  'dtt_prompting',
-  'task_analysis',
-  'duration_average',
-];
+export const MINIMUM_TRIAL_KINDS: readonly string[] = Object.entries(MEASURES).flatMap(
+  ([kind, { hasMinimumTrials }]) => (hasMinimumTrials ? [kind] : []),
+);
 
-/** The skill-acquisition forms behave like the plain ones. */
-export function baseFormOfMeasure(code: string): string {
-  return code.replace(SKILL_ACQUISITION_PREFIX, '');
-}
-
+/** A code that isn't known is its own name. */
 export function formOfMeasureLabel(code: string): string {
-  return FORM_LABELS.get(baseFormOfMeasure(code).toLowerCase()) ?? code;
+  const form = measureFormOfCode(code);
+  if (form === null) return code;
+  // As a code of its own; a target whose trials are prompted is stored as one with trials.
+  return form === 'prompt' ? 'Prompt' : FORMS[form].label;
 }
 
 /** A list typed as free text, one item per line. Commas separate only where there is no line break. */

@@ -10,8 +10,8 @@ import {
   type PhaseRule,
   type ProgressionPhase,
 } from '../../../services/targets/phases/phaseRules';
+import { baseFormOfMeasure } from '../../../shared/measures/MEASURES';
 import { fieldVisibilityForMeasureType } from '../../../shared/targets/measureFields';
-import { baseFormOfMeasure } from '../../../shared/targets/measures';
 
 export interface MasteryCriteria {
   /** Percent */
